@@ -1,0 +1,16 @@
+# The package that `find_package(Orvane)` and pkg-config find. Headers in internal/ are the library's own.
+include(CMakePackageConfigHelpers)
+
+install(TARGETS orvane EXPORT OrvaneTargets)
+install(DIRECTORY orvane TYPE INCLUDE FILES_MATCHING PATTERN "*.h"
+        PATTERN internal EXCLUDE PATTERN compiler EXCLUDE)
+
+set(package_dir ${CMAKE_INSTALL_LIBDIR}/cmake/Orvane)
+install(EXPORT OrvaneTargets NAMESPACE Orvane:: DESTINATION ${package_dir})
+configure_package_config_file(cmake/OrvaneConfig.cmake.in OrvaneConfig.cmake INSTALL_DESTINATION ${package_dir})
+write_basic_package_version_file(OrvaneConfigVersion.cmake COMPATIBILITY SameMajorVersion)
+install(FILES ${PROJECT_BINARY_DIR}/OrvaneConfig.cmake ${PROJECT_BINARY_DIR}/OrvaneConfigVersion.cmake
+        DESTINATION ${package_dir})
+
+configure_file(cmake/orvane.pc.in orvane.pc @ONLY)
+install(FILES ${PROJECT_BINARY_DIR}/orvane.pc DESTINATION ${CMAKE_INSTALL_LIBDIR}/pkgconfig)
