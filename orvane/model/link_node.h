@@ -1,0 +1,38 @@
+#pragma once
+
+#include "orvane/core/export.h"
+
+namespace orvane_api {
+
+/// Announces a class or a plug-in to the library. A global instance is enough: the registries call its function
+/// when somebody first needs what it registers, also when its library is loaded late, and take that away again
+/// when the instance goes.
+class ORVANE_EXPORT LinkNode {
+ public:
+  enum Kind { kClass = 0, kPlugin = 1 };
+
+  /// `registration` answers nonzero when it described its class (given a `ClassRegistration`) or its plug-in
+  /// (given a `PluginDescriptor`).
+  LinkNode(int (*registration)(void*), int kind);
+  LinkNode(LinkNode const&) = delete;
+  LinkNode& operator=(LinkNode const&) = delete;
+  virtual ~LinkNode();
+
+  static LinkNode* GetHeadNode();
+  LinkNode* GetNext() const { return next_; }
+  int GetKind() const { return kind_; }
+  int Call(void* argument);
+  void SetObject(void* registered) { registered_ = registered; }
+
+ private:
+  friend class ClassDescriptorNameMap;
+
+  LinkNode* previous_ = nullptr;
+  LinkNode* next_ = nullptr;
+  int (*registration_)(void*);
+  int kind_;
+  void* registered_ = nullptr;
+  bool done_ = false;
+};
+
+}  // namespace orvane_api
