@@ -1,0 +1,44 @@
+#pragma once
+
+#include "orvane/core/array.h"
+#include "orvane/core/handle.h"
+#include "orvane/core/result.h"
+#include "orvane/core/selection.h"
+#include "orvane/core/string.h"
+
+namespace orvane_api {
+
+class Configuration;
+class ExternalRep;
+class FieldDescriptor;
+class Object;
+
+/// What objects need from the documents above them. The documents fill it in when the library is loaded; until then
+/// references don't resolve, options have their defaults, and saving answers that it isn't implemented.
+struct DocumentServices {
+  void (*resolve)(ExternalRep& value, Object* owner, FieldDescriptor* field, Configuration* options, int loadFlag,
+                  Result& result) = nullptr;
+  /// Gives documents back that a reference held.
+  void (*release)(String const& format, Array<Handle>& handles) = nullptr;
+  Result (*save)(Object* object, String const& uri, Configuration* options) = nullptr;
+  Result (*getXML)(Object* object, String& text, Configuration* options) = nullptr;
+  Result (*select)(Object* object, String const& path, Selection& selection) = nullptr;
+  /// The value of an option, from the given options or the active ones; false when neither has it.
+  bool (*getOption)(Configuration* options, char const* path, String& value) = nullptr;
+  void (*setOption)(Configuration* options, char const* path, char const* value) = nullptr;
+  /// Whether empty attributes count as set.
+  bool (*keepsEmptyAttributes)() = nullptr;
+};
+
+/// What the Java binding does with the objects that Java programs hold.
+struct JavaServices {
+  bool (*isActive)() = nullptr;
+  bool (*collectsObjects)() = nullptr;
+  bool (*isSameObject)(void* environment, void* a, void* b) = nullptr;
+  void (*reset)(Object* object, bool fromCollector) = nullptr;
+};
+
+DocumentServices& GetDocumentServices();
+JavaServices& GetJavaServices();
+
+}  // namespace orvane_api

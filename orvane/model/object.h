@@ -1,0 +1,203 @@
+#pragma once
+
+#include "orvane/core/allocator.h"
+#include "orvane/core/array.h"
+#include "orvane/core/handle.h"
+#include "orvane/core/map.h"
+#include "orvane/core/reference.h"
+#include "orvane/core/result.h"
+#include "orvane/core/selection.h"
+#include "orvane/core/string.h"
+#include "orvane/core/transf.h"
+#include "orvane/core/vector.h"
+#include "orvane/model/class_descriptor.h"
+#include "orvane/model/traverse_context.h"
+
+namespace orvane_api {
+
+class ClassData;
+class Configuration;
+
+/// What `Object::GetChildElementTypes` tells of an element field.
+struct FieldType {
+  String name;
+  short classValue;  ///< of the elements that the field takes
+  int kind;
+};
+
+/// An element of a document, and the base of every generated class.
+///
+/// An object belongs to its owner, up to the document's root, and is deleted with it. Every value can be reached
+/// by the name of its field; the generated classes offer the same values through members of their own. One
+/// thread at a time uses a tree of objects.
+class ORVANE_EXPORT Object : public Allocator {
+ public:
+  /// A copy is an object of the same C++ type without class, owner or values; assignment changes nothing. `Copy`
+  /// copies an element.
+  Object(Object const& other);
+  Object& operator=(Object const&) { return *this; }
+  /// Takes the object out of its owner and destroys it with everything below it. References to it lose their
+  /// target and keep their text.
+  virtual ~Object();
+
+  virtual ClassData* GetImplementation() const;
+
+  // --- Class ---
+
+  short Is() const;
+  int Is(short const& classValue) const;
+  int Is(String const& className) const;
+  int IsSubClass(short const& classValue) const;
+  int IsSubClass(String const& className) const;
+  ClassDescriptor* GetClassDescriptor() const;
+  String const& GetClassName() const;
+  static String const& GetClassName(short const& classValue);
+  int AttributesOwner() const;
+  int BoundOwner() const;
+  int DescriptionOwner() const;
+
+  // --- Attributes and content ---
+  // Each answers code 525 for a name that the class doesn't have, and a warning for a field without a value.
+
+  Result GetAttributeValue(String const& name, int& value) const;
+  Result GetAttributeValue(String const& name, double& value) const;
+  Result GetAttributeValue(String const& name, String& value) const;
+  Result GetAttributeValue(String const& name, Array<int>& values) const;
+  Result GetAttributeValue(String const& name, Array<double>& values) const;
+  Result GetAttributeValue(String const& name, Array<Reference>& values) const;
+  Result GetAttributeValue(String const& name, Reference& value) const;
+  Result GetAttributeValue(String const& name, Transf& value) const;
+  Result GetAttributeValue(String const& name, Vector& value) const;
+  Result GetAttributeValues(Map<String, String>& values) const;
+  Result GetAttributeTypes(Map<String, int>& types) const;
+
+  Result SetAttributeValue(String const& name, String const& value);
+  Result SetAttributeValue(String const& name, int value);
+  Result SetAttributeValue(String const& name, double value);
+  Result SetAttributeValue(String const& name, Array<int> const& values);
+  Result SetAttributeValue(String const& name, Array<double> const& values);
+  Result SetAttributeValue(String const& name, Array<Reference> const& values);
+  Result SetAttributeValue(String const& name, Reference const& value);
+  Result SetAttributeValue(String const& name, Transf const& value);
+  Result SetAttributeValue(String const& name, Vector const& value);
+
+  /// Appends to a list of references; the flag 2 refuses one that the list holds already.
+  Result AddAttributeValue(String const& name, Reference const& value);
+  Result AddAttributeValue(String const& name, Reference const& value, unsigned flags);
+  Result ResetAttributeValue(String const& name);
+  Result DeleteAttribute(String const& name);
+
+  int HasField(String const& name, unsigned mask) const;
+  int HasAttribute(String const& name, int& hasValue) const;
+  int HasAttributeValue(String const& name, int& hasValue) const;
+
+  /// Reading references this way finds their targets first, also in documents that have to be loaded.
+  Result ResolveAttributeValue(String const& name, Array<Reference>& values, Configuration* options);
+  Result ResolveAttributeValue(String const& name, Reference& value, Configuration* options);
+  Result ResolveAttributeValue(String const& name, Configuration const& options, Array<Reference>& values);
+  Result ResolveAttributeValue(String const& name, Configuration const& options, Reference& value);
+  Result ResolveAttribute(String const& name, Array<Handle>& targets);
+
+  Result GetContent(int& value) const;
+  Result GetContent(double& value) const;
+  Result GetContent(String& value) const;
+  Result GetContent(Array<int>& values) const;
+  Result GetContent(Array<double>& values) const;
+  Result GetContent(Transf& value) const;
+  Result GetContent(Vector& value) const;
+  Result SetContent(int value);
+  Result SetContent(double value);
+  Result SetContent(String const& value);
+  Result SetContent(Array<int> const& values);
+  Result SetContent(Array<double> const& values);
+  Result SetContent(Transf const& value);
+  Result SetContent(Vector const& value);
+  Result ResetContent();
+  int HasContent() const;
+
+  String GetObjectDescription() const;
+  int SetObjectDescription(String const& description);
+
+  // --- Children ---
+
+  /// Makes a child of a class, or of the class of an element field, and attaches it.
+  Result AddElement(String const& className, String const& field, Object*& child);
+  Result AddElement(short classValue, String const& field, Object*& child);
+  /// Attaches an object without owner, in the first field that takes it or in the one named.
+  Result AddElement(Object* child);
+  Result AddElement(Object* child, String const& field);
+  Object* AddChildElement(String const& classOrField, Result& result);
+
+  Result DeleteElement(Object* child);
+  Result DeleteChildElement(Object* child);
+  Result DeleteElements();
+  Result DeleteElementsByClass(String const& className);
+  Result DeleteElementsByField(String const& field);
+
+  /// Replaces what the array holds; the others append to it.
+  Result GetElements(Array<Object*>& children) const;
+  Result GetElementsByClass(String const& className, Array<Object*>& children) const;
+  Result GetElementsByField(String const& field, Array<Object*>& children) const;
+  Result GetChildElements(Array<Object*>& children) const;
+  Result GetChildElements(String const& classOrField, Array<Object*>& children) const;
+  Result GetChildElementTypes(Array<FieldType>& types) const;
+  String GetChildElementName(Object const* child) const;
+  String GetElementName() const;
+
+  // --- Place in the tree ---
+
+  /// Attaches the object below an owner, or takes it out of its owner when given null.
+  Result SetOwner(Object* owner);
+  Result SetOwner(Object* owner, String const& field);
+  Object* GetOwner() const;
+  Object* GetRoot() const;
+  Object* GetDocument() const;
+  Object* GetDocumentBase() const;
+  Object* GetDocumentBaseRoot() const;
+  Object* GetDocumentRoot() const;
+
+  String GetId() const;
+  int SetId(String const& id);
+  /// The object of the same tree that has the id; null when none has.
+  Object* ResolveId(String const& id) const;
+  /// Gives new ids to the objects of this tree whose ids the other tree has too. Without a mode, an id that the
+  /// library didn't give itself is an error.
+  Result ResolveIdConflict(Object* other, int mode);
+
+  orvaneTraverseResult Traverse(TraverseContext* context) const;
+
+  enum CopyFlags : unsigned { kCopyAsElement = 2, kCopyDeep = 4, kCopyReferenceTexts = 8 };
+  /// Makes a copy without owner, the caller's own. It is made also when the result holds errors.
+  Result Copy(Object*& copy, unsigned flags) const;
+
+  // --- Documents ---
+
+  Result Select(String const& path, Selection& selection) const;
+  Result SelectElements(String const& path, Array<Object*>& objects) const;
+  Result GetXML(String& text, Configuration* options) const;
+  Result Save(String const& uri, Configuration* options) const;
+  Result Save(String const& uri, Configuration const& options) const;
+
+  /// Checks this object alone against its class.
+  Result Validate() const;
+  Result Validate(Configuration* options) const;
+
+  /// A pointer that the library keeps for the caller and copies with the object.
+  void* GetUserPointer() const;
+  void SetUserPointer(void* pointer);
+
+ protected:
+  Object();
+  /// Tells the class; each constructor of a class's chain calls it, so the last one counts.
+  int InitData(short classValue);
+
+ private:
+  friend class ObjectAccessGuard;
+
+  ClassData* m_pImpl;
+};
+
+/// The class value of `Object` itself.
+extern ORVANE_EXPORT short orvaneClassObject;
+
+}  // namespace orvane_api
