@@ -1,0 +1,80 @@
+#pragma once
+
+#include <memory>
+
+#include "orvane/core/allocator.h"
+#include "orvane/core/string.h"
+#include "orvane/documents/plugin.h"
+
+namespace orvane_api {
+
+class Pointer;
+
+enum AdapterOperation : int {
+  ORVANE_OP_ADAPTER_IMPORT = 1,
+  ORVANE_OP_ADAPTER_EXPORT = 2,
+  ORVANE_OP_ADAPTER_GET = 3,
+  ORVANE_OP_ADAPTER_LOAD = 4,
+  ORVANE_OP_ADAPTER_SAVE = 5,
+  ORVANE_OP_ADAPTER_LOCATE = 6,
+  ORVANE_OP_ADAPTER_DESTROY = 7,
+  ORVANE_OP_ADAPTER_RESET = 8,
+  ORVANE_OP_ADAPTER_CLONE = 9,
+  ORVANE_OP_ADAPTER_INITALISE = 10,
+  ORVANE_OP_ADAPTER_TERMINATE = 11,
+};
+
+/// The bit of a GET's mode that asks for handles of documents instead of a stream.
+constexpr unsigned ORVANE_ADAPTER_GET_MODE_HANDLE = 0x20000;
+
+/// The keys under which an adapter's operation finds its arguments.
+enum AdapterKey : int {
+  kResultKey = 0,         // Result*
+  kConfigurationKey = 1,  // Configuration*
+  kModeKey = 5,           // unsigned*, of the stream that a GET asks for
+  kStreamKey = 7,         // Stream**, what the GET found
+  kPathKey = 9,           // String*, where a resolver finds the stream
+  kDocumentsKey = 10,     // Array<Handle>*
+  kTargetsKey = 11,       // Array<Handle>*, what a LOCATE found
+  kLocatorKey = 12,       // String*
+  kCloneKey = 16,         // Adapter**
+  kLocatorTextKey = -1,   // char16_t const*, goes before kLocatorKey
+  kResolverKey = -2,      // URIResolver*
+};
+
+/// One step of the road between documents and bytes. Adapters stand in a chain: the lowest knows the place, each above
+/// it reads a format out of what the one below gives. A derived adapter serves the operations that it knows and hands
+/// the others to this class, which serves GET and answers that the rest isn't implemented.
+class ORVANE_EXPORT Adapter : public Allocator {
+ public:
+  Adapter();
+  Adapter(Adapter const&) = delete;
+  Adapter& operator=(Adapter const&) = delete;
+  /// Ends the adapters below too, unless they belong to somebody else.
+  virtual ~Adapter();
+
+  virtual PluginDescriptor* GetPluginDescriptor() const;
+  virtual void Process(PluginProcessData* data);
+
+  /// The descriptor that every adapter's own names as its base.
+  static PluginDescriptor* GetStaticPluginDescriptor();
+
+  /// Empty for the lowest of a chain.
+  String const& GetFormat() const;
+  /// The name of the adapter's document in what the adapter below gives; a directory or address for the lowest.
+  String const& GetContext() const;
+  void SetContext(String const& context);
+  Adapter* GetPrevious() const;
+  void SetPrevious(Adapter* below);
+  Adapter* GetNext() const;
+  void SetNext(Adapter* above);
+
+  /// The locator from which the same chain can be built again.
+  void ConstructPointer(Pointer& pointer) const;
+
+ private:
+  friend struct AdapterRecord;
+  std::unique_ptr<struct AdapterRecord> record_;
+};
+
+}  // namespace orvane_api

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "orvane/model/object.h"
+
+namespace orvane_api {
+
+/// A tree of named values: the options of loads, saves and other calls. A value is addressed by the names on the way
+/// to it, separated by "/": "adapters/ORVANE/export/mode".
+class ORVANE_EXPORT Configuration : public Object {
+ public:
+  Configuration();
+  /// Throws `Exception` 2 when the owner refuses it.
+  explicit Configuration(Object* owner);
+  Configuration(Configuration const& other);
+
+  /// Answers the node at a path and its value; null, with the value left as it was, when there is none. So a caller
+  /// puts the default into `value` first.
+  Configuration* Get(String const& path, String& value) const;
+  Configuration* Get(String const& path, String& value, void*& pointer) const;
+  /// Makes what is missing on the way.
+  Configuration* Set(String const& path, String const& value);
+  Configuration* Set(String const& path, String const& value, void* pointer);
+
+  Result AddConfiguration(Configuration* child);
+  Configuration* AddConfiguration();
+  Configuration* GetConfiguration(int index) const;
+  void GetConfigurations(Array<Configuration*>& children) const;
+  int NumberOfConfigurations() const;
+  /// Throws `Exception` 16 for an index out of range.
+  void DeleteConfiguration(int index);
+  void DeleteConfigurations();
+
+  String GetName() const;
+  int HasName() const;
+  Result SetName(String const& name);
+  Result UnsetName();
+  String GetValue() const;
+  int HasValue() const;
+  Result SetValue(String const& value);
+  Result UnsetValue();
+};
+
+/// Makes a configuration the active one, which serves every call that is given none, for as long as the instance
+/// lives. Instances end in the reverse order of their making; the configuration outlives its instance.
+class ORVANE_EXPORT ConfigurationRef {
+ public:
+  explicit ConfigurationRef(Configuration* configuration);
+  ConfigurationRef(ConfigurationRef const&) = delete;
+  ConfigurationRef& operator=(ConfigurationRef const&) = delete;
+  ~ConfigurationRef();
+
+  Configuration* operator->() const;
+
+  /// Null when there is none.
+  static Configuration* GetActiveConfiguration();
+};
+
+/// The class value of `Configuration`.
+extern ORVANE_EXPORT short orvaneClassConfiguration;
+
+}  // namespace orvane_api

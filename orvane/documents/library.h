@@ -1,0 +1,56 @@
+#pragma once
+
+#include "orvane/core/allocator.h"
+#include "orvane/core/export.h"
+#include "orvane/core/string.h"
+
+namespace orvane_api {
+
+/// The library's version and the time of its build.
+class ORVANE_EXPORT BuildInfo {
+ public:
+  BuildInfo() = default;
+  BuildInfo(int major, int minor, int revision, int build, int year, int month, int day, int hour, int minute,
+            int second);
+  /// Reads a date like "05/Mar/2021 06:07:08".
+  BuildInfo(int major, int minor, int revision, int build, char const* date);
+
+  int GetMajorRevision() const { return major_; }
+  int GetMinorRevision() const { return minor_; }
+  int GetRevision() const { return revision_; }
+  int GetBuildNumber() const { return build_; }
+  int GetYear() const { return year_; }
+  int GetMonth() const { return month_; }
+  int GetDay() const { return day_; }
+  int GetHour() const { return hour_; }
+  int GetMinute() const { return minute_; }
+  int GetSecond() const { return second_; }
+
+  /// The version as documents name it: "1.0.0.001".
+  void GetVersionText(String& text) const;
+
+ private:
+  int major_ = 0, minor_ = 0, revision_ = 0, build_ = 0;
+  int year_ = 0, month_ = 0, day_ = 0, hour_ = 0, minute_ = 0, second_ = 0;
+};
+
+/// What `Initialise` and `Terminate` answer.
+enum LibraryStatus : int {
+  kLibraryReady = 0,
+  kHandlersRefused = 80,      ///< one of the two handlers without the other, or a second pair
+  kLocksFailed = 81,
+  kParserFailed = 82,
+  kRegistrationFailed = 83,
+  kLibraryOrSchemaFailed = 84,  ///< a library, schema or adapter; everything else is ready
+};
+
+/// Starts the library; every other call comes after it. `libraries` names XML Schema files and dynamic libraries to
+/// load, `options` are texts like "multithreading=true", and the handlers, when given, provide all memory from then on.
+ORVANE_EXPORT int Initialise(int libraryCount, char** libraries, int optionCount, char** options,
+                             AllocatorBase* allocator, DeAllocatorBase* deallocator);
+ORVANE_EXPORT int Initialise(int libraryCount, char** libraries, AllocatorBase* allocator,
+                             DeAllocatorBase* deallocator);
+ORVANE_EXPORT int Terminate();
+ORVANE_EXPORT BuildInfo GetBuildInfo();
+
+}  // namespace orvane_api

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <memory>
+
+#include "orvane/core/allocator.h"
+#include "orvane/core/handle.h"
+#include "orvane/core/result.h"
+#include "orvane/documents/plugin.h"
+
+namespace orvane_api {
+
+class Pointer;
+
+/// Opens locations and remembers which documents were loaded from where. An application may derive from it to decide
+/// what is opened, and attach the instance to a configuration under "uri_resolver/instance".
+class ORVANE_EXPORT URIResolver : public Allocator {
+ public:
+  enum Operation : int {
+    kMayResolve = 1,  // whether a reference may be followed: an int* under key 6 takes 1 for yes
+    kMayLoad = 2,     // the same, once the document's place is known
+    kOpen = 3,        // a stream for the path under key 9
+  };
+
+  URIResolver();
+  URIResolver(URIResolver const&) = delete;
+  URIResolver& operator=(URIResolver const&) = delete;
+  virtual ~URIResolver();
+
+  virtual PluginDescriptor* GetPluginDescriptor() const;
+  virtual void Process(PluginProcessData* data);
+
+  virtual Result RegisterObject(Handle const& document, Pointer const& pointer);
+  /// Finds the documents registered under a place; answers 0 when there are none.
+  virtual int FindObjects(Pointer const& pointer, Array<Handle>& documents);
+  virtual int FindPointer(Handle const& document, Pointer& pointer);
+  virtual int ReplaceObject(Handle const& document, Handle const& replacement);
+  Result DeregisterObject(Handle const& document);
+
+  static PluginDescriptor* GetStaticPluginDescriptor();
+
+ private:
+  std::unique_ptr<class ObjectRegistry> registry_;
+};
+
+}  // namespace orvane_api
