@@ -1,0 +1,190 @@
+#pragma once
+
+#include <algorithm>
+#include <climits>
+#include <cstddef>
+#include <functional>
+#include <memory>
+#include <new>
+#include <type_traits>
+#include <utility>
+
+#include "orvane/core/allocator.h"
+#include "orvane/core/export.h"
+
+namespace orvane_api {
+
+/// A growable array whose elements stand side by side in one block.
+///
+/// Elements are moved bit by bit, and a slot that never held one is all zero bits: an element type must not
+/// depend on its own address, and zero bits must be a valid empty value of it. No index is checked, except
+/// where a function says so.
+template <class T>
+class ORVANE_EXPORT Array {
+ public:
+  Array() noexcept = default;
+  explicit Array(int capacity) {
+    if (capacity > 0) Reallocate(capacity);
+  }
+  Array(int count, T const* items) { Array::Add(count, items); }
+  Array(Array const& other) { Array::Add(other.size_, other.data_); }
+  Array(Array&& other) noexcept { Swap(other); }
+  virtual ~Array() {
+    if (data_) Free();
+  }
+
+  Array const& operator=(Array const& other) {
+    if (this == &other) return *this;
+    RemoveAll();
+    Add(other.size_, other.data_);
+    return *this;
+  }
+  Array& operator=(Array&& other) noexcept {
+    Array taken(std::move(other));
+    Swap(taken);
+    return *this;
+  }
+
+  /// Both answer the new size. The items may be elements of this array.
+  virtual int Add(int count, T const* items);
+  virtual int Add(T const& item) {
+    T const* source = Extend(1, &item);
+    SetAt(size_ - 1, *source);
+    return size_;
+  }
+
+  virtual T const& GetAt(int index) const { return data_[index]; }
+  virtual T& operator[](int index) { return data_[index]; }
+  virtual T const& operator[](int index) const { return GetAt(index); }
+  virtual void SetAt(int index, T const& item) { data_[index] = item; }
+
+  int GetSize() const { return size_; }
+  /// The block of elements, null before the first growth. Any growth moves it.
+  T* GetData() const { return data_; }
+
+  T* begin() const { return data_; }
+  T* end() const { return data_ + size_; }
+
+  void SetSize(int size) { SetSizeEx(size, 1); }
+  /// Elements cut off by a smaller size come back when the size grows again within the same block. With
+  /// `grow` the block gets room for as many elements again.
+  void SetSizeEx(int size, int grow);
+
+  /// An index outside the array changes nothing; one equal to the size appends.
+  void InsertAt(int index, T const& item);
+  /// An index outside the array changes nothing.
+  void RemoveAt(int index);
+  /// Keeps the block for the elements to come.
+  void RemoveAll();
+  void Reverse() { std::reverse(begin(), end()); }
+
+  /// The first index whose element equals the item, or -1.
+  int Lookup(T const& item) const {
+    T const* found = std::find(begin(), end(), item);
+    return found == end() ? -1 : static_cast<int>(found - data_);
+  }
+
+ private:
+  void Swap(Array& other) noexcept {
+    std::swap(data_, other.data_);
+    std::swap(size_, other.size_);
+    std::swap(capacity_, other.capacity_);
+  }
+
+  /// Makes room for `count` more and answers where the items are then: growth moves those of this array.
+  T const* Extend(int count, T const* items) {
+    if (count > INT_MAX - size_) throw std::bad_alloc();
+    bool own = !std::less<T const*>()(items, data_) && std::less<T const*>()(items, data_ + size_);
+    std::ptrdiff_t position = own ? items - data_ : 0;
+    SetSizeEx(size_ + count, 1);
+    return own ? data_ + position : items;
+  }
+
+  void Reallocate(int capacity);
+  void Free();
+
+  static void Clear(T* from, T* to) { Allocator::set(from, 0, (to - from) * sizeof(T)); }
+  static void Move(T* to, T const* from, int count) { Allocator::move(to, from, count * sizeof(T)); }
+
+  T* data_ = nullptr;
+  int size_ = 0;
+  int capacity_ = 0;
+};
+
+template <class T>
+int Array<T>::Add(int count, T const* items) {
+  if (count < 1 || !items) return size_;
+  int old = size_;
+  items = Extend(count, items);
+  int single = std::is_trivially_copyable_v<T> ? std::min(count, 3) : count;
+  for (int i = 0; i < single; ++i) SetAt(old + i, items[i]);
+  if (single == count) return size_;
+
+  // The first items show whether a derived array stores something else than what it is given.
+  if (Allocator::compare(data_ + old, items, single * sizeof(T)) == 0) {
+    Move(data_ + old + single, items + single, count - single);
+  } else {
+    for (int i = single; i < count; ++i) SetAt(old + i, items[i]);
+  }
+  return size_;
+}
+
+template <class T>
+void Array<T>::SetSizeEx(int size, int grow) {
+  if (size < 0) return;
+  if (size > capacity_) Reallocate(grow && size > 1 && size <= INT_MAX / 2 ? 2 * size : size);
+  size_ = size;
+}
+
+template <class T>
+void Array<T>::InsertAt(int index, T const& item) {
+  if (index < 0 || index > size_) return;
+  if (index == size_) {
+    Add(item);
+    return;
+  }
+  T copy(item);
+  Extend(1, nullptr);
+  std::destroy_at(data_ + size_ - 1);
+  Move(data_ + index + 1, data_ + index, size_ - 1 - index);
+  new (static_cast<void*>(data_ + index)) T(std::move(copy));
+}
+
+template <class T>
+void Array<T>::RemoveAt(int index) {
+  if (index < 0 || index >= size_) return;
+  std::destroy_at(data_ + index);
+  Move(data_ + index, data_ + index + 1, size_ - 1 - index);
+  --size_;
+  Clear(data_ + size_, data_ + size_ + 1);
+}
+
+template <class T>
+void Array<T>::RemoveAll() {
+  if (size_ == 0) return;
+  std::destroy(begin(), end());
+  Clear(begin(), end());
+  size_ = 0;
+}
+
+template <class T>
+void Array<T>::Reallocate(int capacity) {
+  T* block = static_cast<T*>(Allocator::allocate(capacity * sizeof(T)));
+  if (!block) throw std::bad_alloc();
+  if (data_) {
+    Move(block, data_, size_);
+    std::destroy(data_ + size_, data_ + capacity_);
+    Allocator::deallocate(data_);
+  }
+  Clear(block + size_, block + capacity);
+  data_ = block;
+  capacity_ = capacity;
+}
+
+template <class T>
+void Array<T>::Free() {
+  std::destroy(data_, data_ + capacity_);
+  Allocator::deallocate(data_);
+}
+
+}  // namespace orvane_api

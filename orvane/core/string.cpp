@@ -1,0 +1,514 @@
+#include "orvane/core/string.h"
+
+#include <algorithm>
+#include <climits>
+#include <cstdarg>
+#include <cstdio>
+#include <cstring>
+#include <cwctype>
+#include <mutex>
+#include <new>
+#include <string>
+
+#include "orvane/core/allocator.h"
+#include "orvane/core/array.h"
+#include "orvane/core/exception.h"
+#include "orvane/core/result.h"
+#include "orvane/core/standard_allocator.h"
+#include "orvane/core/string_tokenizer.h"
+#include "orvane/core/unicode.h"
+
+namespace orvane_api {
+namespace {
+
+constexpr int kOutOfRange = 16;
+constexpr int kUnknownEncoding = 19;
+constexpr int kInvalidCharacter = 520;
+constexpr int kInvalidUtf8 = 528;
+
+constexpr std::u16string_view kWhiteSpace = u" \n\r\t";
+
+constinit String const kEmptyString;
+
+using Units = std::basic_string<char16_t, std::char_traits<char16_t>, StandardAllocator<char16_t>>;
+using Bytes = std::basic_string<char, std::char_traits<char>, StandardAllocator<char>>;
+
+std::u16string_view ViewOf(char16_t const* text) {
+  return {text, std::size_t(String::GetStringLength(text))};
+}
+std::string_view ViewOf(char const* text) { return {text, std::size_t(String::GetStringLength(text))}; }
+
+template <class Unit>
+std::basic_string_view<Unit> UpToTerminator(Unit const* text, int length) {
+  std::basic_string_view<Unit> view(text, length);
+  return view.substr(0, view.find(Unit()));
+}
+
+/// Bytes compare with units by their signed value.
+int ValueOf(char16_t unit) { return unit; }
+int ValueOf(char byte) { return static_cast<signed char>(byte); }
+
+template <class A, class B>
+int CompareTexts(A const* a, B const* b) {
+  if (!a || !b) return String::GetStringLength(a) - String::GetStringLength(b);
+  while (*a && ValueOf(*a) == ValueOf(*b)) ++a, ++b;
+  return ValueOf(*a) - ValueOf(*b);
+}
+
+template <class A, class B>
+bool HavePrefix(A const* text, B const* prefix, std::size_t length) {
+  return std::equal(prefix, prefix + length, text, [](B b, A a) { return ValueOf(a) == ValueOf(b); });
+}
+
+template <class Text>
+int IndexOrNone(std::size_t position) {
+  return position == Text::npos ? -1 : static_cast<int>(position);
+}
+
+struct Escape {
+  char16_t unit;
+  char option;
+  std::string_view entity;
+};
+
+constexpr Escape kEscapes[] = {
+    {u'&', String::kEscapeMarkup, "&amp;"},      {u'<', String::kEscapeMarkup, "&lt;"},
+    {u'"', String::kEscapeMarkup, "&quot;"},     {u'>', String::kEscapeGreater, "&gt;"},
+    {u'\t', String::kEscapeLineBreaks, "&#x9;"}, {u'\n', String::kEscapeLineBreaks, "&#xA;"},
+    {u'\r', String::kEscapeLineBreaks, "&#xD;"},
+};
+
+Escape const* FindEscape(char16_t unit, char options) {
+  if (unit > u'>') return nullptr;
+  for (Escape const& escape : kEscapes) {
+    if (escape.unit == unit) return escape.option & options ? &escape : nullptr;
+  }
+  return nullptr;
+}
+
+/// Gives the runs of plain text and the entities between them to the two functions, in order.
+template <class OnText, class OnEntity>
+void VisitEscaped(std::u16string_view text, char options, OnText onText, OnEntity onEntity) {
+  std::size_t start = 0;
+  if (options & String::kEscapeMarkup) {
+    for (std::size_t i = 0; i < text.size(); ++i) {
+      Escape const* escape = FindEscape(text[i], options);
+      if (!escape) continue;
+      onText(text.substr(start, i - start));
+      onEntity(escape->entity);
+      start = i + 1;
+    }
+  }
+  onText(text.substr(start));
+}
+
+char* AllocateBytes(std::size_t size) {
+  void* block = Allocator::allocate(size);
+  if (!block) throw std::bad_alloc();
+  return static_cast<char*>(block);
+}
+
+template <class IsCase, class ToCase>
+String MapCase(String const& text, IsCase isCase, ToCase toCase) {
+  Units mapped(text.View());
+  for (char16_t& unit : mapped) {
+    if (isCase(unit)) unit = static_cast<char16_t>(toCase(unit));
+  }
+  return String(mapped);
+}
+
+}  // namespace
+
+String::String(char16_t unit, int count) {
+  if (count > 0) SetText(Units(count, unit));
+}
+
+String::String(char const* text, int length) {
+  if (length > 0) Set(text, length);
+}
+
+String::String(char16_t const* text, int length) {
+  if (length > 0 || length == -1) Set(text, length);
+}
+
+String::String(void const* data, int length, int encoding) {
+  if (length > 0) Set(data, length, encoding);
+}
+
+String& String::operator=(String const& other) {
+  if (this != &other) SetText(other.View());
+  return *this;
+}
+
+int String::Set(void const* data, int length, int encoding) {
+  if (!record_ && length == -1 && encoding == kUtf16) {
+    Adopt(static_cast<char16_t const*>(data));
+    return 1;
+  }
+  if (!record_ && (length == 0 || length < -1)) return 1;
+
+  int fault = 0;
+  if (encoding < kUtf16 || encoding > kUtf8) {
+    fault = kUnknownEncoding;
+  } else if (length < 0) {
+    fault = kOutOfRange;
+  } else if (!data) {
+    SetText({});
+  } else if (encoding == kUtf16) {
+    SetText(UpToTerminator(static_cast<char16_t const*>(data), length));
+  } else {
+    fault = SetBytes(UpToTerminator(static_cast<char const*>(data), length), encoding);
+  }
+  if (fault && !record_) throw fault;
+  return fault == 0;
+}
+
+void String::Empty() { SetText({}); }
+
+String& String::operator+=(String const& text) {
+  if (text.IsEmpty()) return *this;
+  std::u16string_view added = text.View();
+  Rewrite(GetLength(), added.size(), [added](char16_t* to) { added.copy(to, added.size()); });
+  return *this;
+}
+
+String& String::operator+=(char const* text) { return *this += String(text); }
+
+String& String::operator+=(char16_t unit) {
+  if (unit) Rewrite(GetLength(), 1, [unit](char16_t* to) { *to = unit; });
+  return *this;
+}
+
+char16_t& String::operator[](int index) {
+  if (!record_) throw Exception(kOutOfRange);
+  if (record_->IsAdopted()) Rewrite(GetLength(), 0, [](char16_t*) {});
+  return GetData()[index];
+}
+
+char16_t const& String::operator[](int index) const {
+  if (!record_) throw Exception(kOutOfRange);
+  return record_->GetText()[index];
+}
+
+String::operator char const*() const {
+  if (IsEmpty()) return nullptr;
+  // Others may have written into the text since its copy was made. Only one thread at a time finds that out
+  // and replaces the copy, so that none loses the copy that it looks at.
+  static std::mutex replacing;
+  bool isWritable = record_->length.load(std::memory_order_relaxed) == kCounted;
+  std::unique_lock lock(replacing, std::defer_lock);
+  if (isWritable) lock.lock();
+
+  char* known = record_->narrow.load(std::memory_order_acquire);
+  if (known && !isWritable) return known;
+  char* made = ToUTF8(record_->GetText(), GetLength(), 0);
+  bool isStale = !known || std::strcmp(known, made) != 0;
+  if (isStale && record_->narrow.compare_exchange_strong(known, made, std::memory_order_acq_rel)) {
+    std::swap(known, made);
+  }
+  Allocator::deallocate(made);
+  return known;
+}
+
+char16_t* String::GetData() const {
+  if (!record_) return nullptr;
+  if (record_->length.load(std::memory_order_relaxed) != kCounted) record_->length = kCounted;
+  return record_->GetText();
+}
+
+void String::GetUTF8XMLString(String& out) const {
+  Array<char> bytes;
+  if (!IsEmpty()) ToUTF8(*this, GetLength(), kEscapeMarkup, &bytes);
+  out = bytes.GetData();
+}
+
+String String::GetUTF8XMLString() const {
+  String out;
+  GetUTF8XMLString(out);
+  return out;
+}
+
+String const& String::EmptyString() { return kEmptyString; }
+
+int String::Find(String const& needle) const {
+  return record_ ? IndexOrNone<std::u16string_view>(View().find(needle.View())) : -1;
+}
+
+int String::FindLast(String const& needle) const {
+  return record_ ? IndexOrNone<std::u16string_view>(View().rfind(needle.View())) : -1;
+}
+
+int String::StartsWith(String const& prefix) const { return View().starts_with(prefix.View()); }
+int String::EndsWith(String const& suffix) const { return View().ends_with(suffix.View()); }
+
+int String::Compare(String const& other) const {
+  if (IsEmpty() || other.IsEmpty()) return GetLength() - other.GetLength();
+  return Compare(record_->GetText(), other.record_->GetText());
+}
+
+int String::Compare(char const* text) const {
+  if (IsEmpty()) return IsEmpty(text) ? 0 : -1;
+  if (IsEmpty(text)) return 1;
+  char16_t const* unit = record_->GetText();
+  auto widen = [](char byte) { return static_cast<char16_t>(ValueOf(byte)); };
+  while (*unit && *unit == widen(*text)) ++unit, ++text;
+  return (*unit > widen(*text)) - (*unit < widen(*text));
+}
+
+String String::Format(char const* format, ...) {
+  va_list arguments;
+  va_start(arguments, format);
+  va_list again;
+  va_copy(again, arguments);
+  int size = std::vsnprintf(nullptr, 0, format, arguments);
+  va_end(arguments);
+  Bytes text(std::max(size, 0), '\0');
+  if (size > 0) std::vsnprintf(text.data(), text.size() + 1, format, again);
+  va_end(again);
+  return String(text.c_str());
+}
+
+String String::Substring(int start) const { return Substring(start, std::max(GetLength() - start, 0)); }
+
+String String::Substring(int start, int count) const {
+  int length = GetLength();
+  if (start < 0 || count < 0 || start > length || count > length - start) throw Exception(kOutOfRange);
+  return String(View().substr(start, count));
+}
+
+String String::LowerCase() const { return MapCase(*this, std::iswupper, std::towlower); }
+String String::UpperCase() const { return MapCase(*this, std::iswlower, std::towupper); }
+
+String String::Trim() const {
+  std::u16string_view text = View();
+  std::size_t start = text.find_first_not_of(kWhiteSpace);
+  if (start == text.npos) return String();
+  return String(text.substr(start, text.find_last_not_of(kWhiteSpace) + 1 - start));
+}
+
+int String::Replace(String const& from, String const& to) {
+  std::u16string_view text = View();
+  std::u16string_view old = from.View();
+  if (old.empty()) return 0;
+
+  int count = 0;
+  Units replaced;
+  std::size_t rest = 0;
+  for (std::size_t at; (at = text.find(old, rest)) != text.npos; rest = at + old.size()) {
+    replaced.append(text, rest, at - rest).append(to.View());
+    ++count;
+  }
+  if (count > 0) SetText(replaced.append(text, rest));
+  return count;
+}
+
+int String::Replace(char16_t from, char16_t to) {
+  Units replaced(View());
+  int count = static_cast<int>(std::count(replaced.begin(), replaced.end(), from));
+  if (count == 0) return 0;
+  std::replace(replaced.begin(), replaced.end(), from, to);
+  SetText(UpToTerminator(replaced.data(), static_cast<int>(replaced.size())));
+  return count;
+}
+
+void String::Split(String const& separators, Array<String>& out) const {
+  if (IsEmpty()) {
+    out.RemoveAll();
+    return;
+  }
+  StringTokenizer tokenizer(*this, separators);
+  while (char16_t const* token = tokenizer.NextToken()) out.Add(String(token));
+}
+
+String String::GetLastToken(String const& separators) const {
+  std::u16string_view text = View();
+  return String(text.substr(text.find_last_of(separators.View()) + 1));
+}
+
+int String::GetStringLength(char const* text) { return text ? static_cast<int>(std::strlen(text)) : 0; }
+
+int String::GetStringLength(char16_t const* text) {
+  return text ? static_cast<int>(std::char_traits<char16_t>::length(text)) : 0;
+}
+
+int String::Compare(char16_t const* a, char16_t const* b) { return CompareTexts(a, b); }
+int String::Compare(char const* a, char16_t const* b) { return CompareTexts(a, b); }
+int String::Compare(char16_t const* a, char const* b) { return CompareTexts(a, b); }
+
+int String::Find(char16_t const* text, char16_t unit) {
+  return IndexOrNone<std::u16string_view>(ViewOf(text).find(unit));
+}
+
+int String::Find(char16_t const* text, char const* needle) {
+  if (!text) return -1;
+  Units units;
+  for (char byte : ViewOf(needle)) units += static_cast<char16_t>(ValueOf(byte));
+  return IndexOrNone<std::u16string_view>(ViewOf(text).find(units));
+}
+
+int String::FindLast(char16_t const* text, char16_t unit) {
+  return IndexOrNone<std::u16string_view>(ViewOf(text).rfind(unit));
+}
+
+int String::StartsWith(char16_t const* text, char16_t const* prefix) {
+  return ViewOf(text).starts_with(ViewOf(prefix));
+}
+
+int String::StartsWith(char16_t const* text, char const* prefix) {
+  int length = GetStringLength(prefix);
+  return length <= GetStringLength(text) && HavePrefix(text, prefix, length);
+}
+
+int String::EndsWith(char16_t const* text, char const* suffix) {
+  int behind = GetStringLength(text) - GetStringLength(suffix);
+  return behind >= 0 && HavePrefix(text + behind, suffix, GetStringLength(suffix));
+}
+
+char16_t* String::CopyText(char16_t const* text, char16_t*& buffer) {
+  std::size_t length = GetStringLength(text);
+  char16_t* old = buffer;
+  if (length == 0) {
+    buffer = nullptr;
+  } else {
+    if (GetStringLength(old) < static_cast<int>(length)) {
+      buffer = reinterpret_cast<char16_t*>(AllocateBytes((length + 1) * sizeof(char16_t)));
+    }
+    std::memmove(buffer, text, (length + 1) * sizeof(char16_t));
+  }
+  if (old && old != buffer) Allocator::deallocate(old);
+  return buffer;
+}
+
+char16_t* String::CopyText(String const& text) {
+  char16_t* copy = nullptr;
+  return CopyText(text, copy);
+}
+
+char16_t* String::Detach(char16_t* previous) {
+  if (previous) Allocator::deallocate(previous);
+  if (!record_) return nullptr;
+  if (record_->IsAdopted()) Rewrite(GetLength(), 0, [](char16_t*) {});
+
+  // The text moves to the start of its block, which then is the text's alone.
+  std::size_t size = (GetLength() + 1) * sizeof(char16_t);
+  char16_t* text = record_->GetText();
+  if (char* narrow = record_->narrow) Allocator::deallocate(narrow);
+  void* block = std::exchange(record_, nullptr);
+  return static_cast<char16_t*>(std::memmove(block, text, size));
+}
+
+char* String::ToUTF8(char16_t const* text, unsigned int length, char escapes, Array<char>* out) {
+  if (!text) return nullptr;
+  std::u16string_view view = length ? std::u16string_view(text, length) : std::u16string_view(text);
+  std::size_t size = 0;
+  VisitEscaped(
+      view, escapes,
+      [&size](std::u16string_view run) { size += GetUtf8Length(run, SurrogatePairs::kSeparate); },
+      [&size](std::string_view entity) { size += entity.size(); });
+
+  if (size >= INT_MAX) throw std::bad_alloc();
+  if (out) out->SetSize(static_cast<int>(size) + 1);
+  char* bytes = out ? out->GetData() : AllocateBytes(size + 1);
+  char* end = bytes;
+  VisitEscaped(
+      view, escapes,
+      [&end](std::u16string_view run) { end = EncodeUtf8(run, SurrogatePairs::kSeparate, end); },
+      [&end](std::string_view entity) { end = std::copy(entity.begin(), entity.end(), end); });
+  *end = '\0';
+  return bytes;
+}
+
+String::Record* String::NewRecord(int capacity, std::size_t textSize) {
+  void* block = AllocateBytes(sizeof(Record) + textSize);
+  return new (block) Record{nullptr, 0, capacity};
+}
+
+void String::Free(Record* record) noexcept {
+  if (char* narrow = record->narrow.load(std::memory_order_relaxed)) Allocator::deallocate(narrow);
+  Allocator::deallocate(record);
+}
+
+void String::SetText(std::u16string_view text) {
+  if (!record_ && text.empty()) return;
+  Rewrite(0, text.size(), [text](char16_t* to) { std::memmove(to, text.data(), text.size() * sizeof(*to)); });
+}
+
+int String::SetBytes(std::string_view bytes, int encoding) {
+  std::optional<std::size_t> length = GetUtf16Length(bytes);
+  if (!length && encoding == kUtf8) return kInvalidUtf8;
+  if (!record_ && bytes.empty()) return 0;
+  if (length) {
+    Rewrite(0, *length, [bytes](char16_t* to) { DecodeUtf8(bytes, to); });
+  } else {
+    Rewrite(0, bytes.size(), [bytes](char16_t* to) {
+      std::transform(bytes.begin(), bytes.end(), to,
+                     [](char byte) { return static_cast<unsigned char>(byte); });
+    });
+  }
+  return 0;
+}
+
+void String::Adopt(char16_t const* text) {
+  if (!text) return;
+  record_ = NewRecord(0, sizeof(text));
+  record_->length = kCounted;
+  std::memcpy(static_cast<void*>(record_ + 1), &text, sizeof(text));
+}
+
+template <class Write>
+void String::Rewrite(int kept, std::size_t added, Write write) {
+  std::size_t length = kept + added;
+  if (length > INT_MAX / 2) throw std::bad_alloc();
+  Record* old = nullptr;
+  if (!record_ || record_->IsAdopted() || length > static_cast<std::size_t>(record_->capacity)) {
+    // A text that grows at its end is likely to grow again.
+    std::size_t room = kept && added ? length + length / 2 : std::max<std::size_t>(length, 1);
+    Record* grown = NewRecord(static_cast<int>(room), (room + 1) * sizeof(char16_t));
+    if (record_) std::memcpy(grown->GetText(), record_->GetText(), kept * sizeof(char16_t));
+    old = std::exchange(record_, grown);
+  }
+  char16_t* text = record_->GetText();
+  write(text + kept);
+  text[length] = 0;
+  if (record_->length != kCounted) record_->length = static_cast<int>(length);
+  if (char* narrow = record_->narrow.exchange(nullptr)) Allocator::deallocate(narrow);
+  if (old) Free(old);
+}
+
+bool operator==(String const& a, char const* b) { return Equal(static_cast<char16_t const*>(a), b); }
+
+String operator+(String const& a, String const& b) {
+  std::u16string_view first = a.View();
+  std::u16string_view second = b.View();
+  String joined;
+  if (first.empty() && second.empty()) return joined;
+  joined.Rewrite(0, first.size() + second.size(), [first, second](char16_t* to) {
+    to += first.copy(to, first.size());
+    second.copy(to, second.size());
+  });
+  return joined;
+}
+
+String operator+(String const& a, char const* b) { return a + String(b); }
+String operator+(char const* a, String const& b) { return String(a) + b; }
+
+int Equal(char const* a, char const* b) { return ViewOf(a) == ViewOf(b); }
+int Equal(char16_t const* a, char16_t const* b) { return ViewOf(a) == ViewOf(b); }
+int Equal(char16_t const* a, char const* b) {
+  if (String::IsEmpty(a) || String::IsEmpty(b)) return String::IsEmpty(a) && String::IsEmpty(b);
+  return CompareTexts(a, b) == 0;
+}
+
+int IsValidXMLCharacter(char16_t unit) {
+  return unit == 0 || unit >= 0x20 || unit == u'\t' || unit == u'\n' || unit == u'\r';
+}
+
+Result ValidateXMLText(char16_t const* text) {
+  std::u16string_view view = ViewOf(text);
+  auto invalid = std::find_if_not(view.begin(), view.end(), IsValidXMLCharacter);
+  if (invalid == view.end()) return Result();
+  return Result(kInvalidCharacter, String::Format("Invalid Unicode character: ( %#x ) index: ( %d )",
+                                                  *invalid, static_cast<int>(invalid - view.begin())));
+}
+
+}  // namespace orvane_api
