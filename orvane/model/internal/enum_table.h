@@ -1,0 +1,36 @@
+#pragma once
+
+#include <atomic>
+#include <span>
+#include <string_view>
+
+#include "orvane/core/string.h"
+
+namespace orvane_api {
+
+class ValueTable;
+
+/// The texts of one enumeration, "unset" first, as constant data: the generated source of an enumeration has
+/// one. The same texts serve its values, its constants and the fields that take them.
+class EnumTable {
+ public:
+  /// `kind` is the variable that holds the kind of the enumeration's fields.
+  constexpr EnumTable(char const* name, std::span<char const* const> texts, int const* kind)
+      : name_(name), texts_(texts), kind_(kind) {}
+
+  /// The name of the XML Schema type: "BoundingType".
+  char const* GetName() const { return name_; }
+  int GetKind() const { return *kind_; }
+
+  /// Each text once as a `String`, made on first use. They live as long as the library, so a value may keep
+  /// the address of its text.
+  ValueTable const& GetValues() const;
+
+ private:
+  char const* name_;
+  std::span<char const* const> texts_;
+  int const* kind_;
+  mutable std::atomic<ValueTable const*> values_ = nullptr;
+};
+
+}  // namespace orvane_api
