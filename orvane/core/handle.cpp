@@ -1,0 +1,42 @@
+#include "orvane/core/handle.h"
+
+#include <cstdint>
+#include <functional>
+
+#include "orvane/core/object_services.h"
+
+namespace orvane_api {
+namespace {
+
+String const& ObjectFormat() {
+  static String const format("ORVANE");
+  return format;
+}
+
+}  // namespace
+
+void Handle::SetFormat(String const& format) {
+  isObject_ = format == ObjectFormat();
+  format_ = isObject_ ? String() : format;
+}
+
+String const& Handle::GetFormat() const { return isObject_ ? ObjectFormat() : format_; }
+
+Handle::operator int() const { return static_cast<int>(reinterpret_cast<std::uintptr_t>(pointer_)); }
+
+Handle::operator long int() const { return static_cast<int>(*this); }
+
+void Handle::Destroy() {
+  if (pointer_ && !GetFormat().IsEmpty()) objectServices.destroy(*this);
+}
+
+bool operator==(Handle const& a, Handle const& b) {
+  return a.GetData() == b.GetData() && a.IsObject() == b.IsObject() && a.GetFormat() == b.GetFormat();
+}
+
+bool operator<(Handle const& a, Handle const& b) {
+  if (a.IsObject() != b.IsObject() || !(a.GetFormat() == b.GetFormat())) return a.GetFormat() < b.GetFormat();
+  return std::less<>()(a.GetData(), b.GetData());
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <memory>
+
+#include "orvane/core/allocator.h"
+#include "orvane/core/array.h"
+#include "orvane/core/export.h"
+#include "orvane/core/handle.h"
+#include "orvane/core/string.h"
+
+namespace orvane_api {
+
+/// The value of a reference field: the reference as written, which is a URI or "#" and an id, and the handles
+/// that it resolves to.
+class ORVANE_EXPORT Reference {
+ public:
+  Reference() = default;
+  /// A handle without a pointer counts as none.
+  Reference(Handle const& handle) : Reference(String(), handle) {}
+  Reference(Array<Handle> const& handles) : Reference(String(), handles) {}
+  Reference(String const& text) : text_(text) {}
+  Reference(String const& text, Handle const& handle);
+  Reference(String const& text, Array<Handle> const& handles);
+  Reference(Reference const& other) : Reference(other.text_, other.GetHandles()) {}
+  Reference(Reference&& other) noexcept = default;
+  Reference& operator=(Reference other) noexcept;
+
+  String const& GetString() const { return text_; }
+  /// Leaves the handles as they are.
+  void SetString(String const& text) { text_ = text; }
+
+  /// The first handle, or an empty one.
+  Handle const& GetHandle() const;
+  Array<Handle> const& GetHandles() const;
+
+  /// Each replaces text and handles.
+  void Set(String const& text);
+  void Set(String const& text, Array<Handle> const& handles);
+  void Set(String const& text, Object* object);
+  void Set(char16_t const* text, Object* object);
+
+ private:
+  struct HandleList : Allocator {
+    Array<Handle> handles;
+  };
+
+  String text_;
+  std::unique_ptr<HandleList> handles_;  // null for no handles
+};
+
+/// By text, then by the number of handles, then by the first handles that differ.
+ORVANE_EXPORT bool operator==(Reference const& a, Reference const& b);
+ORVANE_EXPORT bool operator<(Reference const& a, Reference const& b);
+
+}  // namespace orvane_api
