@@ -93,7 +93,7 @@ int Id::Hash(unsigned int buckets) const {
 
 bool operator==(Id const& a, Id const& b) {
   bool const isNumber = a.kind_ == Id::Kind::kNumber;
-  if (isNumber != (b.kind_ == Id::Kind::kNumber)) return 0;
+  if (isNumber != (b.kind_ == Id::Kind::kNumber)) return false;
   return isNumber ? a.number_ == b.number_ : a.text_ == b.text_;
 }
 

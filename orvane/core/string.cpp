@@ -430,7 +430,8 @@ void String::Free(Record* record) noexcept {
 
 void String::SetText(std::u16string_view text) {
   if (!record_ && text.empty()) return;
-  Rewrite(0, text.size(), [text](char16_t* to) { std::memmove(to, text.data(), text.size() * sizeof(*to)); });
+  Rewrite(0, text.size(),
+          [text](char16_t* to) { std::char_traits<char16_t>::move(to, text.data(), text.size()); });
 }
 
 int String::SetBytes(std::string_view bytes, int encoding) {
