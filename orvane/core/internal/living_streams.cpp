@@ -1,0 +1,43 @@
+#include "orvane/core/internal/living_streams.h"
+
+#include <mutex>
+#include <unordered_set>
+
+#include "orvane/core/standard_allocator.h"
+
+namespace orvane_api {
+namespace {
+
+struct Registry {
+  std::mutex mutex;
+  std::unordered_set<void const*, std::hash<void const*>, std::equal_to<>, StandardAllocator<void const*>>
+      streams;
+};
+
+// Never destroyed: a static stream of the caller's may end after everything of the library's.
+Registry& TheRegistry() {
+  static Registry& registry = *new Registry;
+  return registry;
+}
+
+}  // namespace
+
+void LivingStreams::Add(Stream const* stream) {
+  Registry& registry = TheRegistry();
+  std::lock_guard lock(registry.mutex);
+  registry.streams.insert(stream);
+}
+
+void LivingStreams::Remove(Stream const* stream) {
+  Registry& registry = TheRegistry();
+  std::lock_guard lock(registry.mutex);
+  registry.streams.erase(stream);
+}
+
+bool LivingStreams::Contains(void const* address) {
+  Registry& registry = TheRegistry();
+  std::lock_guard lock(registry.mutex);
+  return registry.streams.contains(address);
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,142 @@
+#include "orvane/core/internal/replacing_file_stream.h"
+
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/resource.h>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <thread>
+
+#include "orvane/core/exception.h"
+#include "orvane/core/testing/temporary_folder.h"
+
+namespace orvane_api {
+namespace {
+
+namespace fs = std::filesystem;
+
+int Save(std::string const& path, std::string const& text) {
+  ReplacingFileStream stream(path.c_str());
+  return stream.Write(text.data(), text.size(), 1, 0) && stream.Close();
+}
+
+TEST(ReplacingFileStream, ReplacesTheOldFileWhenItIsClosed) {
+  TemporaryFolder folder;
+  ReplacingFileStream stream(folder.Write("file", "old").c_str());
+  EXPECT_EQ(1, stream.Write("new text", 8, 1, 0));
+  EXPECT_EQ(1, stream.Flush());
+  EXPECT_EQ("old", folder.Read("file"));
+  EXPECT_EQ(1, stream.Close());
+  EXPECT_EQ("new text", folder.Read("file"));
+  EXPECT_EQ(1, folder.CountFiles());
+}
+
+TEST(ReplacingFileStream, LeavesTheOldFileWhenItIsDropped) {
+  TemporaryFolder folder;
+  ReplacingFileStream(folder.Write("file", "old").c_str()).Write("new", 3, 1, 0);
+  ReplacingFileStream((folder / "new file").c_str()).Write("new", 3, 1, 0);
+  EXPECT_EQ("old", folder.Read("file"));
+  EXPECT_EQ(1, folder.CountFiles());
+}
+
+TEST(ReplacingFileStream, LeavesTheOldFileWhenTheProcessIsKilled) {
+  TemporaryFolder folder;
+  std::string const path = folder.Write("file", "old");
+  pid_t const child = fork();
+  if (child == 0) {
+    ReplacingFileStream stream(path.c_str());
+    stream.Write("new", 3, 1, 0);
+    stream.Flush();
+    raise(SIGKILL);
+  }
+  int status;
+  ASSERT_EQ(child, waitpid(child, &status, 0));
+  EXPECT_TRUE(WIFSIGNALED(status));
+  EXPECT_EQ("old", folder.Read("file"));
+}
+
+TEST(ReplacingFileStream, LeavesTheOldFileWhenTheDiskIsFull) {
+  TemporaryFolder folder;
+  std::string const path = folder.Write("file", "old");
+  pid_t const child = fork();
+  if (child == 0) {
+    signal(SIGXFSZ, SIG_IGN);
+    rlimit const small = {10, 10};
+    setrlimit(RLIMIT_FSIZE, &small);
+    ReplacingFileStream stream(path.c_str());
+    // The text waits in the stream's buffer, so that only closing it can fail.
+    bool const written = stream.Write("more than ten bytes", 19, 1, 0);
+    _exit(written && !stream.Close() ? 0 : 1);
+  }
+  int status;
+  ASSERT_EQ(child, waitpid(child, &status, 0));
+  EXPECT_EQ(0, status);
+  EXPECT_EQ("old", folder.Read("file"));
+  EXPECT_EQ(1, folder.CountFiles());
+}
+
+TEST(ReplacingFileStream, FollowsLinks) {
+  TemporaryFolder folder;
+  fs::create_directory(folder / "data");
+  folder.Write("data/file", "old");
+  fs::create_symlink("data/second", folder / "first");
+  fs::create_symlink("file", folder / "data/second");
+  EXPECT_EQ(1, Save(folder / "first", "new"));
+  EXPECT_EQ("new", folder.Read("data/file"));
+
+  fs::create_symlink("data/created", folder / "dangling");
+  EXPECT_EQ(1, Save(folder / "dangling", "created"));
+  EXPECT_EQ("created", folder.Read("data/created"));
+  EXPECT_TRUE(fs::is_symlink(folder / "first") && fs::is_symlink(folder / "dangling"));
+}
+
+TEST(ReplacingFileStream, KeepsPermissions) {
+  TemporaryFolder folder;
+  std::string const path = folder.Write("file", "old");
+  ASSERT_EQ(0, chmod(path.c_str(), 0640));
+  EXPECT_EQ(1, Save(path, "new"));
+  struct stat status;
+  ASSERT_EQ(0, stat(path.c_str(), &status));
+  EXPECT_EQ(0640u, status.st_mode & 07777);
+}
+
+TEST(ReplacingFileStream, RefusesWhatCannotBeWritten) {
+  TemporaryFolder folder;
+  for (std::string const& path : {folder / "missing/file", folder / ".", std::string()}) {
+    EXPECT_THROW(Save(path, "new"), Exception) << path;
+  }
+}
+
+TEST(ReplacingFileStream, LeavesAReadOnlyFileInAFolderThatCanBeWritten) {
+  TemporaryFolder folder;
+  std::string const path = folder.Write("file", "old");
+  ASSERT_EQ(0, chmod(path.c_str(), 0444));
+  // The system administrator may write everything, and so tests as somebody else.
+  bool const isAdministrator = geteuid() == 0;
+  if (isAdministrator) {
+    uid_t const nobody = 65534;
+    ASSERT_EQ(0, chown((folder / "").c_str(), nobody, -1));
+    ASSERT_EQ(0, seteuid(nobody));
+  }
+  EXPECT_THROW(Save(path, "new"), Exception);
+  EXPECT_EQ("old", folder.Read("file"));
+  if (isAdministrator) ASSERT_EQ(0, seteuid(0));
+}
+
+TEST(ReplacingFileStream, WritesPipesDirectly) {
+  TemporaryFolder folder;
+  std::string const path = folder / "pipe";
+  ASSERT_EQ(0, mkfifo(path.c_str(), 0600));
+  std::string read;
+  std::thread reader([&] { read = folder.Read("pipe"); });
+  EXPECT_EQ(1, Save(path, "new"));
+  reader.join();
+  EXPECT_EQ("new", read);
+  EXPECT_TRUE(fs::is_fifo(path));
+}
+
+}  // namespace
+}  // namespace orvane_api

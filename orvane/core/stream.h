@@ -1,0 +1,111 @@
+#pragma once
+
+#include <memory>
+
+#include "orvane/core/export.h"
+#include "orvane/core/string.h"
+
+namespace orvane_api {
+
+/// The bits of a stream's mode; a stream carries further bits along without reading them. `kCreateMode`
+/// joins reading and writing, to start with an empty file instead of an existing one.
+inline constexpr int kReadMode = 1;
+inline constexpr int kWriteMode = 2;
+inline constexpr int kAppendMode = 4;
+inline constexpr int kCreateMode = 16;
+
+/// The input and output behind a `Stream`, which owns it. Everything answers 1 for success and 0 for failure
+/// unless it says otherwise; this base class can only be opened and closed.
+class ORVANE_EXPORT StreamImpl {
+ public:
+  explicit StreamImpl(unsigned int mode = kReadMode) : mode_(mode) {}
+  StreamImpl(StreamImpl const&) = delete;
+  StreamImpl& operator=(StreamImpl const&) = delete;
+  virtual ~StreamImpl() = default;
+
+  /// Answers the number of bytes read, less than `n` only at the end of the data; -1 when it can't read.
+  virtual int ReadBytes(void* buffer, int n);
+  virtual int WriteBytes(void const* buffer, int n);
+  /// Gives the next byte without taking it.
+  virtual int PeekByte(char* out);
+  virtual int Open();
+  virtual int Close();
+  virtual int Seek(unsigned long long position);
+  virtual int Tell(unsigned long long& position);
+  virtual int GetLength(unsigned long long& length);
+  virtual int SetLength(unsigned long long length);
+
+  /// With the flag set, what is read has the other byte order than this machine.
+  void SetSwap(int swap) { swap_ = swap; }
+  int GetSwap() const { return swap_; }
+  /// Reverses the bytes of one item when the flag is set.
+  void SwapBytes(void* data, int size) const;
+
+  unsigned int GetMode() const { return mode_; }
+  void SetMode(unsigned int mode) { mode_ = mode; }
+  String const& GetName() const { return name_; }
+  void SetName(String const& name) { name_ = name; }
+
+ private:
+  String name_;
+  unsigned int mode_;
+  int swap_ = 0;
+};
+
+/// Bytes that are read and written in order. Whoever brings a stream of their own derives from it and
+/// overrides `ReadBytes`, `WriteBytes` and `PeekByte`, and what else the stream can do; the same rules hold
+/// as for `StreamImpl`. A stream belongs to one thread at a time.
+class ORVANE_EXPORT Stream {
+ public:
+  Stream();
+  Stream(Stream const&) = delete;
+  Stream& operator=(Stream const&) = delete;
+  virtual ~Stream();
+
+  virtual unsigned int GetMode() const;
+  virtual void SetMode(unsigned int mode);
+
+  /// Reads `count` items of `size` bytes and answers the number of bytes read, negative when it can't read.
+  /// With `compressed` set it reads one block that `Write` wrote with the same numbers, and answers 0 when
+  /// the block is damaged.
+  virtual int Read(void* buffer, int count, int size, int compressed);
+  virtual int Peek(char* out);
+  /// Writes `count` items of `size` bytes; with `compressed` set as a block that is deflated where that
+  /// saves room.
+  virtual int Write(void const* buffer, int count, int size, int compressed);
+
+  virtual int Seek(unsigned long const& position);
+  virtual int Tell(unsigned long& position) const;
+  virtual int Rewind();
+  virtual int GetLength(unsigned long& length) const;
+  virtual int SetLength(unsigned long length);
+  virtual int Flush();
+  virtual int Close();
+  /// Made on first use; it stays the stream's.
+  virtual StreamImpl* GetImplementation() const;
+
+  String const& GetName() const { return GetImplementation()->GetName(); }
+  void SetName(String const& name) { GetImplementation()->SetName(name); }
+
+  /// The same on the implementation itself, without the limits that a stream sets for its own forms. They
+  /// fail while there is no implementation.
+  int Seek64(unsigned long long position);
+  int Tell64(unsigned long long& position) const;
+  int GetLength64(unsigned long long& length) const;
+  int SetLength64(unsigned long long length);
+
+ protected:
+  virtual int Open();
+  virtual int ReadBytes(void* buffer, int n) = 0;
+  virtual int WriteBytes(void const* buffer, int n) = 0;
+  virtual int PeekByte(char* out) = 0;
+
+  mutable std::unique_ptr<StreamImpl> implementation_;
+
+ private:
+  int ReadBlock(void* buffer, int n);
+  int ReadDeflated(void* buffer, int n);
+  int WriteBlock(void const* buffer, int n);
+};
+
+}  // namespace orvane_api
