@@ -24,7 +24,7 @@ struct NamespaceTable {
   char const* path;
   char const* prefix;
 };
-inline constexpr NamespaceTable kFormatNamespace = {"/Schemas/ORVANESchema", ""};
+inline constexpr NamespaceTable kMainNamespace = {"/Schemas/ORVANESchema", ""};
 
 struct FieldTable {
   char const* name;         // "" for the children without a field of their own
