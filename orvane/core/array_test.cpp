@@ -1,0 +1,101 @@
+#include "orvane/core/array.h"
+
+#include <gtest/gtest.h>
+
+#include <vector>
+
+#include "orvane/core/string.h"
+#include "orvane/core/test_support.h"
+
+namespace orvane_api {
+namespace {
+
+template <class T>
+std::vector<T> Elements(Array<T> const& array) {
+  return {array.begin(), array.end()};
+}
+
+TEST(ArrayTest, KeepsElementsAcrossGrowthAndShifts) {
+  Array<String> texts;
+  for (char const* text : {"a", "b", "c"}) texts.Add(text);
+  texts.InsertAt(1, "x");
+  texts.InsertAt(4, "z");
+  texts.InsertAt(6, "never");
+  texts.InsertAt(-1, "never");
+  EXPECT_EQ(Elements(texts), (std::vector<String>{"a", "x", "b", "c", "z"}));
+  texts.RemoveAt(0);
+  texts.RemoveAt(4);
+  texts.RemoveAt(-1);
+  EXPECT_EQ(Elements(texts), (std::vector<String>{"x", "b", "c", "z"}));
+  texts.Reverse();
+  EXPECT_EQ(Elements(texts), (std::vector<String>{"z", "c", "b", "x"}));
+  texts.SetAt(1, "y");
+  EXPECT_EQ(texts.Lookup("y"), 1);
+  EXPECT_EQ(texts.Lookup("c"), -1);
+}
+
+TEST(ArrayTest, ShrinkingHidesElementsUntilTheArrayGrowsAgain) {
+  int const numbers[] = {1, 2, 3, 4, 5};
+  Array<int> array(5, numbers);
+  array.SetSize(3);
+  EXPECT_EQ(Elements(array), (std::vector<int>{1, 2, 3}));
+  array.SetSize(5);
+  EXPECT_EQ(Elements(array), (std::vector<int>{1, 2, 3, 4, 5}));
+  array.SetSize(-1);
+  EXPECT_EQ(array.GetSize(), 5);
+
+  // What is hidden is still owned, wherever it goes from there.
+  Array<String> texts(2);
+  texts.Add("a");
+  texts.Add("b");
+  texts.SetSize(1);
+  texts.InsertAt(0, "c");
+  EXPECT_EQ(Elements(texts), (std::vector<String>{"c", "a"}));
+  texts.SetSize(1);
+  texts.SetSize(9);
+  EXPECT_EQ(texts[1], "");
+}
+
+TEST(ArrayTest, AddsItsOwnElements) {
+  Array<String> texts(1);
+  texts.Add("a");
+  texts.Add(texts[0]);
+  texts.Add(texts.GetSize(), texts.GetData());
+  texts.Add(texts.GetSize(), texts.GetData());
+  EXPECT_EQ(Elements(texts), std::vector<String>(8, "a"));
+  texts.Add("b");
+  texts.InsertAt(0, texts[8]);
+  EXPECT_EQ(texts[0], "b");
+  EXPECT_EQ(texts[9], "b");
+}
+
+TEST(ArrayTest, CopiesAreTheirOwnAndMovesLeaveNothing) {
+  // Texts that begin with empty ones look like numbers that may be copied bit by bit.
+  String const source[] = {"", "", "", "d", "e"};
+  Array<String> texts(5, source);
+  Array<String> copy(texts);
+  copy = texts;
+  Array<String>& itself = copy;
+  copy = itself;
+  EXPECT_EQ(Elements(copy), Elements(texts));
+  texts = std::move(copy);
+  EXPECT_EQ(texts.GetSize(), 5);
+  EXPECT_EQ(copy.GetSize(), 0);
+  EXPECT_EQ(copy.Add("usable"), 1);
+}
+
+/// Stores each number doubled.
+struct Doubling : Array<int> {
+  void SetAt(int index, int const& item) override { Array::SetAt(index, 2 * item); }
+};
+
+TEST(ArrayTest, StoresThroughTheDerivedClass) {
+  int const numbers[] = {1, 2, 3, 4, 5};
+  Doubling array;
+  array.Add(5, numbers);
+  array.Add(6);
+  EXPECT_EQ(Elements(array), (std::vector<int>{2, 4, 6, 8, 10, 12}));
+}
+
+}  // namespace
+}  // namespace orvane_api

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "orvane/core/export.h"
+
+namespace orvane_api {
+
+/// Deletes the object that it holds.
+template <class T>
+class ORVANE_EXPORT AutoPtr {
+ public:
+  explicit AutoPtr(T* object = nullptr) : object_(object) {}
+  AutoPtr(AutoPtr const&) = delete;
+  AutoPtr& operator=(AutoPtr const&) = delete;
+  virtual ~AutoPtr() { delete object_; }
+
+  /// The held pointer itself: whoever sets it takes over, or gives up, what it pointed to.
+  virtual T*& Get() { return object_; }
+
+ private:
+  T* object_;
+};
+
+}  // namespace orvane_api

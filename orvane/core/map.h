@@ -1,0 +1,92 @@
+#pragma once
+
+#include "orvane/core/array.h"
+#include "orvane/core/export.h"
+
+namespace orvane_api {
+
+/// Keeps its entries in the order in which they were added, and finds them by key through a sorted index.
+///
+/// The key type needs `==` and `<`; keys and values follow the rules for the elements of an `Array`. A key
+/// can be added more than once: each time makes an entry of its own.
+template <class K, class V>
+class ORVANE_EXPORT Map {
+ public:
+  Map() = default;
+  explicit Map(int capacity) : keys_(capacity), values_(capacity), order_(capacity) {}
+
+  void Add(K const& key, V const& value) {
+    int position;
+    Search(key, position);
+    last_key_ = key;
+    values_.Add(value);
+    order_.InsertAt(position, keys_.Add(last_key_) - 1);
+  }
+
+  /// Answers 0, and leaves the value alone, when there is no such key.
+  int Lookup(K const& key, V& value) const {
+    int entry = LookupIndex(key);
+    if (entry < 0) return 0;
+    value = values_.GetData()[entry];
+    return 1;
+  }
+
+  /// The entry's number for `GetKey` and `GetValue`, or -1.
+  int LookupIndex(K const& key) const {
+    int position;
+    return Search(key, position) ? order_.GetData()[position] : -1;
+  }
+
+  /// Takes one entry of the key; those behind it move up.
+  void Remove(K const& key) {
+    int position;
+    if (!Search(key, position)) return;
+    int entry = order_.GetData()[position];
+    keys_.RemoveAt(entry);
+    values_.RemoveAt(entry);
+    order_.RemoveAt(position);
+    for (int& other : order_) other -= other > entry;
+  }
+
+  void RemoveAll() {
+    keys_.RemoveAll();
+    values_.RemoveAll();
+    order_.RemoveAll();
+  }
+
+  int GetSize() const { return keys_.GetSize(); }
+  K const& GetKey(int entry) const { return keys_.GetAt(entry); }
+  V const& GetValue(int entry) const { return values_.GetAt(entry); }
+  /// The key that was added last, even if it has been removed since.
+  K const& GetLastKey() const { return last_key_; }
+
+ private:
+  /// Sets the position in the index where the key is or belongs. Which of several equal keys it meets is
+  /// part of the contract: `Add` puts the new entry in front of that one, and `Remove` takes it.
+  bool Search(K const& key, int& position) const {
+    int low = 0;
+    int high = GetSize() - 1;
+    while (low <= high) {
+      int middle = low + (high - low) / 2;
+      K const& found = keys_.GetData()[order_.GetData()[middle]];
+      if (found == key) {
+        position = middle;
+        return true;
+      }
+      if (key < found) {
+        high = middle - 1;
+      } else {
+        low = middle + 1;
+      }
+    }
+    position = low;
+    return false;
+  }
+
+  K last_key_{};
+  Array<K> keys_;
+  Array<V> values_;
+  Array<int> order_;
+};
+
+}  // namespace orvane_api
