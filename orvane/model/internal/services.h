@@ -11,6 +11,7 @@ namespace orvane_api {
 class Configuration;
 class ExternalRep;
 class FieldDescriptor;
+class LinkNode;
 class Object;
 
 /// What objects need from the documents above them. The documents fill it in when the library is loaded; until then
@@ -28,6 +29,10 @@ struct DocumentServices {
   void (*setOption)(Configuration* options, char const* path, char const* value) = nullptr;
   /// Whether empty attributes count as set.
   bool (*keepsEmptyAttributes)() = nullptr;
+  /// A node of the kind `kPlugin` calls the first at the end of its construction, and the second, with the descriptor
+  /// that it was given by `SetObject`, when it goes. Nodes from before the documents were ready are found in the list.
+  void (*addPlugin)(LinkNode& node) = nullptr;
+  void (*removePlugin)(void* descriptor) = nullptr;
 };
 
 /// What the Java binding does with the objects that Java programs hold.
