@@ -2,78 +2,191 @@
 
 #include <cstdint>
 #include <span>
+#include <string_view>
 
 #include "orvane/core/allocator.h"
+#include "orvane/core/map.h"
+#include "orvane/core/reference.h"
 #include "orvane/core/result.h"
 #include "orvane/core/transf.h"
 #include "orvane/core/vector.h"
 #include "orvane/model/internal/class_descriptor_impl.h"
 #include "orvane/model/internal/field_data.h"
+#include "orvane/model/internal/stored_id.h"
 
 namespace orvane_api {
 
 class Configuration;
 class IdTable;
-struct SideRecord;
+class RecentTexts;
 class TraverseContext;
 
+/// Says which field a call is about: the field itself, or the name that a caller gave for it. Accessors, reader and
+/// writer know the field, which saves the look-up.
+class FieldKey {
+ public:
+  FieldKey(FieldDescriptor* field) : field_(field) {}
+  FieldKey(String const& name) : name_(&name) {}
+
+  FieldDescriptor* GetField() const { return field_; }  // null for a name
+  /// What messages call the field.
+  String const& GetName() const;
+  bool IsName() const { return name_; }
+
+ private:
+  FieldDescriptor* field_ = nullptr;
+  String const* name_ = nullptr;
+};
+
+/// How a text is written to a field.
+struct TextOptions {
+  bool keepEmpty = false;           ///< An empty text is a value too, where the field can hold one.
+  bool markChanged = true;          ///< The document counts as changed.
+  bool isChecked = false;           ///< A parser has seen that XML allows all characters.
+  RecentTexts* recent = nullptr;    ///< Where equal texts are found again.
+};
+
 /// The store behind an object: its class, its place in the tree, its id and its values. A document has millions, so
-/// it holds nothing that most objects don't need; the rest lies in a side record.
+/// it holds nothing that most objects don't need: the rest is an extension.
 class ClassData : public Allocator {
  public:
   explicit ClassData(Object* object);
   ~ClassData();
+  ClassData(ClassData const&) = delete;
+  ClassData& operator=(ClassData const&) = delete;
+
+  Object* GetObject() const { return object_; }
 
   // --- Class ---
 
   /// Binds the class on first use, which gives documents their stamps; null when no class has the object's value.
   ClassDescriptorImpl* GetClass();
-  short GetClassValue() const;
+  short GetClassValue() const { return class_; }
+  /// Each constructor of a class's chain calls it, so the last one counts.
   void SetClassValue(short value);
+  /// Gives a document the attributes "date" and "time": with `force` always, else where they are missing.
+  void StampDocument(bool force, bool markChanged);
 
-  // --- Values by field: the road of generated accessors, reader and writer ---
+  // --- Values ---
+  // Each call that answers a result gives code 525 for a field that the class doesn't have. A refused write changes
+  // nothing.
 
-  /// The values in the order in which their fields first got one.
-  std::span<FieldData> GetValues();
-  FieldData* FindValue(FieldDescriptor const* field);
-  /// The record of a field, made when there is none.
-  FieldData& GetOrAddValue(FieldDescriptor* field);
+  /// The field that a name means to this object, null when there is none.
+  FieldDescriptor* FindField(FieldKey key, unsigned mask);
 
-  /// Each answers false when the field has neither value nor default, or no value of this form.
-  bool GetValue(FieldDescriptor* field, int& value);
-  bool GetValue(FieldDescriptor* field, double& value);
-  bool GetValue(FieldDescriptor* field, String& value);
-  bool GetValue(FieldDescriptor* field, Array<int>& values);
-  bool GetValue(FieldDescriptor* field, Array<double>& values);
-  bool GetValue(FieldDescriptor* field, Transf& value);
-  bool GetValue(FieldDescriptor* field, Vector& value);
+  /// The records in the order in which their fields first got a value.
+  std::span<FieldData> GetValues() const { return {values_, valueCount_}; }
+  FieldData* FindValue(FieldDescriptor const* field) const;
+  /// The record of a field, made without a value when there is none. It moves when further records are made. Null
+  /// for a field that holds no values, like the id.
+  FieldData* GetOrAddValue(FieldDescriptor* field);
+  /// Makes room for so many records in all, so that adding them takes one block of the right size.
+  void ReserveValues(int count);
 
-  // --- Values by name: what `Object` offers; a given field saves the look-up ---
+  /// Each leaves `value` alone unless the field has a value or a default of this form.
+  Result GetAttributeValue(FieldKey key, int& value);
+  Result GetAttributeValue(FieldKey key, double& value);
+  Result GetAttributeValue(FieldKey key, String& value);
+  Result GetAttributeValue(FieldKey key, Array<int>& values);
+  Result GetAttributeValue(FieldKey key, Array<double>& values);
+  Result GetAttributeValue(FieldKey key, Transf& value);
+  Result GetAttributeValue(FieldKey key, Vector& value);
+  /// With `resolve`, references find their targets first, also in documents that have to be loaded.
+  Result GetAttributeValue(FieldKey key, Array<Reference>& values, bool resolve = false,
+                           Configuration* options = nullptr);
+  Result GetAttributeValue(FieldKey key, Reference& value, bool resolve = false, Configuration* options = nullptr);
+  Result GetAttributeValues(Map<String, String>& values);
 
-  template <class Value>
-  Result GetAttributeValue(String const& name, Value& value, FieldDescriptor* field = nullptr);
-  template <class Value>
-  Result SetAttributeValue(String const& name, Value const& value, FieldDescriptor* field = nullptr);
+  Result SetAttributeValue(FieldKey key, String const& value);
+  Result SetAttributeText(FieldKey key, std::u16string_view text, TextOptions const& options);
+  Result SetAttributeValue(FieldKey key, int value);
+  Result SetAttributeValue(FieldKey key, double value);
+  Result SetAttributeValue(FieldKey key, Array<int> const& values);
+  Result SetAttributeValue(FieldKey key, Array<double> const& values);
+  Result SetAttributeValue(FieldKey key, Transf const& value);
+  Result SetAttributeValue(FieldKey key, Vector const& value);
+  Result SetAttributeValue(FieldKey key, Array<Reference> const& values);
+  Result SetAttributeValue(FieldKey key, Reference const& value);
+
+  /// Appends to a list of references; the flag 2 refuses one that the list holds already.
+  Result AddAttributeValue(FieldKey key, Reference const& value, unsigned flags = 0);
+  /// Replaces one entry of a list of references and leaves the others as they are; an empty reference takes the
+  /// entry out. Code 16 for an index outside the list.
+  Result SetReferenceAt(FieldKey key, int index, Reference const& value);
+
+  Result ResetAttributeValue(FieldKey key);
+  int HasField(FieldKey key, unsigned mask);
+  int HasAttributeValue(FieldKey key, int& hasValue);
+  /// Warns of each required attribute that has no value and isn't among the names that the element was read with.
+  void CheckRequiredAttributes(Result& result, std::span<std::u16string_view const> present);
+
+  /// The text of a "Transform" element, whose "type" says which numbers it holds.
+  Result SetTransformContent(std::u16string_view text);
+
+  // --- Extensions: what few objects have ---
+
+  enum ExtensionKey : int {
+    kUserPointer = -1,
+    kWrapperCache = -2,
+    kJavaPeers = -5,
+    kPluginInstances = -6,
+    kLoadedDocuments = -7,
+    kLink = -100,     // the ObjectLink that references to this object hold
+    kIdTable = -101,  // on a root
+  };
+  void* GetExtension(int key) const;
+  /// Null takes the extension away. What it pointed to stays: it is its keeper's.
+  void SetExtension(int key, void* value);
+
+  /// What a reference to this object holds, made on first use; the caller gets a use of its own.
+  ObjectLink* ShareLink();
 
   // --- Tree ---
 
-  Object* GetObject() const { return object_; }
   Object* GetOwner() const { return owner_; }
   Object* GetRoot() const;
+  StoredId GetStoredId() const { return id_; }
+  /// Tells the root that its tree is no longer as it was read.
+  void MarkRootChanged();
 
  private:
+  enum Flag : std::uint32_t {
+    kBound = 1 << 0,            // the class was asked for, and a document has its stamps
+    kBeingDestroyed = 1 << 1,
+    kChanged = 1 << 2,          // on a root: its tree changed since it was read
+    kDeletesNetwork = 1 << 3,   // a document that takes those along that it refers to
+    kHasWrappers = 1 << 4,      // XPath has wrapped the object
+    kResetsPeers = 1 << 5,      // Java's collector destroys the object
+    kAwaitsPeer = 1 << 6,       // a document without its first Java reference
+  };
+
+  /// Lies in front of the values, in the same block.
+  struct Extension {
+    std::int64_t key;
+    void* value;
+  };
+
+  std::span<Extension> GetExtensions() const {
+    return {reinterpret_cast<Extension*>(values_) - extensionCount_, extensionCount_};
+  }
+  void Reallocate(int extensionCount, int valueCapacity);
+  /// Lets go of all values and extensions. Children must be gone before.
+  void FreeValues();
+  void Bind(ClassDescriptorImpl& objectClass);
+
   Object* owner_ = nullptr;
   Object* object_;
   FieldData* values_ = nullptr;
-  SideRecord* side_ = nullptr;
   StoredId id_;
   std::int16_t class_;
   std::uint16_t elementName_ = 0;
   std::uint16_t valueCount_ = 0;
   std::uint16_t valueCapacity_ = 0;
-  std::uint32_t flags_ = 0;
+  std::uint32_t flags_ : 24 = 0;
+  std::uint32_t extensionCount_ : 8 = 0;
   std::uint32_t position_ = 0;  // in the owner's list
 };
-static_assert(sizeof(ClassData) == 56);
+// Memory comes in steps of 16 bytes: one field more would cost every object that much.
+static_assert(sizeof(ClassData) == 48);
 
 }  // namespace orvane_api

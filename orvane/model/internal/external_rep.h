@@ -1,11 +1,14 @@
 #pragma once
 
+#include <string_view>
+
 #include "orvane/core/allocator.h"
 #include "orvane/core/array.h"
 #include "orvane/core/handle.h"
 #include "orvane/core/reference.h"
 #include "orvane/core/string.h"
 #include "orvane/model/internal/object_link.h"
+#include "orvane/model/internal/stored_id.h"
 #include "orvane/model/internal/stored_text.h"
 
 namespace orvane_api {
@@ -14,33 +17,64 @@ namespace orvane_api {
 /// handles of what an adapter loaded. The layer that resolves and loads lies above and works on this record.
 class ExternalRep : public Allocator {
  public:
-  explicit ExternalRep(Object* owner);
+  ExternalRep() = default;
+  ExternalRep(ExternalRep const&) = delete;
+  ExternalRep& operator=(ExternalRep const&) = delete;
+  /// Gives loaded documents back.
   ~ExternalRep();
 
-  String GetString() const;
-  StoredText const& GetText() const;
-  /// Stores the text unescaped. With `dropTarget` a former target is forgotten, also when the text stays the same.
-  void SetString(String const& text, bool dropTarget);
+  /// A copy with the same text, format, load flag and target object; handles stay with the original.
+  ExternalRep* Copy() const;
 
+  String GetString() const;
+  bool HasText() const { return !text_.IsEmpty(); }
+  /// Appends the text as UTF-8.
+  template <class Buffer>
+  void AppendText(Buffer& out) const {
+    if (isFragment_) out.push_back('#');
+    text_.AppendTo(out);
+  }
+  /// Stores the text unescaped. With `dropTarget` a former target is forgotten, also when the text stays the same.
+  void SetString(std::u16string_view text, bool dropTarget);
+  void SetString(String const& text, bool dropTarget) { SetString(text.View(), dropTarget); }
+
+  /// Asks the elements around the owner first: representations and files name the format of what they refer to.
   String GetFormat(Object* owner);
   void SetFormat(Object* owner, String const& format, bool notifyOwner);
   bool DetermineFormat(Object* owner, String& format, ExternalRep*& related);
 
-  Object* GetObject() const;
+  /// Null for handles and when there is no target.
+  Object* GetObject() const { return hasHandles_ || !link_ ? nullptr : link_->GetObject(); }
   bool GetHandle(int index, Handle& handle) const;
   void GetHandles(Array<Handle>& handles) const;
   void SetObject(Object* owner, Object* target);
   void SetHandles(Array<Handle> const& handles);
   void TakeHandles(Array<Handle>& handles);
   void DropTarget();
-  bool RefersTo(Object const* object) const;
+  bool RefersTo(Object const* object) const { return object && GetObject() == object; }
   bool IsResolved() const;
   void GetReference(Reference& reference) const;
   /// Whether a reference within the document names the id that its target has.
   bool IsConsistent() const;
 
-  bool GetLoad() const;
-  void SetLoad(bool load);
+  bool GetLoad() const { return isToBeLoaded_; }
+  void SetLoad(bool load) { isToBeLoaded_ = load; }
+
+ private:
+  struct HandleList : Allocator {
+    Array<Handle> handles;
+  };
+
+  StoredId text_;  // without the "#" of a fragment that names an id
+  union {
+    ObjectLink* link_ = nullptr;
+    HandleList* handles_;
+  };
+  StoredText format_;
+  bool isFragment_ = false;
+  bool hasHandles_ = false;
+  bool isToBeLoaded_ = false;
 };
+static_assert(sizeof(ExternalRep) <= 32);
 
 }  // namespace orvane_api

@@ -3,46 +3,84 @@
 #include <cstdint>
 #include <span>
 
-#include "orvane/core/result.h"
 #include "orvane/model/internal/element_list.h"
 #include "orvane/model/internal/external_rep.h"
 #include "orvane/model/internal/field_descriptor.h"
 #include "orvane/model/internal/stored_id.h"
+#include "orvane/model/internal/stored_list.h"
+#include "orvane/model/internal/stored_numbers.h"
 #include "orvane/model/internal/stored_text.h"
 
 namespace orvane_api {
 
-class ClassData;
-
 /// One value of an object: the field that it belongs to and a slot that the field's `Storage` says how to read. A
 /// record whose value was taken away stays, since a field that was set and reset differs from one never set.
+///
+/// It is plain memory that the object's store moves about and frees.
 class FieldData {
  public:
-  explicit FieldData(FieldDescriptor* field);
+  explicit FieldData(FieldDescriptor* field) : field_(reinterpret_cast<std::uintptr_t>(field)) {}
 
-  FieldDescriptor* GetField() const;
+  FieldDescriptor* GetField() const { return reinterpret_cast<FieldDescriptor*>(field_ & ~kHasValue); }
   Storage GetStorage() const { return GetField()->GetStorage(); }
-  bool HasValue() const;
+  bool HasValue() const { return field_ & kHasValue; }
   /// Holds more than an empty text, id or list, or belongs to a field with a default.
   bool IsSet() const;
 
   // Each of these is for the storage that it names, while there is a value.
-  int GetInt() const;
-  double GetDouble() const;
-  std::span<int const> GetInts() const;        // one number included
-  std::span<double const> GetDoubles() const;  // one number included
-  StoredText const& GetText() const;           // enumerations included
-  std::span<StoredId const> GetIds() const;    // one id included
-  ElementList& GetElements();                  // lists only
-  Object* GetElement() const;                  // of a single child, or the first of a list; null for none
-  std::span<ExternalRep* const> GetURIs() const;
+  int GetInt() const { return slot_.integer; }                            // kInt, and the position of an enumeration's
+  double GetDouble() const { return slot_.real; }                         // kDouble
+  StoredNumbers GetNumbers() const { return slot_.numbers; }              // kInts, kDoubles
+  StoredText const& GetText() const { return slot_.text; }                // kText
+  /// The position among the field's allowed values, -1 for a text that isn't one of them.
+  int GetEnumeration() const;                                             // kEnumeration
+  /// Of an id reference, or all of a list.
+  std::span<StoredId const> GetIds() const;                               // kIdRef, kIdRefs
+  /// Of a reference by URI, or all of a list.
+  std::span<ExternalRep* const> GetURIs() const;                          // kUri, kUris
+
+  /// The single child, or the first of a list; null for none.
+  Object* GetElement() const;                                             // kElement, kElements
+  std::span<Object* const> GetElements() const;                           // kElement, kElements
+  void SetElement(Object* child);                                         // kElement
+  /// The list of children, made when there is none.
+  ElementList& UseElementList();                                          // kElements
+
+  // Each of these replaces the value.
+  void SetInt(int value);
+  void SetDouble(double value);
+  void SetNumbers(StoredNumbers value);
+  void SetText(StoredText value);
+  void SetEnumeration(int position);
+  void SetEnumeration(StoredText otherText);
+  void SetId(StoredId value);
+  void SetIds(StoredList<StoredId> values);
+  void SetURI(ExternalRep* value);
+  void SetURIs(StoredList<ExternalRep*> values);
 
   /// Lets go of the value and all that it owns, children excepted: those are the tree's affair.
   void Clear();
 
  private:
-  std::uintptr_t field_;  // the lowest bit tells that there is a value
-  std::uint64_t slot_;
+  static constexpr std::uintptr_t kHasValue = 1;
+
+  union Slot {
+    Slot() : bits(0) {}
+    std::uint64_t bits;
+    int integer;
+    double real;
+    StoredNumbers numbers;
+    StoredText text;
+    StoredId id;
+    StoredList<StoredId> ids;
+    ExternalRep* uri;
+    StoredList<ExternalRep*> uris;
+    Object* element;
+    ElementList* elements;
+  };
+
+  std::uintptr_t field_;
+  Slot slot_;
 };
 static_assert(sizeof(FieldData) == 16);
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
 
 #include "orvane/core/allocator.h"
@@ -8,11 +9,35 @@ namespace orvane_api {
 
 class Object;
 
-/// What references to an object hold in place of its address: it tells the object as long as it lives, and null
-/// from then on. An object has one link at most, made when the first reference needs it.
-struct ObjectLink : Allocator {
-  Object* object;
-  std::uint32_t uses;  // the references that hold it, and the object itself while it lives
+/// What references to an object hold in place of its address: it tells the object as long as that lives, and the id
+/// that it had in the end from then on. An object has one link at most, made when the first reference needs it.
+class ObjectLink : public Allocator {
+ public:
+  /// The first use belongs to the object itself.
+  explicit ObjectLink(Object* object) : object_(object) {}
+
+  /// Null once the object is gone.
+  Object* GetObject() const { return object_; }
+  /// The bits of the `StoredId` that an object which is gone had.
+  std::uint64_t GetLastId() const { return lastId_; }
+
+  /// Ends the object's own use; takes over the id.
+  void Detach(std::uint64_t lastId);
+
+  ObjectLink* Share() {
+    uses_.fetch_add(1, std::memory_order_relaxed);
+    return this;
+  }
+  void Release() {
+    if (uses_.fetch_sub(1, std::memory_order_acq_rel) == 1) Free();
+  }
+
+ private:
+  void Free();
+
+  Object* object_;
+  std::uint64_t lastId_ = 0;
+  std::atomic<std::uint32_t> uses_ = 1;
 };
 
 }  // namespace orvane_api
