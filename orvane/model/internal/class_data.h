@@ -5,7 +5,6 @@
 #include <string_view>
 
 #include "orvane/core/allocator.h"
-#include "orvane/core/map.h"
 #include "orvane/core/reference.h"
 #include "orvane/core/result.h"
 #include "orvane/core/transf.h"
@@ -18,11 +17,13 @@ namespace orvane_api {
 
 class Configuration;
 class IdTable;
+template <class Key, class Value>
+class Map;
 class RecentTexts;
 class TraverseContext;
 
-/// Says which field a call is about: the field itself, or the name that a caller gave for it. Accessors, reader and
-/// writer know the field, which saves the look-up.
+/// Says which field a call is about: the field itself, or the name that a caller gave for it. Accessors,
+/// reader and writer know the field, which saves the look-up.
 class FieldKey {
  public:
   FieldKey(FieldDescriptor* field) : field_(field) {}
@@ -40,14 +41,14 @@ class FieldKey {
 
 /// How a text is written to a field.
 struct TextOptions {
-  bool keepEmpty = false;           ///< An empty text is a value too, where the field can hold one.
-  bool markChanged = true;          ///< The document counts as changed.
-  bool isChecked = false;           ///< A parser has seen that XML allows all characters.
-  RecentTexts* recent = nullptr;    ///< Where equal texts are found again.
+  bool keepEmpty = false;         ///< An empty text is a value too, where the field can hold one.
+  bool markChanged = true;        ///< The document counts as changed.
+  bool isChecked = false;         ///< A parser has seen that XML allows all characters.
+  RecentTexts* recent = nullptr;  ///< Where equal texts are found again.
 };
 
-/// The store behind an object: its class, its place in the tree, its id and its values. A document has millions, so
-/// it holds nothing that most objects don't need: the rest is an extension.
+/// The store behind an object: its class, its place in the tree, its id and its values. A document has
+/// millions, so it holds nothing that most objects don't need: the rest is an extension.
 class ClassData : public Allocator {
  public:
   explicit ClassData(Object* object);
@@ -59,7 +60,8 @@ class ClassData : public Allocator {
 
   // --- Class ---
 
-  /// Binds the class on first use, which gives documents their stamps; null when no class has the object's value.
+  /// Binds the class on first use, which gives documents their stamps; null when no class has the object's
+  /// value.
   ClassDescriptorImpl* GetClass();
   short GetClassValue() const { return class_; }
   /// Each constructor of a class's chain calls it, so the last one counts.
@@ -68,8 +70,8 @@ class ClassData : public Allocator {
   void StampDocument(bool force, bool markChanged);
 
   // --- Values ---
-  // Each call that answers a result gives code 525 for a field that the class doesn't have. A refused write changes
-  // nothing.
+  // Each call that answers a result gives code 525 for a field that the class doesn't have. A refused write
+  // changes nothing.
 
   /// The field that a name means to this object, null when there is none.
   FieldDescriptor* FindField(FieldKey key, unsigned mask);
@@ -77,8 +79,8 @@ class ClassData : public Allocator {
   /// The records in the order in which their fields first got a value.
   std::span<FieldData> GetValues() const { return {values_, valueCount_}; }
   FieldData* FindValue(FieldDescriptor const* field) const;
-  /// The record of a field, made without a value when there is none. It moves when further records are made. Null
-  /// for a field that holds no values, like the id.
+  /// The record of a field, made without a value when there is none. It moves when further records are made.
+  /// Null for a field that holds no values, like the id.
   FieldData* GetOrAddValue(FieldDescriptor* field);
   /// Makes room for so many records in all, so that adding them takes one block of the right size.
   void ReserveValues(int count);
@@ -94,7 +96,8 @@ class ClassData : public Allocator {
   /// With `resolve`, references find their targets first, also in documents that have to be loaded.
   Result GetAttributeValue(FieldKey key, Array<Reference>& values, bool resolve = false,
                            Configuration* options = nullptr);
-  Result GetAttributeValue(FieldKey key, Reference& value, bool resolve = false, Configuration* options = nullptr);
+  Result GetAttributeValue(FieldKey key, Reference& value, bool resolve = false,
+                           Configuration* options = nullptr);
   Result GetAttributeValues(Map<String, String>& values);
 
   Result SetAttributeValue(FieldKey key, String const& value);
@@ -110,14 +113,15 @@ class ClassData : public Allocator {
 
   /// Appends to a list of references; the flag 2 refuses one that the list holds already.
   Result AddAttributeValue(FieldKey key, Reference const& value, unsigned flags = 0);
-  /// Replaces one entry of a list of references and leaves the others as they are; an empty reference takes the
-  /// entry out. Code 16 for an index outside the list.
+  /// Replaces one entry of a list of references and leaves the others as they are; an empty reference takes
+  /// the entry out. Code 16 for an index outside the list.
   Result SetReferenceAt(FieldKey key, int index, Reference const& value);
 
   Result ResetAttributeValue(FieldKey key);
   int HasField(FieldKey key, unsigned mask);
   int HasAttributeValue(FieldKey key, int& hasValue);
-  /// Warns of each required attribute that has no value and isn't among the names that the element was read with.
+  /// Warns of each required attribute that has no value and isn't among the names that the element was read
+  /// with.
   void CheckRequiredAttributes(Result& result, std::span<std::u16string_view const> present);
 
   /// The text of a "Transform" element, whose "type" says which numbers it holds.
@@ -151,13 +155,13 @@ class ClassData : public Allocator {
 
  private:
   enum Flag : std::uint32_t {
-    kBound = 1 << 0,            // the class was asked for, and a document has its stamps
+    kBound = 1 << 0,  // the class was asked for, and a document has its stamps
     kBeingDestroyed = 1 << 1,
-    kChanged = 1 << 2,          // on a root: its tree changed since it was read
-    kDeletesNetwork = 1 << 3,   // a document that takes those along that it refers to
-    kHasWrappers = 1 << 4,      // XPath has wrapped the object
-    kResetsPeers = 1 << 5,      // Java's collector destroys the object
-    kAwaitsPeer = 1 << 6,       // a document without its first Java reference
+    kChanged = 1 << 2,         // on a root: its tree changed since it was read
+    kDeletesNetwork = 1 << 3,  // a document that takes those along that it refers to
+    kHasWrappers = 1 << 4,     // XPath has wrapped the object
+    kResetsPeers = 1 << 5,     // Java's collector destroys the object
+    kAwaitsPeer = 1 << 6,      // a document without its first Java reference
   };
 
   /// Lies in front of the values, in the same block.

@@ -13,8 +13,9 @@
 
 namespace orvane_api {
 
-/// The value of a reference by URI: its text, its format and, once it is resolved, its target: an object, or the
-/// handles of what an adapter loaded. The layer that resolves and loads lies above and works on this record.
+/// The value of a reference by URI: its text, its format and, once it is resolved, its target: an object, or
+/// the handles of what an adapter loaded. The layer that resolves and loads lies above and works on this
+/// record.
 class ExternalRep : public Allocator {
  public:
   ExternalRep() = default;
@@ -34,11 +35,13 @@ class ExternalRep : public Allocator {
     if (isFragment_) out.push_back('#');
     text_.AppendTo(out);
   }
-  /// Stores the text unescaped. With `dropTarget` a former target is forgotten, also when the text stays the same.
+  /// Stores the text unescaped. With `dropTarget` a former target is forgotten, also when the text stays the
+  /// same.
   void SetString(std::u16string_view text, bool dropTarget);
   void SetString(String const& text, bool dropTarget) { SetString(text.View(), dropTarget); }
 
-  /// Asks the elements around the owner first: representations and files name the format of what they refer to.
+  /// Asks the elements around the owner first: representations and files name the format of what they refer
+  /// to.
   String GetFormat(Object* owner);
   void SetFormat(Object* owner, String const& format, bool notifyOwner);
   bool DetermineFormat(Object* owner, String& format, ExternalRep*& related);

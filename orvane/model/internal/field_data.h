@@ -13,8 +13,9 @@
 
 namespace orvane_api {
 
-/// One value of an object: the field that it belongs to and a slot that the field's `Storage` says how to read. A
-/// record whose value was taken away stays, since a field that was set and reset differs from one never set.
+/// One value of an object: the field that it belongs to and a slot that the field's `Storage` says how to
+/// read. A record whose value was taken away stays, since a field that was set and reset differs from one
+/// never set.
 ///
 /// It is plain memory that the object's store moves about and frees.
 class FieldData {
@@ -28,23 +29,23 @@ class FieldData {
   bool IsSet() const;
 
   // Each of these is for the storage that it names, while there is a value.
-  int GetInt() const { return slot_.integer; }                            // kInt, and the position of an enumeration's
-  double GetDouble() const { return slot_.real; }                         // kDouble
-  StoredNumbers GetNumbers() const { return slot_.numbers; }              // kInts, kDoubles
-  StoredText const& GetText() const { return slot_.text; }                // kText
+  int GetInt() const { return slot_.integer; }                // kInt, and the position of an enumeration's
+  double GetDouble() const { return slot_.real; }             // kDouble
+  StoredNumbers GetNumbers() const { return slot_.numbers; }  // kInts, kDoubles
+  StoredText const& GetText() const { return slot_.text; }    // kText
   /// The position among the field's allowed values, -1 for a text that isn't one of them.
-  int GetEnumeration() const;                                             // kEnumeration
+  int GetEnumeration() const;  // kEnumeration
   /// Of an id reference, or all of a list.
-  std::span<StoredId const> GetIds() const;                               // kIdRef, kIdRefs
+  std::span<StoredId const> GetIds() const;  // kIdRef, kIdRefs
   /// Of a reference by URI, or all of a list.
-  std::span<ExternalRep* const> GetURIs() const;                          // kUri, kUris
+  std::span<ExternalRep* const> GetURIs() const;  // kUri, kUris
 
   /// The single child, or the first of a list; null for none.
-  Object* GetElement() const;                                             // kElement, kElements
-  std::span<Object* const> GetElements() const;                           // kElement, kElements
-  void SetElement(Object* child);                                         // kElement
+  Object* GetElement() const;                    // kElement, kElements
+  std::span<Object* const> GetElements() const;  // kElement, kElements
+  void SetElement(Object* child);                // kElement
   /// The list of children, made when there is none.
-  ElementList& UseElementList();                                          // kElements
+  ElementList& UseElementList();  // kElements
 
   // Each of these replaces the value.
   void SetInt(int value);

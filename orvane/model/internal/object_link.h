@@ -9,8 +9,9 @@ namespace orvane_api {
 
 class Object;
 
-/// What references to an object hold in place of its address: it tells the object as long as that lives, and the id
-/// that it had in the end from then on. An object has one link at most, made when the first reference needs it.
+/// What references to an object hold in place of its address: it tells the object as long as that lives, and
+/// the id that it had in the end from then on. An object has one link at most, made when the first reference
+/// needs it.
 class ObjectLink : public Allocator {
  public:
   /// The first use belongs to the object itself.

@@ -8,8 +8,8 @@
 
 namespace orvane_api {
 
-/// An id as the field store holds it, in eight bytes: unset, empty, a number, a text, or an object whose current id it
-/// stands for. Plain memory like `StoredText`.
+/// An id as the field store holds it, in eight bytes: unset, empty, a number, a text, or an object whose
+/// current id it stands for. Plain memory like `StoredText`.
 class StoredId {
  public:
   StoredId() = default;  // unset
@@ -20,7 +20,9 @@ class StoredId {
   }
   static StoredId FromUTF16(std::u16string_view text);
   /// Takes over one use of the link.
-  static StoredId FromLink(ObjectLink* link) { return StoredId(reinterpret_cast<std::uint64_t>(link) | kLink); }
+  static StoredId FromLink(ObjectLink* link) {
+    return StoredId(reinterpret_cast<std::uint64_t>(link) | kLink);
+  }
   static StoredId FromBits(std::uint64_t bits) { return StoredId(bits); }
 
   std::uint64_t GetBits() const { return bits_; }
@@ -30,10 +32,13 @@ class StoredId {
   bool IsNumber() const { return (bits_ & 0xff) == kNumber; }
   bool IsLink() const { return (bits_ & 3) == kLink; }
   std::uint32_t GetNumber() const { return bits_ >> 32; }  // of a number only
-  ObjectLink* GetLink() const { return reinterpret_cast<ObjectLink*>(bits_ & ~std::uint64_t{kLink}); }  // of a link only
+  ObjectLink* GetLink() const {
+    return reinterpret_cast<ObjectLink*>(bits_ & ~std::uint64_t{kLink});
+  }  // of a link only
   Object* GetObject() const { return IsLink() ? GetLink()->GetObject() : nullptr; }
 
-  /// What it stands for: the id that a link's object has, or had in the end; any other id itself. Not a use of its own.
+  /// What it stands for: the id that a link's object has, or had in the end; any other id itself. Not a use
+  /// of its own.
   StoredId GetValue() const;
   Id ToId() const;
   /// The id's own text: "id5" for the number 5.

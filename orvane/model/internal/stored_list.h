@@ -10,8 +10,8 @@
 
 namespace orvane_api {
 
-/// A list in one block, as the field store holds it: eight bytes, null for an empty list. Plain memory: whoever holds
-/// one calls `Free` in the end, and sees to what the items own.
+/// A list in one block, as the field store holds it: eight bytes, null for an empty list. Plain memory:
+/// whoever holds one calls `Free` in the end, and sees to what the items own.
 template <class T>
 class StoredList {
   static_assert(std::is_trivially_copyable_v<T>);

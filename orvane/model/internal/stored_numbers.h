@@ -5,9 +5,9 @@
 
 namespace orvane_api {
 
-/// A list of numbers as the field store holds it: eight bytes, null for an empty list. In the block a 0 or 1 takes two
-/// bits, and a number of up to six decimals half of a double: transforms and coordinates consist of little else.
-/// Every double reads back bit by bit as it was.
+/// A list of numbers as the field store holds it: eight bytes, null for an empty list. In the block a 0 or 1
+/// takes two bits, and a number of up to six decimals half of a double: transforms and coordinates consist of
+/// little else. Every double reads back bit by bit as it was.
 ///
 /// Plain memory like `StoredText`, but never shared.
 class StoredNumbers {
@@ -16,7 +16,8 @@ class StoredNumbers {
   static StoredNumbers From(std::span<double const> values);
 
   int GetSize() const { return block_ ? block_->size : 0; }
-  /// Both copy the first numbers, as many as there are and the span takes. They are for the type that the numbers came in.
+  /// Both copy the first numbers, as many as there are and the span takes. They are for the type that the
+  /// numbers came in.
   void Read(std::span<int> values) const;
   void Read(std::span<double> values) const;
   void Free();

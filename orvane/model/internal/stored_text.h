@@ -9,11 +9,11 @@
 
 namespace orvane_api {
 
-/// A text as the field store holds it: eight bytes, in which up to seven bytes of UTF-8 lie themselves, longer ones in
-/// a block that equal values share by a use count. It is never changed, only replaced.
+/// A text as the field store holds it: eight bytes, in which up to seven bytes of UTF-8 lie themselves,
+/// longer ones in a block that equal values share by a use count. It is never changed, only replaced.
 ///
-/// It is plain memory: whoever holds one calls `Release` in the end, and `Share` for each further holder. Surrogates
-/// without their partner survive.
+/// It is plain memory: whoever holds one calls `Release` in the end, and `Share` for each further holder.
+/// Surrogates without their partner survive.
 class StoredText {
  public:
   StoredText() = default;
