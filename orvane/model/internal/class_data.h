@@ -47,6 +47,14 @@ struct TextOptions {
   RecentTexts* recent = nullptr;  ///< Where equal texts are found again.
 };
 
+/// Where the name of an object's element comes from, once it was read or asked for.
+enum class ElementName : std::uint16_t {
+  kUnset,
+  kOutputNameOfClass,
+  kNameOfField,
+  kOutputNameOfField,
+};
+
 /// The store behind an object: its class, its place in the tree, its id and its values. A document has
 /// millions, so it holds nothing that most objects don't need: the rest is an extension.
 class ClassData : public Allocator {
@@ -145,13 +153,30 @@ class ClassData : public Allocator {
   /// What a reference to this object holds, made on first use; the caller gets a use of its own.
   ObjectLink* ShareLink();
 
-  // --- Tree ---
+  // --- Tree: the store's own share of what ownership.h offers ---
 
   Object* GetOwner() const { return owner_; }
   Object* GetRoot() const;
-  StoredId GetStoredId() const { return id_; }
   /// Tells the root that its tree is no longer as it was read.
   void MarkRootChanged();
+  bool IsRootChanged() const;
+  void ToggleRootChanged();
+
+  StoredId GetStoredId() const { return id_; }
+  /// Takes over the id, by which the whole tree finds the object from now on.
+  void SetId(StoredId id);
+  /// Takes over the id of an object that is about to be attached: only then it is entered in the tree.
+  void SetIdAlone(StoredId id);
+  /// The object of this tree that has the id; null when none has.
+  Object* ResolveId(StoredId id) const;
+
+  ElementName GetElementName() const { return static_cast<ElementName>(elementName_); }
+  void SetElementName(ElementName name) { elementName_ = static_cast<std::uint16_t>(name); }
+
+  // For the tree's functions alone.
+  void SetOwner(Object* owner) { owner_ = owner; }
+  std::uint32_t GetPosition() const { return position_; }  // in the owner's list
+  void SetPosition(std::uint32_t position) { position_ = position; }
 
  private:
   enum Flag : std::uint32_t {

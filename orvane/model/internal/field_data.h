@@ -40,12 +40,15 @@ class FieldData {
   /// Of a reference by URI, or all of a list.
   std::span<ExternalRep* const> GetURIs() const;  // kUri, kUris
 
-  /// The single child, or the first of a list; null for none.
-  Object* GetElement() const;                    // kElement, kElements
-  std::span<Object* const> GetElements() const;  // kElement, kElements
-  void SetElement(Object* child);                // kElement
-  /// The list of children, made when there is none.
-  ElementList& UseElementList();  // kElements
+  /// The children, at most one in a single field. `UseElements` makes the value when there is none.
+  ElementList const& GetElements() const { return slot_.elements; }  // kElement, kElements
+  ElementList& UseElements() {                                       // kElement, kElements
+    field_ |= kHasValue;
+    return slot_.elements;
+  }
+  bool HoldsElements() const {
+    return HasValue() && (GetStorage() == Storage::kElement || GetStorage() == Storage::kElements);
+  }
 
   // Each of these replaces the value.
   void SetInt(int value);
@@ -76,8 +79,7 @@ class FieldData {
     StoredList<StoredId> ids;
     ExternalRep* uri;
     StoredList<ExternalRep*> uris;
-    Object* element;
-    ElementList* elements;
+    ElementList elements;
   };
 
   std::uintptr_t field_;
