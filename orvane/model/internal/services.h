@@ -33,8 +33,6 @@ struct DocumentServices {
   /// that it was given by `SetObject`, when it goes. Nodes from before the documents were ready are found in the list.
   void (*addPlugin)(LinkNode& node) = nullptr;
   void (*removePlugin)(void* descriptor) = nullptr;
-  /// Takes an object's extension `kPluginInstances` back when the object goes. Whoever sets one fills this in before.
-  void (*destroyPluginInstances)(void* instances) = nullptr;
 };
 
 /// What the Java binding does with the objects that Java programs hold.
