@@ -1,9 +1,9 @@
-# The package that `find_package(Orvane)` and pkg-config find. Headers in internal/ are the library's own.
+# The package that `find_package(Orvane)` and pkg-config find. Headers in internal/ and testing/ stay at home.
 include(CMakePackageConfigHelpers)
 
 install(TARGETS orvane EXPORT OrvaneTargets)
 install(DIRECTORY orvane TYPE INCLUDE FILES_MATCHING PATTERN "*.h"
-        PATTERN internal EXCLUDE PATTERN compiler EXCLUDE)
+        PATTERN internal EXCLUDE PATTERN testing EXCLUDE PATTERN compiler EXCLUDE)
 
 set(package_dir ${CMAKE_INSTALL_LIBDIR}/cmake/Orvane)
 install(EXPORT OrvaneTargets NAMESPACE Orvane:: DESTINATION ${package_dir})

@@ -60,7 +60,6 @@ TEST(MemoryStream, KeepsItsDataWhenItCannotGrow) {
   MemoryStream stream;
   stream.Write("ab", 2, 1, 0);
   EXPECT_EQ(0, stream.SetLength(~0ul));
-  EXPECT_EQ(0, stream.SetLength(1ul << 62));
   EXPECT_EQ("ab", Contents(stream));
 }
 

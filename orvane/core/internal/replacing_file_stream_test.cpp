@@ -123,7 +123,9 @@ TEST(ReplacingFileStream, LeavesAReadOnlyFileInAFolderThatCanBeWritten) {
   }
   EXPECT_THROW(Save(path, "new"), Exception);
   EXPECT_EQ("old", folder.Read("file"));
-  if (isAdministrator) ASSERT_EQ(0, seteuid(0));
+  if (isAdministrator) {
+    ASSERT_EQ(0, seteuid(0));
+  }
 }
 
 TEST(ReplacingFileStream, WritesPipesDirectly) {
