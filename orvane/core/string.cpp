@@ -1,6 +1,7 @@
 #include "orvane/core/string.h"
 
 #include <algorithm>
+#include <array>
 #include <climits>
 #include <cstdarg>
 #include <cstdio>
@@ -60,9 +61,8 @@ bool HavePrefix(A const* text, B const* prefix, std::size_t length) {
   return std::equal(prefix, prefix + length, text, [](B b, A a) { return ValueOf(a) == ValueOf(b); });
 }
 
-template <class Text>
 int IndexOrNone(std::size_t position) {
-  return position == Text::npos ? -1 : static_cast<int>(position);
+  return position == std::u16string_view::npos ? -1 : static_cast<int>(position);
 }
 
 struct Escape {
@@ -78,12 +78,17 @@ constexpr Escape kEscapes[] = {
     {u'\r', String::kEscapeLineBreaks, "&#xD;"},
 };
 
+/// The option of every unit that any option escapes.
+constexpr auto kEscapedBy = [] {
+  std::array<char, u'>' + 1> options{};
+  for (Escape const& escape : kEscapes) options[escape.unit] = escape.option;
+  return options;
+}();
+
 Escape const* FindEscape(char16_t unit, char options) {
-  if (unit > u'>') return nullptr;
-  for (Escape const& escape : kEscapes) {
-    if (escape.unit == unit) return escape.option & options ? &escape : nullptr;
-  }
-  return nullptr;
+  if (unit >= kEscapedBy.size() || !(kEscapedBy[unit] & options)) return nullptr;
+  return std::find_if(std::begin(kEscapes), std::end(kEscapes),
+                      [unit](Escape const& e) { return e.unit == unit; });
 }
 
 /// Gives the runs of plain text and the entities between them to the two functions, in order.
@@ -120,7 +125,7 @@ String MapCase(String const& text, IsCase isCase, ToCase toCase) {
 }  // namespace
 
 String::String(char16_t unit, int count) {
-  if (count > 0) SetText(Units(count, unit));
+  if (unit && count > 0) SetText(Units(count, unit));
 }
 
 String::String(char const* text, int length) {
@@ -231,11 +236,11 @@ String String::GetUTF8XMLString() const {
 String const& String::EmptyString() { return kEmptyString; }
 
 int String::Find(String const& needle) const {
-  return record_ ? IndexOrNone<std::u16string_view>(View().find(needle.View())) : -1;
+  return record_ ? IndexOrNone(View().find(needle.View())) : -1;
 }
 
 int String::FindLast(String const& needle) const {
-  return record_ ? IndexOrNone<std::u16string_view>(View().rfind(needle.View())) : -1;
+  return record_ ? IndexOrNone(View().rfind(needle.View())) : -1;
 }
 
 int String::StartsWith(String const& prefix) const { return View().starts_with(prefix.View()); }
@@ -268,7 +273,9 @@ String String::Format(char const* format, ...) {
   return String(text.c_str());
 }
 
-String String::Substring(int start) const { return Substring(start, std::max(GetLength() - start, 0)); }
+String String::Substring(int start) const {
+  return Substring(start, std::max(GetLength() - std::max(start, 0), 0));
+}
 
 String String::Substring(int start, int count) const {
   int length = GetLength();
@@ -335,20 +342,16 @@ int String::Compare(char16_t const* a, char16_t const* b) { return CompareTexts(
 int String::Compare(char const* a, char16_t const* b) { return CompareTexts(a, b); }
 int String::Compare(char16_t const* a, char const* b) { return CompareTexts(a, b); }
 
-int String::Find(char16_t const* text, char16_t unit) {
-  return IndexOrNone<std::u16string_view>(ViewOf(text).find(unit));
-}
+int String::Find(char16_t const* text, char16_t unit) { return IndexOrNone(ViewOf(text).find(unit)); }
 
 int String::Find(char16_t const* text, char const* needle) {
   if (!text) return -1;
   Units units;
   for (char byte : ViewOf(needle)) units += static_cast<char16_t>(ValueOf(byte));
-  return IndexOrNone<std::u16string_view>(ViewOf(text).find(units));
+  return IndexOrNone(ViewOf(text).find(units));
 }
 
-int String::FindLast(char16_t const* text, char16_t unit) {
-  return IndexOrNone<std::u16string_view>(ViewOf(text).rfind(unit));
-}
+int String::FindLast(char16_t const* text, char16_t unit) { return IndexOrNone(ViewOf(text).rfind(unit)); }
 
 int String::StartsWith(char16_t const* text, char16_t const* prefix) {
   return ViewOf(text).starts_with(ViewOf(prefix));
@@ -471,8 +474,13 @@ void String::Rewrite(int kept, std::size_t added, Write write) {
   char16_t* text = record_->GetText();
   write(text + kept);
   text[length] = 0;
-  if (record_->length != kCounted) record_->length = static_cast<int>(length);
-  if (char* narrow = record_->narrow.exchange(nullptr)) Allocator::deallocate(narrow);
+  if (record_->length.load(std::memory_order_relaxed) != kCounted) {
+    record_->length.store(static_cast<int>(length), std::memory_order_relaxed);
+  }
+  if (char* narrow = record_->narrow.load(std::memory_order_relaxed)) {
+    record_->narrow.store(nullptr, std::memory_order_relaxed);
+    Allocator::deallocate(narrow);
+  }
   if (old) Free(old);
 }
 
@@ -495,10 +503,7 @@ String operator+(char const* a, String const& b) { return String(a) + b; }
 
 int Equal(char const* a, char const* b) { return ViewOf(a) == ViewOf(b); }
 int Equal(char16_t const* a, char16_t const* b) { return ViewOf(a) == ViewOf(b); }
-int Equal(char16_t const* a, char const* b) {
-  if (String::IsEmpty(a) || String::IsEmpty(b)) return String::IsEmpty(a) && String::IsEmpty(b);
-  return CompareTexts(a, b) == 0;
-}
+int Equal(char16_t const* a, char const* b) { return CompareTexts(a, b) == 0; }
 
 int IsValidXMLCharacter(char16_t unit) {
   return unit == 0 || unit >= 0x20 || unit == u'\t' || unit == u'\n' || unit == u'\r';

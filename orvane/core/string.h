@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <cstring>
 #include <string_view>
 #include <utility>
 
@@ -189,7 +190,12 @@ class ORVANE_EXPORT String {
   Record* record_ = nullptr;
 };
 
-inline bool operator==(String const& a, String const& b) { return a.View() == b.View(); }
+inline bool operator==(String const& a, String const& b) {
+  int length = a.GetLength();
+  if (length != b.GetLength()) return false;
+  return length == 0 || std::memcmp(static_cast<char16_t const*>(a), static_cast<char16_t const*>(b),
+                                    length * sizeof(char16_t)) == 0;
+}
 ORVANE_EXPORT bool operator==(String const& a, char const* b);
 inline bool operator==(String const& a, char16_t const* b) {
   return a.View() == std::u16string_view(b, String::GetStringLength(b));

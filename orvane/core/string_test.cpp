@@ -77,10 +77,10 @@ TEST(StringTest, SetReportsFaultsByThrowingOnlyWhenThereIsNoTextToKeep) {
       {"abc", 3, 7, 19},
       {"\x80", 1, String::kUtf8, 528},
   };
-  for (auto const& [data, length, encoding, thrown] : cases) {
-    EXPECT_EQ(CodeThrownBy([&] { String().Set(data, length, encoding); }), thrown);
+  for (auto const& fault : cases) {
+    EXPECT_EQ(CodeThrownBy([&] { String().Set(fault.data, fault.length, fault.encoding); }), fault.thrown);
     String text("x");
-    EXPECT_EQ(text.Set(data, length, encoding), 0);
+    EXPECT_EQ(text.Set(fault.data, fault.length, fault.encoding), 0);
     EXPECT_EQ(text, "x");
   }
   EXPECT_EQ(CodeThrownBy([] { String("\x80", 1, String::kUtf8); }), 528);

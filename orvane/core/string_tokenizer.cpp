@@ -12,7 +12,7 @@ char16_t const* StringTokenizer::NextToken() {
   std::size_t start = text_.find_first_not_of(delimiters_, position_);
   position_ = std::min(text_.find_first_of(delimiters_, start), text_.size());
   if (start == text_.npos) return nullptr;
-  token_ = String(text_.substr(start, position_ - start));
+  token_.Set(text_.data() + start, static_cast<int>(position_ - start));
   return token_;
 }
 
