@@ -15,14 +15,15 @@ enum FieldMask : unsigned { kAttributes = 2, kElements = 4, kContent = 8, kAllFi
 
 /// One class of elements: its names, its place among the other classes and its fields.
 ///
-/// The registry owns the descriptors. One that a look-up has answered stays valid until `Reset` or `Terminate`
-/// takes its class away. Copies share one description.
+/// The registry owns the descriptors. One that a look-up has answered stays valid until `Reset` or
+/// `Terminate` takes its class away. Copies share one description.
 class ORVANE_EXPORT ClassDescriptor {
  public:
   ClassDescriptor(ClassDescriptor const&) = default;
   ClassDescriptor& operator=(ClassDescriptor const&) = default;
 
-  /// Finds a class by its name, by prefix and name, or by namespace URI, ":" and name; null when there is none.
+  /// Finds a class by its name, by prefix and name, or by namespace URI, ":" and name; null when there is
+  /// none.
   static ClassDescriptor* FindByName(String const& name);
   static ClassDescriptor* FindByClass(short classValue);
   static ClassDescriptor* GetClassDescriptor(int index);
@@ -90,6 +91,16 @@ class ORVANE_EXPORT ClassDescriptor {
   explicit ClassDescriptor(ClassDescriptorImpl* impl) : impl_(impl) {}
 
   ClassDescriptorImpl* impl_;
+};
+
+/// What a `LinkNode` of a class hands to its function, which describes the class in the descriptor and
+/// answers 1.
+struct ClassRegistrationRecord {
+  int m_iTag;
+  ClassDescriptor* m_pDescriptor;
+  /// The function stores where its class value is kept; the value is written there once the class is
+  /// registered.
+  short* m_pClassId;
 };
 
 }  // namespace orvane_api

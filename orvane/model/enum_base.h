@@ -10,7 +10,7 @@ class EnumTable;
 /// A value of one enumeration: an entry of the enumeration's table of texts, or a text outside it.
 class ORVANE_EXPORT EnumBase {
  public:
-  virtual ~EnumBase();
+  virtual ~EnumBase() = default;
 
   /// Answers 0 and changes nothing for a text outside the table; null and an empty `String` mean "unset".
   virtual int Set(char const* value);
@@ -33,8 +33,8 @@ class ORVANE_EXPORT EnumBase {
   /// Keep a text outside the table as it is. Null and an empty `String` mean "unset".
   EnumBase(EnumTable const& table, char const* text);
   EnumBase(EnumTable const& table, String const& text);
-  EnumBase(EnumBase const& other);
-  EnumBase& operator=(EnumBase const& other);
+  EnumBase(EnumBase const&) = default;
+  EnumBase& operator=(EnumBase const&) = default;
 
   /// Both refuse a text outside the table with an `Exception` of code 2.
   void Assign(char const* text);
@@ -46,7 +46,7 @@ class ORVANE_EXPORT EnumBase {
  private:
   EnumTable const* table_ = nullptr;
   int position_ = -1;
-  String* other_ = nullptr;  // a text outside the table
+  String other_;  // a text outside the table
 };
 
 }  // namespace orvane_api

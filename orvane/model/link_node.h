@@ -4,15 +4,15 @@
 
 namespace orvane_api {
 
-/// Announces a class or a plug-in to the library. A global instance is enough: the registries call its function
-/// when somebody first needs what it registers, also when its library is loaded late, and take that away again
-/// when the instance goes.
+/// Announces a class or a plug-in to the library. A global instance is enough: the registries call its
+/// function when somebody first needs what it registers, also when its library is loaded late, and take that
+/// away again when the instance goes.
 class ORVANE_EXPORT LinkNode {
  public:
   enum Kind { kClass = 0, kPlugin = 1 };
 
-  /// `registration` answers nonzero when it described its class (given a `ClassRegistration`) or its plug-in
-  /// (given a `PluginDescriptor`).
+  /// `registration` answers nonzero when it described its class (given a `ClassRegistrationRecord`) or its
+  /// plug-in (given a `PluginDescriptor`).
   LinkNode(int (*registration)(void*), int kind);
   LinkNode(LinkNode const&) = delete;
   LinkNode& operator=(LinkNode const&) = delete;
@@ -33,6 +33,7 @@ class ORVANE_EXPORT LinkNode {
   int kind_;
   void* registered_ = nullptr;
   bool done_ = false;
+  bool isPending_ = true;  // the registry hasn't called it yet
 };
 
 }  // namespace orvane_api

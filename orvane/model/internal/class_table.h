@@ -26,6 +26,11 @@ struct NamespaceTable {
 };
 inline constexpr NamespaceTable kMainNamespace = {"/Schemas/ORVANESchema", ""};
 
+/// The URI of a namespace, and class names as they are registered: each with its namespace's URI and ":" in
+/// front.
+String GetURI(NamespaceTable const& space);
+String Qualify(NamespaceTable const* space, char const* names);
+
 struct FieldTable {
   char const* name;         // "" for the children without a field of their own
   std::int16_t kind = 0;    // a `FieldKind`; not read for enumerations
@@ -74,7 +79,8 @@ class ModuleNode {
   friend class ClassDescriptorNameMap;
 
   ModuleTable const& table_;
-  ModuleNode* next_;
+  ModuleNode* next_ = nullptr;
+  bool isPending_ = true;
 };
 
 }  // namespace orvane_api

@@ -22,6 +22,9 @@ class EnumTable {
   char const* GetName() const { return name_; }
   int GetKind() const { return *kind_; }
 
+  /// The position of a text, or -1.
+  int Find(char const* text) const;
+
   /// Each text once as a `String`, made on first use. They live as long as the library, so a value may keep
   /// the address of its text.
   ValueTable const& GetValues() const;

@@ -1,14 +1,21 @@
 #pragma once
 
+#include <atomic>
 #include <cstdint>
+#include <memory>
 #include <string_view>
 
+#include "orvane/core/allocator.h"
 #include "orvane/core/array.h"
 #include "orvane/core/string.h"
+#include "orvane/model/internal/class_link.h"
+#include "orvane/model/internal/lasting.h"
+#include "orvane/model/internal/value_table.h"
 
 namespace orvane_api {
 
 class ClassDescriptorImpl;
+struct FieldTable;
 
 /// What a field is. Enumerations have kinds of their own, above `kLastPlainKind`.
 enum FieldKind : int {
@@ -33,9 +40,9 @@ enum FieldKind : int {
 
 /// How the values of a field are held: all that the field store needs to know of kind, class and length.
 enum class Storage : std::uint8_t {
-  kNone,      // can't hold a value
-  kInt,       // one number or logical
-  kInts,      // a fixed or free number of them
+  kNone,  // can't hold a value
+  kInt,   // one number or logical
+  kInts,  // a fixed or free number of them
   kDouble,
   kDoubles,
   kText,
@@ -44,26 +51,32 @@ enum class Storage : std::uint8_t {
   kIdRefs,
   kElement,
   kElements,
-  kUri,       // one reference by URI, external references included
+  kUri,  // one reference by URI, external references included
   kUris,
 };
 
-/// One field of a class. Every stored value is keyed by its field, so a descriptor stays where it is as long as
-/// any object may hold a value for it.
-class FieldDescriptor {
+/// One field of a class. Every stored value is keyed by its field, so a descriptor lives as long as its
+/// class, and the storage of a registered field never changes: where a change would need that, another
+/// descriptor takes its place and this one stays behind for the values that are there.
+///
+/// Any thread may read a field while its class changes; references to its texts stay valid.
+class FieldDescriptor : public Allocator {
  public:
-  FieldDescriptor(ClassDescriptorImpl* owner, String const& name, int kind, String const& prefix, bool lowerCase);
+  FieldDescriptor(ClassDescriptorImpl* owner, String const& name, int kind, String const& prefix,
+                  bool lowerCase);
+  FieldDescriptor(ClassDescriptorImpl* owner, FieldTable const& table, bool lowerCase);
 
   int GetType() const { return kind_; }
   Storage GetStorage() const { return storage_; }
   String const& GetName() const { return name_; }
   /// The name without "Ref" or "Refs", by which a reference is known to callers.
-  String const& GetBaseName() const { return baseName_; }
-  String const& GetOutputName() const { return outputName_; }
+  String const& GetBaseName() const { return baseName_.IsEmpty() ? name_ : baseName_; }
+  String const& GetOutputName() const { return Or(outputName_, name_); }
   String const& GetNamespacePrefix() const { return prefix_; }
-  String const& GetDefault() const { return default_; }
-  String const& GetClassName() const { return className_; }
-  bool HasDefault() const { return !default_.IsEmpty(); }
+  String const& GetDefault() const { return Or(default_, String::EmptyString()); }
+  /// The class of the field's values as it was registered; empty where several are allowed.
+  String const& GetClassName() const;
+  bool HasDefault() const { return !GetDefault().IsEmpty(); }
   /// The number of values: 1 for most fields, 0 for a list of any length.
   int GetLength() const { return length_; }
   ClassDescriptorImpl* GetOwner() const { return owner_; }
@@ -81,26 +94,34 @@ class FieldDescriptor {
   bool GetDeprecated() const { return isDeprecated_; }
   /// Children are written without their ids.
   bool GetSuppressId() const { return suppressesId_; }
-  bool Admits(unsigned mask) const;
+  /// Whether a query for these fields, a `FieldMask`, means this one too.
+  bool Admits(unsigned mask) const { return (groups_ & mask) != 0; }
 
   bool SetClass(String const& className, bool searchAllNamespaces);
   void SetClass(ClassDescriptorImpl* fieldClass);
   bool SetAllowedClasses(String const& classNames);
   bool SetDefault(String const& value);
+  /// Appends to the values allowed so far.
   bool SetAllowedValues(Array<String> const& values);
   bool SetLength(int length);
   void SetRequired(bool required) { isRequired_ = required; }
   void SetDeprecated(bool deprecated) { isDeprecated_ = deprecated; }
+  /// Takes over everything but the names and the owner.
+  void SetOptions(FieldDescriptor const& other);
 
   /// The class that elements or targets of references must have; null when the field leaves it open.
   ClassDescriptorImpl* GetFieldClass();
   /// The value of that class, -999 when there is none.
   short GetClassValue();
   bool IsAllowedClass(ClassDescriptorImpl* targetClass);
-  Array<String> const& GetAllowedValues() const { return allowedValues_; }
+  /// Their addresses stay valid as long as the field.
+  Array<String> const& GetAllowedValues() const;
   /// The position of a text among the allowed values, -1 when it isn't one of them.
   int FindAllowedValue(std::u16string_view text) const;
 
+  bool HasExactName(std::u16string_view text) const {
+    return text == GetOutputName().View() || text == name_.View();
+  }
   /// The lenient comparison of names: "Name" or "material" for the fields "name" and "materialRef".
   bool MatchesName(std::u16string_view text, unsigned mask) const;
 
@@ -108,6 +129,48 @@ class FieldDescriptor {
   static FieldDescriptor* GetIdField();
   static FieldDescriptor* GetLoadField();
   static FieldDescriptor* GetLocationField();
+
+ private:
+  friend class ClassDescriptorImpl;
+
+  static String const& Or(Lasting<String> const& text, String const& fallback) {
+    String const* set = text.Get();
+    return set ? *set : fallback;
+  }
+  /// Tells the accessors of a generated class where this field is, if it has any.
+  void SetPlace(std::atomic<FieldDescriptor*>* place) {
+    place_ = place;
+    if (place) *place = this;
+  }
+  /// To be called after each change that the storage depends on.
+  void FindStorage();
+  ClassDescriptorImpl* FindFieldClass();
+  Array<String> GetAllowedClassNames() const;
+
+  ClassDescriptorImpl* owner_;
+  String name_;
+  String baseName_;  // empty when it is the name
+  String prefix_;
+  Lasting<String> outputName_;
+  mutable Lasting<String> className_;  // or the names of the allowed classes
+  Lasting<String> default_;
+  Lasting<std::shared_ptr<ValueTable const>> allowedValues_;
+  ClassLink fieldClass_;
+  FieldTable const* table_ = nullptr;  // of a generated class
+  std::atomic<FieldDescriptor*>* place_ =
+      nullptr;  // where the accessors of a generated class find this field
+  std::atomic<int> kind_;
+  std::atomic<int> length_ = 1;
+  std::atomic<Storage> storage_ = Storage::kNone;
+  std::uint8_t groups_ = 0;
+  bool isContent_;
+  std::atomic<bool> isList_ = false;
+  std::atomic<bool> isLegacy_ = false;
+  std::atomic<bool> isRequired_ = false;
+  std::atomic<bool> isDeprecated_ = false;
+  std::atomic<bool> suppressesId_ = false;
+  std::atomic<bool> hasAllowedClasses_ = false;
+  std::atomic<bool> searchesAllNamespaces_ = false;
 };
 
 }  // namespace orvane_api

@@ -14,11 +14,12 @@ class FieldDescriptor;
 class LinkNode;
 class Object;
 
-/// What objects need from the documents above them. The documents fill it in when the library is loaded; until then
-/// references don't resolve, options have their defaults, and saving answers that it isn't implemented.
+/// What objects need from the documents above them. The documents fill it in when the library is loaded;
+/// until then references don't resolve, options have their defaults, and saving answers that it isn't
+/// implemented.
 struct DocumentServices {
-  void (*resolve)(ExternalRep& value, Object* owner, FieldDescriptor* field, Configuration* options, int loadFlag,
-                  Result& result) = nullptr;
+  void (*resolve)(ExternalRep& value, Object* owner, FieldDescriptor* field, Configuration* options,
+                  int loadFlag, Result& result) = nullptr;
   /// Gives documents back that a reference held.
   void (*release)(String const& format, Array<Handle>& handles) = nullptr;
   Result (*save)(Object* object, String const& uri, Configuration* options) = nullptr;
@@ -29,8 +30,9 @@ struct DocumentServices {
   void (*setOption)(Configuration* options, char const* path, char const* value) = nullptr;
   /// Whether empty attributes count as set.
   bool (*keepsEmptyAttributes)() = nullptr;
-  /// A node of the kind `kPlugin` calls the first at the end of its construction, and the second, with the descriptor
-  /// that it was given by `SetObject`, when it goes. Nodes from before the documents were ready are found in the list.
+  /// A node of the kind `kPlugin` calls the first at the end of its construction, and the second, with the
+  /// descriptor that it was given by `SetObject`, when it goes. Nodes from before the documents were ready
+  /// are found in the list.
   void (*addPlugin)(LinkNode& node) = nullptr;
   void (*removePlugin)(void* descriptor) = nullptr;
 };

@@ -1,0 +1,53 @@
+#include "orvane/model/link_node.h"
+
+#include <mutex>
+
+#include "orvane/model/internal/class_registry.h"
+#include "orvane/model/internal/services.h"
+
+namespace orvane_api {
+namespace {
+
+// Set before any node is constructed: they need no code at start-up.
+constinit LinkNode* head = nullptr;
+constinit LinkNode* tail = nullptr;
+
+}  // namespace
+
+LinkNode::LinkNode(int (*registration)(void*), int kind) : registration_(registration), kind_(kind) {
+  {
+    std::lock_guard lock(ClassDescriptorNameMap::Get().GetMutex());
+    previous_ = tail;
+    (tail ? tail->next_ : head) = this;
+    tail = this;
+  }
+  if (kind_ == kClass) {
+    ClassDescriptorNameMap::Get().Announce(*this);
+  } else if (auto add = GetDocumentServices().addPlugin) {
+    add(*this);
+  }
+}
+
+LinkNode::~LinkNode() {
+  {
+    std::lock_guard lock(ClassDescriptorNameMap::Get().GetMutex());
+    (previous_ ? previous_->next_ : head) = next_;
+    (next_ ? next_->previous_ : tail) = previous_;
+  }
+  if (!registered_) return;
+  if (kind_ == kClass) {
+    ClassDescriptorNameMap::Get().Withdraw(*this);
+  } else if (auto remove = GetDocumentServices().removePlugin) {
+    remove(registered_);
+  }
+}
+
+LinkNode* LinkNode::GetHeadNode() { return head; }
+
+int LinkNode::Call(void* argument) {
+  int answer = registration_ ? registration_(argument) : 0;
+  if (answer) done_ = true;
+  return answer;
+}
+
+}  // namespace orvane_api
