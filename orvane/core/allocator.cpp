@@ -1,24 +1,84 @@
 #include "orvane/core/allocator.h"
 
+#include <array>
+#include <cstdint>
 #include <cstdlib>
 #include <cstring>
+#include <mutex>
+#include <new>
+#include <unordered_set>
+
+#include "orvane/core/internal/slabs.h"
 
 namespace orvane_api {
+namespace {
 
-AllocatorBase* Allocator::pAllocatorBase = nullptr;
-DeAllocatorBase* Allocator::pDeAllocatorBase = nullptr;
+/// The blocks that came from malloc. Handlers that are registered later must never see them.
+class HeapBlocks {
+ public:
+  void* Allocate(std::size_t size) {
+    void* block = std::malloc(size);
+    if (!block) return nullptr;
+    Shard& shard = ShardOf(block);
+    std::lock_guard lock(shard.mutex);
+    try {
+      shard.blocks.insert(Hide(block));
+    } catch (std::bad_alloc const&) {
+      std::free(block);
+      return nullptr;
+    }
+    return block;
+  }
+
+  /// Answers whether the block was one of these.
+  bool Remove(void* block) {
+    Shard& shard = ShardOf(block);
+    std::lock_guard lock(shard.mutex);
+    return shard.blocks.erase(Hide(block)) != 0;
+  }
+
+ private:
+  struct Shard {
+    std::mutex mutex;
+    std::unordered_set<std::uintptr_t> blocks;
+  };
+
+  // A leak checker that met the address here would take the block for one in use.
+  static std::uintptr_t Hide(void* block) { return ~reinterpret_cast<std::uintptr_t>(block); }
+
+  Shard& ShardOf(void* block) {
+    return shards_[reinterpret_cast<std::uintptr_t>(block) / 4096 % shards_.size()];
+  }
+
+  std::array<Shard, 61> shards_;
+};
+
+HeapBlocks& GetHeapBlocks() {
+  static auto& blocks = *new HeapBlocks;  // never destroyed: other global objects free theirs at exit
+  return blocks;
+}
+
+}  // namespace
+
+constinit std::atomic<AllocatorBase*> Allocator::pAllocatorBase = nullptr;
+constinit std::atomic<DeAllocatorBase*> Allocator::pDeAllocatorBase = nullptr;
 
 void Allocator::RegisterHandlers(AllocatorBase* allocator, DeAllocatorBase* deallocator) {
+  pDeAllocatorBase = deallocator;  // first, for whoever frees what the new allocator gave
   pAllocatorBase = allocator;
-  pDeAllocatorBase = deallocator;
 }
 
 void* Allocator::allocate(std::size_t size) noexcept {
-  return pAllocatorBase ? pAllocatorBase->allocate(size) : std::malloc(size);
+  if (AllocatorBase* allocator = GetAllocator()) return allocator->allocate(size);
+  if (void* block = slabs::Allocate(size)) return block;
+  return GetHeapBlocks().Allocate(size);
 }
 
 void Allocator::deallocate(void* block) noexcept {
-  if (pDeAllocatorBase) return pDeAllocatorBase->deallocate(block);
+  if (slabs::Owns(block)) return slabs::Deallocate(block);
+  bool fromHeap = block && GetHeapBlocks().Remove(block);
+  DeAllocatorBase* deallocator = GetDeAllocator();
+  if (deallocator && !fromHeap) return deallocator->deallocate(block);
   std::free(block);
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <cstddef>
 
 #include "orvane/core/export.h"
@@ -48,8 +49,8 @@ class ORVANE_EXPORT Allocator {
   static void operator delete(void*, void*) noexcept {}
 
  private:
-  static AllocatorBase* pAllocatorBase;
-  static DeAllocatorBase* pDeAllocatorBase;
+  static std::atomic<AllocatorBase*> pAllocatorBase;
+  static std::atomic<DeAllocatorBase*> pDeAllocatorBase;
 };
 
 }  // namespace orvane_api

@@ -1,0 +1,327 @@
+#include "orvane/core/internal/slabs.h"
+
+#include <sys/mman.h>
+
+#include <array>
+#include <cstdint>
+#include <mutex>
+#include <new>
+#include <utility>
+
+namespace orvane_api::slabs {
+namespace {
+
+// The range of addresses is divided into chunks, a chunk into slabs, a slab into blocks of one size. A chunk
+// is one huge page, where the system has them: it is taken from the system and given back as a whole, since
+// small pages would cost more time than everything else here.
+constexpr std::size_t kSlabSize = 64 << 10;
+constexpr std::size_t kChunkSize = 2 << 20;
+constexpr std::size_t kRangeSize = std::size_t{64} << 30;
+constexpr int kSlabsInChunk = kChunkSize / kSlabSize;
+
+// So many empty chunks keep their memory for the next document.
+constexpr int kKeptChunks = 16;
+
+// So many blocks go back at once from a thread that frees more than it takes.
+constexpr int kBatch = 256;
+
+// Block sizes rise by 16 up to 512, then in four steps for each doubling.
+constexpr auto kBlockSizes = [] {
+  std::array<std::uint16_t, 48> sizes{};
+  std::size_t size = 0, step = 16;
+  for (auto& entry : sizes) {
+    if (size >= 512 && (size & (size - 1)) == 0) step = size / 4;
+    entry = size += step;
+  }
+  return sizes;
+}();
+constexpr std::size_t kLargestBlock = kBlockSizes.back();
+
+// The size class for each multiple of 16 bytes.
+constexpr auto kSizeClasses = [] {
+  std::array<std::uint8_t, kLargestBlock / 16 + 1> classes{};
+  for (std::size_t i = 0, sizeClass = 0; i < classes.size(); ++i) {
+    if (i * 16 > kBlockSizes[sizeClass]) ++sizeClass;
+    classes[i] = sizeClass;
+  }
+  return classes;
+}();
+
+struct Block {
+  Block* next;
+};
+
+/// Blocks to give out: those that came back, then those never used.
+struct Supply {
+  Block* returned;
+  char* unused;
+  char* end;
+
+  bool IsEmpty() const { return !returned && unused == end; }
+
+  void* Take(std::size_t blockSize) {
+    if (returned) return std::exchange(returned, returned->next);
+    return std::exchange(unused, unused + blockSize);
+  }
+};
+
+struct Slab {
+  Supply supply;
+  Slab* next;
+  Slab* previous;
+  std::uint32_t blocksOut;  // in use, or at hand in a thread
+  std::uint32_t sizeClass;
+};
+
+struct Chunk {
+  Slab* empty;
+  int emptyCount;
+  Chunk* next;
+  Chunk* previous;
+};
+
+template <class T>
+struct List {
+  T* first = nullptr;
+
+  void Add(T* item) {
+    item->previous = nullptr;
+    item->next = first;
+    if (first) first->previous = item;
+    first = item;
+  }
+  void Remove(T* item) {
+    (item->previous ? item->previous->next : first) = item->next;
+    if (item->next) item->next->previous = item->previous;
+  }
+};
+
+extern "C" [[gnu::weak]] void __asan_init();
+
+/// Reserved for the life of the process; empty when the system refuses it, and under AddressSanitizer, which
+/// watches only the blocks of malloc.
+struct Range {
+  std::uintptr_t begin = 0;
+  std::uintptr_t end = 0;
+
+  Range() {
+    if (&__asan_init) return;
+    void* reserved =
+        mmap(nullptr, kRangeSize + kChunkSize, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    if (reserved == MAP_FAILED) return;
+    begin = (reinterpret_cast<std::uintptr_t>(reserved) / kChunkSize + 1) * kChunkSize;
+    end = begin + kRangeSize;
+    madvise(reserved, kRangeSize + kChunkSize, MADV_HUGEPAGE);
+  }
+};
+
+// Made before the constructors of other global objects ask for memory.
+[[gnu::init_priority(101)]] Range const range;
+
+// The records of everything in the range. The system provides the pages as they are used.
+Chunk chunks[kRangeSize / kChunkSize];
+Slab slabs[kRangeSize / kSlabSize];
+
+Slab* SlabOf(void const* block) {
+  return slabs + (reinterpret_cast<std::uintptr_t>(block) - range.begin) / kSlabSize;
+}
+
+char* MemoryOf(Slab const* slab) { return reinterpret_cast<char*>(range.begin + (slab - slabs) * kSlabSize); }
+char* MemoryOf(Chunk const* chunk) {
+  return reinterpret_cast<char*>(range.begin + (chunk - chunks) * kChunkSize);
+}
+
+/// The slabs that hold no blocks.
+class EmptySlabs {
+ public:
+  /// Hands over all that one chunk has: what a thread builds together then lies together.
+  Slab* Take() {
+    std::lock_guard lock(mutex_);
+    if (Chunk* chunk = warm_.first) {
+      warm_.Remove(chunk);
+      if (chunk->emptyCount == kSlabsInChunk) --keptCount_;
+      return HandOver(chunk);
+    }
+    if (!cold_.first && !AddChunk()) return nullptr;
+    Chunk* chunk = cold_.first;
+    cold_.Remove(chunk);
+    return HandOver(chunk);
+  }
+
+  void Give(Slab* slab) {
+    std::unique_lock lock(mutex_);
+    Chunk* chunk = chunks + (slab - slabs) / kSlabsInChunk;
+    if (!chunk->empty) warm_.Add(chunk);
+    Add(slab, chunk);
+    if (chunk->emptyCount < kSlabsInChunk) return;
+    if (keptCount_ < kKeptChunks) {
+      ++keptCount_;
+      return;
+    }
+    warm_.Remove(chunk);
+    lock.unlock();
+    madvise(MemoryOf(chunk), kChunkSize, MADV_DONTNEED);
+    lock.lock();
+    cold_.Add(chunk);
+  }
+
+ private:
+  static void Add(Slab* slab, Chunk* chunk) {
+    slab->next = std::exchange(chunk->empty, slab);
+    ++chunk->emptyCount;
+  }
+
+  static Slab* HandOver(Chunk* chunk) {
+    chunk->emptyCount = 0;
+    return std::exchange(chunk->empty, nullptr);
+  }
+
+  bool AddChunk() {
+    Chunk* chunk = chunks + chunkCount_;
+    if (range.begin + chunkCount_ * kChunkSize == range.end) return false;
+    if (mprotect(MemoryOf(chunk), kChunkSize, PROT_READ | PROT_WRITE) != 0) return false;
+    for (int i = kSlabsInChunk; i-- > 0;) Add(slabs + chunkCount_ * kSlabsInChunk + i, chunk);
+    cold_.Add(chunk);
+    ++chunkCount_;
+    return true;
+  }
+
+  std::mutex mutex_;
+  List<Chunk> warm_;
+  List<Chunk> cold_;
+  std::size_t chunkCount_ = 0;
+  int keptCount_ = 0;
+};
+constinit EmptySlabs emptySlabs;
+
+/// The slabs of one size that have blocks to give out.
+class alignas(64) Store {
+ public:
+  /// Hands over all that one slab has.
+  Supply Take() {
+    std::lock_guard lock(mutex_);
+    Slab* slab = slabs_.first;
+    if (!slab) return {};
+    slabs_.Remove(slab);
+    slab->blocksOut = kSlabSize / kBlockSizes[slab->sizeClass];
+    return std::exchange(slab->supply, {});
+  }
+
+  /// Takes back up to `count` blocks from the front of a list, and answers the rest of it.
+  Block* Give(Block* blocks, int count) {
+    Slab* emptied = nullptr;
+    std::unique_lock lock(mutex_);
+    for (; blocks && count > 0; --count) {
+      Block* block = std::exchange(blocks, blocks->next);
+      Slab* slab = SlabOf(block);
+      if (slab->supply.IsEmpty()) slabs_.Add(slab);
+      block->next = std::exchange(slab->supply.returned, block);
+      if (--slab->blocksOut > 0) continue;
+      slabs_.Remove(slab);
+      slab->next = std::exchange(emptied, slab);
+    }
+    lock.unlock();
+    while (emptied) emptySlabs.Give(std::exchange(emptied, emptied->next));
+    return blocks;
+  }
+
+ private:
+  std::mutex mutex_;
+  List<Slab> slabs_;
+};
+constinit std::array<Store, kBlockSizes.size()> stores;
+
+/// What a thread has at hand, so that it seldom needs a lock.
+class ThreadCache {
+ public:
+  ~ThreadCache() {
+    for (std::size_t sizeClass = 0; sizeClass < shelves_.size(); ++sizeClass) {
+      Supply& supply = shelves_[sizeClass].supply;
+      while (!supply.IsEmpty())
+        stores[sizeClass].Give(static_cast<Block*>(supply.Take(kBlockSizes[sizeClass])), 1);
+    }
+    while (slabs_) emptySlabs.Give(std::exchange(slabs_, slabs_->next));
+  }
+
+  void* Allocate(int sizeClass) {
+    Shelf& shelf = shelves_[sizeClass];
+    if (shelf.supply.IsEmpty()) {
+      shelf = {FindSupply(sizeClass)};
+      if (shelf.supply.IsEmpty()) return nullptr;
+    }
+    ++shelf.room;
+    return shelf.supply.Take(kBlockSizes[sizeClass]);
+  }
+
+  void Deallocate(Block* block, int sizeClass) {
+    Shelf& shelf = shelves_[sizeClass];
+    block->next = std::exchange(shelf.supply.returned, block);
+    if (--shelf.room > 0) return;
+    shelf.supply.returned = stores[sizeClass].Give(shelf.supply.returned, kBatch);
+    shelf.room = kBatch;
+  }
+
+ private:
+  struct Shelf {
+    Supply supply{};
+    int room = kBatch;  // for blocks that come back
+  };
+
+  Supply FindSupply(int sizeClass) {
+    Supply supply = stores[sizeClass].Take();
+    if (!supply.IsEmpty()) return supply;
+    if (!slabs_) slabs_ = emptySlabs.Take();
+    if (!slabs_) return {};
+    Slab* slab = std::exchange(slabs_, slabs_->next);
+    slab->supply = {};
+    slab->sizeClass = sizeClass;
+    slab->blocksOut = kSlabSize / kBlockSizes[sizeClass];
+    char* memory = MemoryOf(slab);
+    return {nullptr, memory, memory + slab->blocksOut * kBlockSizes[sizeClass]};
+  }
+
+  std::array<Shelf, kBlockSizes.size()> shelves_;
+  Slab* slabs_ = nullptr;
+};
+
+// This model makes access one instruction, but leaves a library that is opened at run time only a few bytes:
+// the cache itself lies elsewhere.
+[[gnu::tls_model("initial-exec")]] constinit thread_local ThreadCache* threadCache = nullptr;
+[[gnu::tls_model("initial-exec")]] constinit thread_local bool threadEnds = false;
+
+ThreadCache* MakeThreadCache() {
+  struct Owner {
+    Owner() { threadCache = new (std::nothrow) ThreadCache; }
+    ~Owner() {
+      threadEnds = true;
+      delete std::exchange(threadCache, nullptr);
+    }
+  };
+  if (threadEnds) return nullptr;
+  thread_local Owner owner;
+  return threadCache;
+}
+
+ThreadCache* GetThreadCache() { return threadCache ? threadCache : MakeThreadCache(); }
+
+}  // namespace
+
+void* Allocate(std::size_t size) noexcept {
+  if (size > kLargestBlock) return nullptr;
+  ThreadCache* cache = GetThreadCache();
+  return cache ? cache->Allocate(kSizeClasses[(size + 15) / 16]) : nullptr;
+}
+
+bool Owns(void const* block) noexcept {
+  auto address = reinterpret_cast<std::uintptr_t>(block);
+  return range.begin <= address && address < range.end;
+}
+
+void Deallocate(void* memory) noexcept {
+  auto block = static_cast<Block*>(memory);
+  int sizeClass = SlabOf(block)->sizeClass;
+  if (ThreadCache* cache = GetThreadCache()) return cache->Deallocate(block, sizeClass);
+  stores[sizeClass].Give(block, 1);
+}
+
+}  // namespace orvane_api::slabs
