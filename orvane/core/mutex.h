@@ -1,0 +1,44 @@
+#pragma once
+
+#include <mutex>
+
+#include "orvane/core/allocator.h"
+#include "orvane/core/export.h"
+
+namespace orvane_api {
+
+/// A thread that holds it may lock it again, and unlocks it as often.
+class ORVANE_EXPORT Mutex : public Allocator {
+ public:
+  void Lock() { mutex_.lock(); }
+  void Unlock() { mutex_.unlock(); }
+
+ private:
+  std::recursive_mutex mutex_;
+};
+
+/// Holds the mutex as long as it lives; a null mutex guards nothing.
+class ORVANE_EXPORT MutexLock {
+ public:
+  explicit MutexLock(Mutex* mutex) : mutex_(mutex) {
+    if (mutex_) mutex_->Lock();
+  }
+  MutexLock(MutexLock const&) = delete;
+  MutexLock& operator=(MutexLock const&) = delete;
+  ~MutexLock() {
+    if (mutex_) mutex_->Unlock();
+  }
+
+ private:
+  Mutex* mutex_;
+};
+
+/// The locks that the library's parts share, by index: 0 to 14, null for any other. They serve from the first
+/// call to the last moment of the process.
+ORVANE_EXPORT Mutex* GetMutex(int index);
+
+ORVANE_EXPORT void CreateMutexes();
+/// Leaves the locks alone: other threads may hold them.
+ORVANE_EXPORT void DestroyMutexes();
+
+}  // namespace orvane_api
