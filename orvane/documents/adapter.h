@@ -8,6 +8,7 @@
 
 namespace orvane_api {
 
+struct AdapterRecord;
 class Pointer;
 
 enum AdapterOperation : int {
@@ -42,9 +43,9 @@ enum AdapterKey : int {
   kResolverKey = -2,      // URIResolver*
 };
 
-/// One step of the road between documents and bytes. Adapters stand in a chain: the lowest knows the place, each above
-/// it reads a format out of what the one below gives. A derived adapter serves the operations that it knows and hands
-/// the others to this class, which serves GET and answers that the rest isn't implemented.
+/// One step of the road between documents and bytes. Adapters stand in a chain: the lowest knows the place,
+/// each above it reads a format out of what the one below gives. A derived adapter serves the operations that
+/// it knows and hands the others to this class, which serves GET and answers that the rest isn't implemented.
 class ORVANE_EXPORT Adapter : public Allocator {
  public:
   Adapter();
@@ -61,7 +62,8 @@ class ORVANE_EXPORT Adapter : public Allocator {
 
   /// Empty for the lowest of a chain.
   String const& GetFormat() const;
-  /// The name of the adapter's document in what the adapter below gives; a directory or address for the lowest.
+  /// The name of the adapter's document in what the adapter below gives; a directory or address for the
+  /// lowest.
   String const& GetContext() const;
   void SetContext(String const& context);
   Adapter* GetPrevious() const;
@@ -74,7 +76,10 @@ class ORVANE_EXPORT Adapter : public Allocator {
 
  private:
   friend struct AdapterRecord;
-  std::unique_ptr<struct AdapterRecord> record_;
+
+  void OpenStream(PluginProcessData const& data);
+
+  std::unique_ptr<AdapterRecord> record_;
 };
 
 }  // namespace orvane_api

@@ -4,26 +4,29 @@
 
 namespace orvane_api {
 
-/// A tree of named values: the options of loads, saves and other calls. A value is addressed by the names on the way
-/// to it, separated by "/": "adapters/ORVANE/export/mode".
+/// A tree of named values: the options of loads, saves and other calls. A value is addressed by the names on
+/// the way to it, separated by "/": "adapters/ORVANE/export/mode".
+///
+/// As with every `Object`, a C++ copy is without class and values: `Copy` copies the tree.
 class ORVANE_EXPORT Configuration : public Object {
  public:
   Configuration();
   /// Throws `Exception` 2 when the owner refuses it.
   explicit Configuration(Object* owner);
-  Configuration(Configuration const& other);
 
-  /// Answers the node at a path and its value; null, with the value left as it was, when there is none. So a caller
-  /// puts the default into `value` first.
+  /// Answers the node at a path and its value; null, with the value left as it was, when there is none. So a
+  /// caller puts the default into `value` first.
   Configuration* Get(String const& path, String& value) const;
   Configuration* Get(String const& path, String& value, void*& pointer) const;
-  /// Makes what is missing on the way.
+  /// Makes what is missing on the way; null for an empty path.
   Configuration* Set(String const& path, String const& value);
   Configuration* Set(String const& path, String const& value, void* pointer);
 
   Result AddConfiguration(Configuration* child);
   Configuration* AddConfiguration();
+  /// Null for an index out of range.
   Configuration* GetConfiguration(int index) const;
+  /// Replaces what the array holds.
   void GetConfigurations(Array<Configuration*>& children) const;
   int NumberOfConfigurations() const;
   /// Throws `Exception` 16 for an index out of range.
@@ -38,10 +41,17 @@ class ORVANE_EXPORT Configuration : public Object {
   int HasValue() const;
   Result SetValue(String const& value);
   Result UnsetValue();
+
+ private:
+  /// The node at a path, null when there is none.
+  Configuration* Find(String const& path) const;
+  Configuration* FindChild(std::u16string_view name) const;
 };
 
-/// Makes a configuration the active one, which serves every call that is given none, for as long as the instance
-/// lives. Instances end in the reverse order of their making; the configuration outlives its instance.
+/// Makes a configuration the active one, which serves every call that is given none, for as long as the
+/// instance lives. Instances end in the reverse order of their making; the configuration outlives its
+/// instance. It serves all threads, so none may load or save while another makes or ends an instance, or
+/// changes the configuration.
 class ORVANE_EXPORT ConfigurationRef {
  public:
   explicit ConfigurationRef(Configuration* configuration);
@@ -49,10 +59,14 @@ class ORVANE_EXPORT ConfigurationRef {
   ConfigurationRef& operator=(ConfigurationRef const&) = delete;
   ~ConfigurationRef();
 
-  Configuration* operator->() const;
+  Configuration* operator->() const { return configuration_; }
 
   /// Null when there is none.
   static Configuration* GetActiveConfiguration();
+
+ private:
+  Configuration* configuration_;
+  Configuration* outer_;
 };
 
 /// The class value of `Configuration`.

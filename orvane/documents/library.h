@@ -12,7 +12,7 @@ class ORVANE_EXPORT BuildInfo {
   BuildInfo() = default;
   BuildInfo(int major, int minor, int revision, int build, int year, int month, int day, int hour, int minute,
             int second);
-  /// Reads a date like "05/Mar/2021 06:07:08".
+  /// Reads a date like "05/Mar/2021 06:07:08", the month also as a number; parts that are missing are 0.
   BuildInfo(int major, int minor, int revision, int build, char const* date);
 
   int GetMajorRevision() const { return major_; }
@@ -37,20 +37,27 @@ class ORVANE_EXPORT BuildInfo {
 /// What `Initialise` and `Terminate` answer.
 enum LibraryStatus : int {
   kLibraryReady = 0,
-  kHandlersRefused = 80,      ///< one of the two handlers without the other, or a second pair
+  kHandlersRefused = 80,  ///< one of the two handlers without the other, or a second pair
   kLocksFailed = 81,
   kParserFailed = 82,
   kRegistrationFailed = 83,
   kLibraryOrSchemaFailed = 84,  ///< a library, schema or adapter; everything else is ready
 };
 
-/// Starts the library; every other call comes after it. `libraries` names XML Schema files and dynamic libraries to
-/// load, `options` are texts like "multithreading=true", and the handlers, when given, provide all memory from then on.
+/// Starts the library; every other call comes after it, and none runs at the same time. `libraries` names XML
+/// Schema files and dynamic libraries to load, `options` are texts like "multithreading=true", and the
+/// handlers, when given, provide all memory from then on.
 ORVANE_EXPORT int Initialise(int libraryCount, char** libraries, int optionCount, char** options,
                              AllocatorBase* allocator, DeAllocatorBase* deallocator);
 ORVANE_EXPORT int Initialise(int libraryCount, char** libraries, AllocatorBase* allocator,
                              DeAllocatorBase* deallocator);
+/// Stops the library. The handlers stay, and it can be started again without any.
 ORVANE_EXPORT int Terminate();
+
+/// Whether the library was started with "multithreading=true": then threads may load and save at the same
+/// time.
+ORVANE_EXPORT int Multithreading();
+
 ORVANE_EXPORT BuildInfo GetBuildInfo();
 
 }  // namespace orvane_api

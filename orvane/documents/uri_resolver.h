@@ -9,16 +9,18 @@
 
 namespace orvane_api {
 
+class DocumentPlaces;
 class Pointer;
 
-/// Opens locations and remembers which documents were loaded from where. An application may derive from it to decide
-/// what is opened, and attach the instance to a configuration under "uri_resolver/instance".
+/// Opens locations and remembers which documents were loaded from where, for as long as they live. An
+/// application may derive from it to decide what is opened, and attach the instance to a configuration under
+/// "uri_resolver/instance". It may serve several threads at the same time.
 class ORVANE_EXPORT URIResolver : public Allocator {
  public:
   enum Operation : int {
     kMayResolve = 1,  // whether a reference may be followed: an int* under key 6 takes 1 for yes
     kMayLoad = 2,     // the same, once the document's place is known
-    kOpen = 3,        // a stream for the path under key 9
+    kOpen = 3,        // the path under key 9, in the mode under key 5, as a stream for key 7
   };
 
   URIResolver();
@@ -30,7 +32,7 @@ class ORVANE_EXPORT URIResolver : public Allocator {
   virtual void Process(PluginProcessData* data);
 
   virtual Result RegisterObject(Handle const& document, Pointer const& pointer);
-  /// Finds the documents registered under a place; answers 0 when there are none.
+  /// Replaces what the array holds by the documents of a place; answers 0 when there are none.
   virtual int FindObjects(Pointer const& pointer, Array<Handle>& documents);
   virtual int FindPointer(Handle const& document, Pointer& pointer);
   virtual int ReplaceObject(Handle const& document, Handle const& replacement);
@@ -39,7 +41,7 @@ class ORVANE_EXPORT URIResolver : public Allocator {
   static PluginDescriptor* GetStaticPluginDescriptor();
 
  private:
-  std::unique_ptr<class ObjectRegistry> registry_;
+  std::unique_ptr<DocumentPlaces> places_;
 };
 
 }  // namespace orvane_api
