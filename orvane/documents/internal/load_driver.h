@@ -1,0 +1,32 @@
+#pragma once
+
+#include <vector>
+
+#include "orvane/core/array.h"
+#include "orvane/core/result.h"
+#include "orvane/core/standard_allocator.h"
+#include "orvane/core/stream.h"
+#include "orvane/core/string.h"
+
+namespace orvane_api {
+
+class Configuration;
+class FieldDescriptor;
+class Object;
+
+/// One reference by URI that was met while a document was read: the value of a field, or one of its list.
+struct ReferenceData {
+  Object* owner;
+  FieldDescriptor* field;
+  int index;
+};
+using ReferenceList = std::vector<ReferenceData, StandardAllocator<ReferenceData>>;
+
+/// Reads the documents of a stream and appends them to `roots`; they are the caller's own, also those that
+/// were begun when an error ended the reading. Their references are recorded in the order of the text, to be
+/// resolved once everything is there. `name` is what the document is called. Throws `Exception` 2 when the
+/// reader itself fails.
+void LoadStream(String const& name, Stream* stream, Configuration* configuration, Array<Object*>& roots,
+                ReferenceList& references, Result& result);
+
+}  // namespace orvane_api
