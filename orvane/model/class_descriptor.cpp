@@ -178,7 +178,7 @@ int ClassDescriptor::RegisterField(String const& name, int kind) { return impl_-
 
 int ClassDescriptor::SetFieldClass(String const& field, String const& classes, int searchAllNamespaces) {
   return impl_->ChangeField(field, [&](FieldDescriptor& changed) {
-    return classes.Find(u" ") >= 0 ? changed.SetAllowedClasses(classes)
+    return classes.Find(" ") >= 0 ? changed.SetAllowedClasses(classes)
                                    : changed.SetClass(classes, searchAllNamespaces != 0);
   });
 }

@@ -63,7 +63,7 @@ struct ClassDescriptorNameMap::Key {
   }
 
   std::uint32_t GetHash() const { return uriHash * 31 + HashText(name); }
-  bool operator==(Key const& other) const { return name == other.name && uri == other.uri; }
+  bool operator==(Key const& other) const { return EqualText(name, other.name) && EqualText(uri, other.uri); }
 };
 
 /// Open addressing. Classes are added and removed under the registry's lock while others search.
@@ -134,8 +134,9 @@ ClassDescriptorNameMap& ClassDescriptorNameMap::Get() {
 ClassDescriptorImpl* ClassDescriptorNameMap::Look(Key const& key, bool isGeneric) const {
   return names_.Get()->Find(key.GetHash(), [&](ClassDescriptorImpl const& found) {
     if (found.IsGeneric() != isGeneric) return false;
-    return Key(found) == key ||
-           (HasFormerName(found.table_, key.name) && key.uri == found.GetNamespace().View());
+    bool isSameSpace = EqualText(found.GetNamespace().View(), key.uri);
+    if (isSameSpace && EqualText(found.GetOutputName().View(), key.name)) return true;
+    return (isSameSpace && HasFormerName(found.table_, key.name)) || Key(found) == key;
   });
 }
 
@@ -153,9 +154,10 @@ ClassDescriptorImpl* ClassDescriptorNameMap::Find(std::u16string_view name, Name
                                                   unsigned search) {
   RegisterAll();
   if (name.empty()) return nullptr;
+  Key key(space.GetURI().View(), space.GetHash(), name);
+  if (!(search & kUnchangedName)) return Find(key, nullptr, search);
   Key unchanged(name);
-  return Find(Key(space.GetURI().View(), space.GetHash(), name),
-              search & kUnchangedName ? &unchanged : nullptr, search);
+  return Find(key, &unchanged, search);
 }
 
 ClassDescriptorImpl* ClassDescriptorNameMap::Find(String const& text, unsigned search) {

@@ -10,6 +10,7 @@
 #include "orvane/core/string.h"
 #include "orvane/model/internal/class_link.h"
 #include "orvane/model/internal/lasting.h"
+#include "orvane/model/internal/text_hash.h"
 #include "orvane/model/internal/value_table.h"
 
 namespace orvane_api {
@@ -120,7 +121,7 @@ class FieldDescriptor : public Allocator {
   int FindAllowedValue(std::u16string_view text) const;
 
   bool HasExactName(std::u16string_view text) const {
-    return text == GetOutputName().View() || text == name_.View();
+    return EqualText(text, GetOutputName().View()) || EqualText(text, name_.View());
   }
   /// The lenient comparison of names: "Name" or "material" for the fields "name" and "materialRef".
   bool MatchesName(std::u16string_view text, unsigned mask) const;

@@ -24,4 +24,9 @@ inline std::uint32_t HashText(std::u16string_view text) {
   return static_cast<std::uint32_t>(hash >> 32);
 }
 
+/// As `==`, which compares units of 16 bits one by one.
+inline bool EqualText(std::u16string_view a, std::u16string_view b) {
+  return a.size() == b.size() && std::memcmp(a.data(), b.data(), a.size() * sizeof(char16_t)) == 0;
+}
+
 }  // namespace orvane_api

@@ -22,7 +22,8 @@ ValueTable::ValueTable(Array<String> texts)
 int ValueTable::Find(std::u16string_view text) const {
   if (slots_.empty()) return -1;
   std::size_t slot = HashText(text) & (slots_.size() - 1);
-  while (slots_[slot] >= 0 && texts_[slots_[slot]].View() != text) slot = (slot + 1) & (slots_.size() - 1);
+  while (slots_[slot] >= 0 && !EqualText(texts_.GetData()[slots_[slot]].View(), text))
+    slot = (slot + 1) & (slots_.size() - 1);
   return slots_[slot];
 }
 

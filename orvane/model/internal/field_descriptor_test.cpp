@@ -1,0 +1,110 @@
+#include "orvane/model/internal/field_descriptor.h"
+
+#include <gtest/gtest.h>
+
+#include "orvane/core/test_support.h"
+
+namespace orvane_api {
+namespace {
+
+TEST(FieldDescriptorTest, NamesFollowTheKind) {
+  struct Case {
+    char const* registered;
+    int kind;
+    bool lowerCase;
+    char const* name;
+    char const* baseName;
+    char const* outputName;
+  } const cases[] = {
+      {"materialRef", kIdRefField, false, "materialRef", "material", "materialRef"},
+      {"materialRefs", kIdRefField, false, "materialRefs", "materialRefs", "materialRefs"},
+      {"userDataRefs", kUrisField, false, "userDataRefs", "userData", "userDataRefs"},
+      {"nameRef", kStringField, false, "nameRef", "nameRef", "nameRef"},
+      {"Name", kStringField, true, "name", "name", "Name"},
+      {"Name", kStringField, false, "Name", "Name", "Name"},
+      {"Points", kContentElementField, true, "Points", "Points", "Points"},
+      {"Content", kStringField, true, "Content", "Content", "Content"},
+      {"", kElementsField, true, "", "", ""},
+  };
+  for (Case const& each : cases) {
+    FieldDescriptor field(nullptr, each.registered, each.kind, String(), each.lowerCase);
+    EXPECT_EQ(field.GetName(), each.name);
+    EXPECT_EQ(field.GetBaseName(), each.baseName);
+    EXPECT_EQ(field.GetOutputName(), each.outputName);
+  }
+  EXPECT_EQ(FieldDescriptor(nullptr, "schemaLocation", kStringField, "xsi", false).GetOutputName(),
+            "xsi:schemaLocation");
+}
+
+TEST(FieldDescriptorTest, StorageFollowsKindClassAndLength) {
+  struct Case {
+    int kind;
+    char const* className;
+    int length;
+    Storage storage;
+  } const cases[] = {
+      {kUnsetField, "", 1, Storage::kNone},
+      {kLogicalField, "", 1, Storage::kInt},
+      {kIntField, "", 0, Storage::kInts},
+      {kDoubleField, "", 1, Storage::kDouble},
+      {kDoubleField, "", 3, Storage::kDoubles},
+      {kMatrixField, "", 0, Storage::kDoubles},
+      {kStringField, "", 1, Storage::kText},
+      {kExternalField, "", 1, Storage::kUri},
+      {kInternalField, "", 1, Storage::kNone},
+      {kContentElementField, "Integer", 1, Storage::kInt},
+      {kContentElementField, "Int", 2, Storage::kInts},
+      {kContentElementField, "Double", 3, Storage::kDoubles},
+      {kContentElementField, "String", 1, Storage::kText},
+      {kContentElementField, "Point", 1, Storage::kNone},
+      {14, "", 1, Storage::kNone},
+      {kLastPlainKind, "", 1, Storage::kNone},
+      {kLastPlainKind + 1, "", 1, Storage::kEnumeration},
+  };
+  for (Case const& each : cases) {
+    FieldDescriptor field(nullptr, "field", each.kind, String(), false);
+    field.SetClass(each.className, false);
+    EXPECT_TRUE(field.SetLength(each.length));
+    EXPECT_EQ(field.GetStorage(), each.storage) << each.kind << ' ' << each.className << ' ' << each.length;
+  }
+}
+
+TEST(FieldDescriptorTest, OptionsAreTakenWhereTheyFit) {
+  FieldDescriptor child(nullptr, "Volume", kElementField, String(), false);
+  EXPECT_TRUE(child.SetDefault("suppressId=false"));
+  EXPECT_FALSE(child.GetSuppressId());
+  EXPECT_TRUE(child.SetDefault("suppressId=true"));
+  EXPECT_TRUE(child.GetSuppressId());
+  EXPECT_FALSE(child.SetDefault("1"));
+  EXPECT_FALSE(child.HasDefault());
+  EXPECT_FALSE(child.SetAllowedClasses("A B"));
+
+  FieldDescriptor list(nullptr, "values", kDoubleField, String(), false);
+  EXPECT_FALSE(list.SetLength(-1));
+  EXPECT_TRUE(list.SetLength(0));
+  EXPECT_TRUE(list.SetLength(3));
+  EXPECT_TRUE(list.IsList()) << "once a list, always a list";
+  EXPECT_EQ(list.GetLength(), 3);
+
+  FieldDescriptor legacy(nullptr, "width", kStringField, String(), false);
+  legacy.SetClass("legacy/breadth", false);
+  EXPECT_TRUE(legacy.IsLegacy());
+  EXPECT_EQ(legacy.GetOutputName(), "breadth");
+  EXPECT_EQ(legacy.GetClassName(), "");
+
+  char const* const texts[] = {"unset", "a", "b", "a"};
+  Array<String> values;
+  for (char const* text : texts) values.Add(text);
+  FieldDescriptor choice(nullptr, "choice", kLastPlainKind + 1, String(), false);
+  EXPECT_FALSE(list.SetAllowedValues(values));
+  EXPECT_TRUE(choice.SetAllowedValues(values));
+  String const* first = &choice.GetAllowedValues().GetData()[1];
+  EXPECT_TRUE(choice.SetAllowedValues(Array<String>(1, values.GetData())));
+  EXPECT_EQ(choice.GetAllowedValues().GetSize(), 5);
+  EXPECT_EQ(choice.FindAllowedValue(u"a"), 1);
+  EXPECT_EQ(choice.FindAllowedValue(u"c"), -1);
+  EXPECT_EQ(*first, "a") << "stored values may keep the address";
+}
+
+}  // namespace
+}  // namespace orvane_api

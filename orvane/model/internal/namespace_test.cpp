@@ -1,0 +1,65 @@
+#include "orvane/model/internal/namespace.h"
+
+#include <gtest/gtest.h>
+
+#include "orvane/core/string_constant.h"
+#include "orvane/core/test_support.h"
+#include "orvane/model/internal/class_registry.h"
+
+namespace orvane_api {
+namespace {
+
+TEST(NamespaceTest, TheFirstRegistrationCounts) {
+  int count = Namespace::GetCount();
+  Namespace* first = Namespace::Register("urn:a", "a", false, true, nullptr);
+  EXPECT_EQ(Namespace::Register("urn:a", "b", false, false, nullptr), first);
+  EXPECT_EQ(first->GetPrefix(), "a");
+  EXPECT_EQ(Namespace::GetCount(), count + 1);
+  EXPECT_EQ(Namespace::GetAt(count), first);
+  EXPECT_EQ(Namespace::GetAt(count + 1), nullptr);
+
+  Namespace::Release(first);
+  EXPECT_EQ(Namespace::FindByURI("urn:a"), first);
+  Namespace::Release(first);
+  EXPECT_EQ(Namespace::FindByURI("urn:a"), nullptr);
+  EXPECT_EQ(first->GetURI(), "urn:a") << "still there for who holds it";
+  Namespace::Release(first);
+
+  Namespace* second = Namespace::Register("urn:a", "b", false, true, nullptr);
+  EXPECT_EQ(second->GetPrefix(), "b");
+  Namespace::Release(second);
+}
+
+TEST(NamespaceTest, TheRegistryBringsTheFormatsOwn) {
+  ClassDescriptorNameMap::Get().RegisterAll();
+  Namespace* format = Namespace::FindByPrefix(u"");
+  ASSERT_NE(format, nullptr);
+  EXPECT_EQ(format->GetURI(), kFormatNamespace);
+  EXPECT_TRUE(format->IsDefault());
+  Namespace* former = Namespace::FindByPrefix(u"MP");
+  ASSERT_NE(former, nullptr);
+  EXPECT_EQ(former->GetMain(), format);
+  EXPECT_FALSE(former->IsDeclared());
+  EXPECT_NE(Namespace::FindByPrefix(u"xsi"), nullptr);
+}
+
+TEST(NamespaceScopeTest, InnerDeclarationsHideOuterOnes) {
+  NamespaceScope outer(nullptr);
+  outer.Add(new Namespace("urn:outer", "p", nullptr));
+  outer.Add(new Namespace("urn:other", "q", nullptr));
+  outer.Add(nullptr);
+  NamespaceScope inner(&outer);
+  inner.Add(new Namespace("urn:inner", "p", nullptr));
+
+  EXPECT_EQ(inner.FindByPrefix(u"p")->GetURI(), "urn:inner");
+  EXPECT_EQ(outer.FindByPrefix(u"p")->GetURI(), "urn:outer");
+  EXPECT_EQ(inner.FindByPrefix(u"q")->GetURI(), "urn:other");
+  EXPECT_EQ(inner.FindByPrefix(u""), nullptr);
+  EXPECT_EQ(inner.FindByURI(u"urn:outer")->GetPrefix(), "p");
+  EXPECT_EQ(outer.FindByURI(u"urn:inner"), nullptr);
+  EXPECT_EQ(NamespaceScope::GetOutermost(&inner), &outer);
+  EXPECT_EQ(NamespaceScope::GetOutermost(nullptr), nullptr);
+}
+
+}  // namespace
+}  // namespace orvane_api
