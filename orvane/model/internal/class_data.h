@@ -12,6 +12,7 @@
 #include "orvane/model/internal/class_descriptor_impl.h"
 #include "orvane/model/internal/field_data.h"
 #include "orvane/model/internal/stored_id.h"
+#include "orvane/model/internal/value_text.h"
 
 namespace orvane_api {
 
@@ -107,6 +108,8 @@ class ClassData : public Allocator {
   Result GetAttributeValue(FieldKey key, Reference& value, bool resolve = false,
                            Configuration* options = nullptr);
   Result GetAttributeValues(Map<String, String>& values);
+  /// Appends a value as documents hold it, in UTF-8, not escaped. Nothing for children.
+  void AppendText(FieldData const& value, TextBuffer& out);
 
   Result SetAttributeValue(FieldKey key, String const& value);
   Result SetAttributeText(FieldKey key, std::u16string_view text, TextOptions const& options);

@@ -29,10 +29,10 @@ class FieldData {
   bool IsSet() const;
 
   // Each of these is for the storage that it names, while there is a value.
-  int GetInt() const { return slot_.integer; }                // kInt, and the position of an enumeration's
+  int GetInt() const { return slot_.integer; }                // kInt
   double GetDouble() const { return slot_.real; }             // kDouble
   StoredNumbers GetNumbers() const { return slot_.numbers; }  // kInts, kDoubles
-  StoredText const& GetText() const { return slot_.text; }    // kText
+  StoredText const& GetText() const { return slot_.text; }    // kText, and kEnumeration where the position is -1
   /// The position among the field's allowed values, -1 for a text that isn't one of them.
   int GetEnumeration() const;  // kEnumeration
   /// Of an id reference, or all of a list.
@@ -54,19 +54,22 @@ class FieldData {
   void SetInt(int value);
   void SetDouble(double value);
   void SetNumbers(StoredNumbers value);
-  void SetText(StoredText value);
+  void SetText(StoredText value);  // also of an enumeration, for a text that its table lacks
   void SetEnumeration(int position);
-  void SetEnumeration(StoredText otherText);
   void SetId(StoredId value);
   void SetIds(StoredList<StoredId> values);
   void SetURI(ExternalRep* value);
   void SetURIs(StoredList<ExternalRep*> values);
 
+  /// Takes over the value of another record of the same storage, children and loaded documents excepted.
+  void Copy(FieldData const& other);
   /// Lets go of the value and all that it owns, children excepted: those are the tree's affair.
   void Clear();
 
  private:
   static constexpr std::uintptr_t kHasValue = 1;
+  // The lowest byte of an enumeration's position, which no `StoredText` has.
+  static constexpr std::uint64_t kPosition = 0x31;
 
   union Slot {
     Slot() : bits(0) {}
@@ -81,6 +84,9 @@ class FieldData {
     StoredList<ExternalRep*> uris;
     ElementList elements;
   };
+
+  /// Lets go of the former value and opens the slot for the next.
+  Slot& Replace();
 
   std::uintptr_t field_;
   Slot slot_;

@@ -25,15 +25,15 @@ class StoredId {
   }
   static StoredId FromBits(std::uint64_t bits) { return StoredId(bits); }
 
-  std::uint64_t GetBits() const { return bits_; }
-  bool IsUnset() const { return !bits_; }
-  bool IsEmpty() const { return !bits_ || bits_ == kEmpty; }
-  bool IsGenerated() const { return IsNumber() && (bits_ & kGenerated); }
-  bool IsNumber() const { return (bits_ & 0xff) == kNumber; }
-  bool IsLink() const { return (bits_ & 3) == kLink; }
-  std::uint32_t GetNumber() const { return bits_ >> 32; }  // of a number only
+  std::uint64_t GetBits() const { return text_.bits_; }
+  bool IsUnset() const { return !GetBits(); }
+  bool IsEmpty() const { return !GetBits() || GetBits() == kEmpty; }
+  bool IsGenerated() const { return IsNumber() && (GetBits() & kGenerated); }
+  bool IsNumber() const { return (GetBits() & 0xff) == kNumber; }
+  bool IsLink() const { return (GetBits() & 3) == kLink; }
+  std::uint32_t GetNumber() const { return GetBits() >> 32; }  // of a number only
   ObjectLink* GetLink() const {
-    return reinterpret_cast<ObjectLink*>(bits_ & ~std::uint64_t{kLink});
+    return reinterpret_cast<ObjectLink*>(GetBits() & ~std::uint64_t{kLink});
   }  // of a link only
   Object* GetObject() const { return IsLink() ? GetLink()->GetObject() : nullptr; }
 
@@ -65,11 +65,10 @@ class StoredId {
   static constexpr std::uint64_t kNumber = 0x21;
   static constexpr std::uint64_t kGenerated = 0x100;
 
-  explicit StoredId(std::uint64_t bits) : bits_(bits) {}
-  bool IsText() const { return bits_ && (bits_ & 1 ? (bits_ & 0xff) < kEmpty : !IsLink()); }
-  StoredText const& AsText() const { return reinterpret_cast<StoredText const&>(*this); }
+  explicit StoredId(std::uint64_t bits) : text_(bits) {}
+  bool IsText() const { return GetBits() && (GetBits() & 1 ? (GetBits() & 0xff) < kEmpty : !IsLink()); }
 
-  std::uint64_t bits_ = 0;
+  StoredText text_;  // or the bits of another form
 };
 
 }  // namespace orvane_api

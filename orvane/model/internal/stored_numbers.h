@@ -20,6 +20,7 @@ class StoredNumbers {
   /// numbers came in.
   void Read(std::span<int> values) const;
   void Read(std::span<double> values) const;
+  StoredNumbers Copy() const;
   void Free();
 
  private:

@@ -38,6 +38,7 @@ class StoredText {
 
  private:
   friend class StoredId;  // has forms of its own besides these
+  friend class RecentTexts;
 
   struct Block {
     std::atomic<std::uint32_t> uses;
@@ -74,6 +75,8 @@ class RecentTexts {
     std::uint32_t hash = 0;
     StoredText text;
   };
+
+  static constexpr std::size_t kLongest = 64;  // in bytes; longer ones hardly repeat
 
   Entry entries_[1024];
 };

@@ -1,0 +1,115 @@
+#include "orvane/model/internal/class_data.h"
+
+#include <cstring>
+#include <new>
+
+#include "orvane/model/internal/memory.h"
+
+namespace orvane_api {
+
+static_assert(std::is_trivially_copyable_v<FieldData>);
+
+String const& FieldKey::GetName() const {
+  if (name_) return *name_;
+  return field_ ? field_->GetName() : String::EmptyString();
+}
+
+ClassDescriptorImpl* ClassData::GetClass() {
+  ClassDescriptorImpl* objectClass = ClassDescriptorImpl::FromValue(class_);
+  if (!(flags_ & kBound) && objectClass) Bind(*objectClass);
+  return objectClass;
+}
+
+void ClassData::SetClassValue(short value) {
+  class_ = value;
+  flags_ &= ~kBound;
+}
+
+void ClassData::Bind(ClassDescriptorImpl& objectClass) {
+  flags_ |= kBound;
+  objectClass.AddObject();
+  if (!objectClass.IsDocumentBase()) {
+    if (objectClass.IsIdObject() && id_.IsUnset()) id_ = StoredId::Empty();
+    return;
+  }
+  flags_ |= kDeletesNetwork;
+  TextOptions const quietly{.markChanged = false};
+  SetAttributeText(String(u"schemaVersion"), u"6.0", quietly);
+  SetAttributeText(String(u"author"), u"unset", quietly);
+  StampDocument(true, false);
+}
+
+FieldData* ClassData::FindValue(FieldDescriptor const* field) const {
+  for (FieldData& value : GetValues()) {
+    if (value.GetField() == field) return &value;
+  }
+  return nullptr;
+}
+
+FieldData* ClassData::GetOrAddValue(FieldDescriptor* field) {
+  if (FieldData* value = FindValue(field)) return value;
+  if (field->GetStorage() == Storage::kNone || field == FieldDescriptor::GetIdField()) return nullptr;
+  if (valueCount_ == valueCapacity_) {
+    if (valueCount_ == UINT16_MAX) return nullptr;
+    ReserveValues(std::min(valueCount_ + valueCount_ / 4 + 1, int{UINT16_MAX}));
+  }
+  return new (&values_[valueCount_++]) FieldData(field);
+}
+
+void ClassData::ReserveValues(int count) {
+  if (count > valueCapacity_) Reallocate(extensionCount_, count);
+}
+
+void ClassData::Reallocate(int extensionCount, int valueCapacity) {
+  static_assert(sizeof(Extension) == sizeof(FieldData) && alignof(Extension) == alignof(FieldData));
+  void* block = nullptr;
+  FieldData* values = nullptr;
+  if (extensionCount + valueCapacity > 0) {
+    block = AllocateOrThrow((extensionCount + valueCapacity) * sizeof(FieldData));
+    values = static_cast<FieldData*>(block) + extensionCount;
+  }
+  int const kept = std::min<int>(extensionCount, extensionCount_);
+  if (kept > 0) std::memcpy(block, GetExtensions().data(), kept * sizeof(Extension));
+  if (valueCount_ > 0) std::memcpy(static_cast<void*>(values), values_, valueCount_ * sizeof(FieldData));
+  if (values_) Allocator::deallocate(GetExtensions().data());
+  values_ = values;
+  extensionCount_ = extensionCount;
+  valueCapacity_ = static_cast<std::uint16_t>(valueCapacity);
+}
+
+void ClassData::FreeValues() {
+  for (FieldData& value : GetValues()) value.Clear();
+  valueCount_ = 0;
+  Reallocate(0, 0);
+}
+
+void* ClassData::GetExtension(int key) const {
+  for (Extension const& extension : GetExtensions()) {
+    if (extension.key == key) return extension.value;
+  }
+  return nullptr;
+}
+
+void ClassData::SetExtension(int key, void* value) {
+  std::span<Extension> extensions = GetExtensions();
+  auto const found = std::find_if(extensions.begin(), extensions.end(), [&](Extension const& e) { return e.key == key; });
+  if (found != extensions.end()) {
+    if (value) {
+      found->value = value;
+      return;
+    }
+    std::copy(found + 1, extensions.end(), found);
+    return Reallocate(extensionCount_ - 1, valueCapacity_);
+  }
+  if (!value) return;
+  Reallocate(extensionCount_ + 1, valueCapacity_);
+  GetExtensions().back() = {key, value};
+}
+
+ObjectLink* ClassData::ShareLink() {
+  auto* link = static_cast<ObjectLink*>(GetExtension(kLink));
+  if (!link) SetExtension(kLink, link = New<ObjectLink>(object_));
+  return link->Share();
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,18 @@
+#include "orvane/model/internal/object_link.h"
+
+#include "orvane/model/internal/stored_id.h"
+
+namespace orvane_api {
+
+void ObjectLink::Detach(std::uint64_t lastId) {
+  object_ = nullptr;
+  lastId_ = lastId;
+  Release();
+}
+
+void ObjectLink::Free() {
+  StoredId::FromBits(lastId_).Release();
+  delete this;
+}
+
+}  // namespace orvane_api

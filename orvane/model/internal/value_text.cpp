@@ -1,0 +1,134 @@
+#include "orvane/model/internal/value_text.h"
+
+#include <charconv>
+#include <cmath>
+#include <cstdint>
+#include <iterator>
+
+namespace orvane_api {
+namespace {
+
+// Numbers outside these are written with an exponent.
+constexpr double kSmallestPlain = 1e-4;
+constexpr double kFirstWithExponent = 1e16;
+
+/// A text of numbers as single bytes, which is what the conversions read. No other character ends up as part of one.
+class NumberReader {
+ public:
+  explicit NumberReader(std::u16string_view text) {
+    char* out = buffer_;
+    if (text.size() > sizeof(buffer_)) {
+      long_.resize(text.size());
+      out = long_.data();
+    }
+    next_ = out;
+    for (char16_t unit : text) *out++ = unit < 0x80 ? static_cast<char>(unit) : '?';
+    end_ = out;
+  }
+  NumberReader(NumberReader const&) = delete;
+  NumberReader& operator=(NumberReader const&) = delete;
+
+  bool IsAtEnd() const { return next_ == end_; }
+  void Skip() { next_ += !IsAtEnd(); }
+
+  enum Outcome { kNumber, kNoNumber, kTooLarge };
+  /// Reads the number that begins here or behind white space; without one it stays where it is and gives 0.
+  template <class Number>
+  Outcome Read(Number& value) {
+    value = 0;
+    char const* start = next_;
+    while (start != end_ && (*start == ' ' || (*start >= '\t' && *start <= '\r'))) ++start;
+    if (end_ - start > 1 && start[0] == '+' && start[1] != '-') ++start;
+    auto const [end, error] = std::from_chars(start, end_, value);
+    if (error == std::errc::invalid_argument) return kNoNumber;
+    next_ = end;
+    if (error == std::errc()) return kNumber;
+    if constexpr (std::is_floating_point_v<Number>) value = GetLimit({start, end});
+    return kTooLarge;
+  }
+
+ private:
+  /// What becomes of a real number too large or too small to hold.
+  static double GetLimit(std::string_view text) {
+    std::size_t const exponent = text.find_first_of("eE");
+    bool const isSmall = exponent != text.npos ? text[exponent + 1] == '-' : text.starts_with("0.") || text.starts_with("-0.");
+    double const limit = isSmall ? 0 : HUGE_VAL;
+    return text[0] == '-' ? -limit : limit;
+  }
+
+  char const* next_;
+  char const* end_;
+  char buffer_[256];
+  std::basic_string<char, std::char_traits<char>, StandardAllocator<char>> long_;
+};
+
+}  // namespace
+
+void AppendNumber(int value, TextBuffer& out) {
+  char buffer[16];
+  out.append(buffer, std::to_chars(buffer, std::end(buffer), value).ptr);
+}
+
+void AppendNumber(double value, TextBuffer& out) {
+  double const size = std::abs(value);
+  bool const isPlain = size == 0 || (size >= kSmallestPlain && size < kFirstWithExponent);
+  char buffer[32];
+  auto const format = isPlain ? std::chars_format::fixed : std::chars_format::scientific;
+  out.append(buffer, std::to_chars(buffer, std::end(buffer), value, format).ptr);
+}
+
+void AppendLogicals(std::span<int const> values, TextBuffer& out) {
+  for (std::size_t i = 0; i < values.size(); ++i) {
+    if (i > 0) out.push_back(' ');
+    out.append(values[i] ? "true" : "false");
+  }
+}
+
+bool ParseNumbers(std::u16string_view text, std::span<int> values) {
+  NumberReader reader(text);
+  for (int& value : values) {
+    if (reader.Read(value) == NumberReader::kTooLarge) return false;
+    reader.Skip();
+  }
+  return true;
+}
+
+bool ParseNumbers(std::u16string_view text, std::span<double> values) {
+  NumberReader reader(text);
+  for (double& value : values) {
+    reader.Read(value);
+    reader.Skip();
+  }
+  return true;
+}
+
+bool ParseNumberList(std::u16string_view text, NumberList<int>& values) {
+  bool fits = true;
+  ForEachToken(text, u" \t\n\r\v\f", [&](std::u16string_view token) {
+    int value;
+    fits = fits && NumberReader(token).Read(value) != NumberReader::kTooLarge;
+    values.push_back(value);
+  });
+  return fits;
+}
+
+bool ParseNumberList(std::u16string_view text, NumberList<double>& values) {
+  NumberReader reader(text);
+  double value;
+  while (!reader.IsAtEnd() && reader.Read(value) != NumberReader::kNoNumber) {
+    values.push_back(value);
+    reader.Skip();
+  }
+  return true;
+}
+
+std::size_t ParseLogicals(std::u16string_view text, std::span<int> values) {
+  std::size_t count = 0;
+  ForEachToken(text, kBlankOrComma, [&](std::u16string_view word) {
+    if (count < values.size()) values[count] = word != u"false";
+    ++count;
+  });
+  return count;
+}
+
+}  // namespace orvane_api

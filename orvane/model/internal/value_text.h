@@ -1,0 +1,60 @@
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "orvane/core/standard_allocator.h"
+
+/// How documents write values as text. Numbers never depend on the locale.
+namespace orvane_api {
+
+using TextBuffer = std::basic_string<char, std::char_traits<char>, StandardAllocator<char>>;
+template <class Number>
+using NumberList = std::vector<Number, StandardAllocator<Number>>;
+
+void AppendNumber(int value, TextBuffer& out);
+/// With as many digits as it takes to read back the same number.
+void AppendNumber(double value, TextBuffer& out);
+template <class Number>
+void AppendNumbers(std::span<Number const> values, TextBuffer& out) {
+  for (std::size_t i = 0; i < values.size(); ++i) {
+    if (i > 0) out.push_back(' ');
+    AppendNumber(values[i], out);
+  }
+}
+/// As "true" and "false".
+void AppendLogicals(std::span<int const> values, TextBuffer& out);
+
+// Reading takes what it finds: a text without a number is 0, and 12px is 12. Only an integer beyond 32 bits is refused.
+
+/// Reads as many numbers as `values` has places, with any one character between them; missing ones are 0. Answers
+/// false when one is too large, and leaves the rest alone.
+bool ParseNumbers(std::u16string_view text, std::span<int> values);
+bool ParseNumbers(std::u16string_view text, std::span<double> values);
+/// Reads a list of any length: integers stand between white space, other numbers may also have one character more
+/// between them.
+bool ParseNumberList(std::u16string_view text, NumberList<int>& values);
+bool ParseNumberList(std::u16string_view text, NumberList<double>& values);
+
+/// Reads words between blanks and commas: all but "false" are 1. Answers how many there were, of which the first are in
+/// `values`; the places that are left over stay as they are.
+std::size_t ParseLogicals(std::u16string_view text, std::span<int> values);
+
+/// Calls `use` for each run of units that aren't separators.
+template <class Use>
+void ForEachToken(std::u16string_view text, std::u16string_view separators, Use use) {
+  std::size_t end = 0;
+  while (true) {
+    std::size_t const start = text.find_first_not_of(separators, end);
+    if (start == text.npos) return;
+    end = std::min(text.find_first_of(separators, start), text.size());
+    use(text.substr(start, end - start));
+  }
+}
+
+inline constexpr std::u16string_view kWhiteSpace = u" \t\r\n";
+inline constexpr std::u16string_view kBlankOrComma = u" ,";
+
+}  // namespace orvane_api
