@@ -43,6 +43,18 @@ FieldData* ClassData::FindValue(FieldDescriptor const* field) const {
   for (FieldData& value : GetValues()) {
     if (value.GetField() == field) return &value;
   }
+  if (field->GetType() != kExternalField) return nullptr;
+  // "location" and "load" are fields of their own with one value between them.
+  for (FieldData& value : GetValues()) {
+    if (value.GetField()->GetType() == kExternalField) return &value;
+  }
+  return nullptr;
+}
+
+ExternalRep* ClassData::GetExternalReference() const {
+  for (FieldData const& value : GetValues()) {
+    if (value.GetField()->GetType() == kExternalField) return value.IsSet() ? value.GetURIs()[0] : nullptr;
+  }
   return nullptr;
 }
 
@@ -92,7 +104,8 @@ void* ClassData::GetExtension(int key) const {
 
 void ClassData::SetExtension(int key, void* value) {
   std::span<Extension> extensions = GetExtensions();
-  auto const found = std::find_if(extensions.begin(), extensions.end(), [&](Extension const& e) { return e.key == key; });
+  auto const found =
+      std::find_if(extensions.begin(), extensions.end(), [&](Extension const& e) { return e.key == key; });
   if (found != extensions.end()) {
     if (value) {
       found->value = value;

@@ -91,6 +91,9 @@ class ClassData : public Allocator {
   /// The record of a field, made without a value when there is none. It moves when further records are made.
   /// Null for a field that holds no values, like the id.
   FieldData* GetOrAddValue(FieldDescriptor* field);
+  /// The reference to an external document, which "location" and "load" are two sides of; null when it isn't
+  /// set.
+  ExternalRep* GetExternalReference() const;
   /// Makes room for so many records in all, so that adding them takes one block of the right size.
   void ReserveValues(int count);
 
@@ -205,6 +208,40 @@ class ClassData : public Allocator {
   /// Lets go of all values and extensions. Children must be gone before.
   void FreeValues();
   void Bind(ClassDescriptorImpl& objectClass);
+  void UseClass() {
+    if (!(flags_ & kBound)) GetClass();
+  }
+
+  Result NoSuchField(FieldKey key);
+  /// Puts a value in place of the former one of its field; a value that can't be stored is freed.
+  Result Store(FieldKey key, FieldData value, bool markChanged = true);
+  Result StoreDoubles(FieldKey key, FieldDescriptor* field, std::span<double const> values);
+  /// The value of a reference by URI, made when there is none.
+  ExternalRep* UseURI(FieldDescriptor* field);
+  bool ReadDoubles(FieldDescriptor* field, std::span<double> values) const;
+
+  Result StoreText(FieldKey key, FieldDescriptor* field, std::u16string_view text,
+                   TextOptions const& options);
+  /// Gives a record without a value that of a text.
+  Result ConvertText(std::u16string_view text, RecentTexts* recent, FieldData& made);
+  Result ConvertInts(std::u16string_view text, FieldData& made) const;
+  void ConvertLogicals(std::u16string_view text, FieldData& made) const;
+  Result ConvertTransform(std::u16string_view text, FieldData& made) const;
+  void SetURIText(FieldKey key, FieldDescriptor* field, std::u16string_view text);
+  bool IsTransformContent(FieldDescriptor const* field);
+
+  /// What an id reference to the handle's object holds. Answers false when such a reference can't have that
+  /// target, and adds an error when only this object can't.
+  bool MakeId(FieldDescriptor const* field, Handle const& handle, StoredId& id, Result& result);
+  ExternalRep* MakeURI(FieldDescriptor const* field, String const& text) const;
+  /// Adds what fits of a reference to a value; nothing of an empty one, unless that counts as a value too.
+  Result AppendReference(Reference const& value, FieldData& made);
+  Result StoreReferences(FieldKey key, std::span<Reference const> values, FieldDescriptor* field);
+  Result SetURI(FieldKey key, FieldDescriptor* field, Reference const& value);
+  template <class Use>
+  Result ReadReferences(FieldDescriptor* field, bool resolve, Configuration* options, Use use);
+  Reference GetReference(StoredId id) const;
+  String GetTransformType() const;
 
   Object* owner_ = nullptr;
   Object* object_;

@@ -28,7 +28,7 @@ class ExternalRep : public Allocator {
   ExternalRep* Copy() const;
 
   String GetString() const;
-  bool HasText() const { return !text_.IsEmpty(); }
+  bool HasText() const { return isFragment_ || !text_.IsEmpty(); }
   /// Appends the text as UTF-8.
   template <class Buffer>
   void AppendText(Buffer& out) const {
@@ -50,7 +50,8 @@ class ExternalRep : public Allocator {
   Object* GetObject() const { return hasHandles_ || !link_ ? nullptr : link_->GetObject(); }
   bool GetHandle(int index, Handle& handle) const;
   void GetHandles(Array<Handle>& handles) const;
-  void SetObject(Object* owner, Object* target);
+  /// Without a text, the object's id is the text.
+  void SetObject(Object* owner, Object* target, String const& text = String());
   void SetHandles(Array<Handle> const& handles);
   void TakeHandles(Array<Handle>& handles);
   void DropTarget();
@@ -67,6 +68,9 @@ class ExternalRep : public Allocator {
   struct HandleList : Allocator {
     Array<Handle> handles;
   };
+
+  void StoreText(std::u16string_view text);
+  void SetTarget(Object* target);
 
   StoredId text_;  // without the "#" of a fragment that names an id
   union {

@@ -6,19 +6,29 @@ bool FieldData::IsSet() const {
   if (!HasValue()) return false;
   if (GetField()->HasDefault()) return true;
   switch (GetStorage()) {
-    case Storage::kNone: return false;
+    case Storage::kNone:
+      return false;
     case Storage::kInt:
-    case Storage::kDouble: return true;
+    case Storage::kDouble:
+      return true;
     case Storage::kInts:
-    case Storage::kDoubles: return slot_.numbers.GetSize() > 0;
-    case Storage::kText: return !slot_.text.IsEmpty();
-    case Storage::kEnumeration: return GetEnumeration() >= 0 || !slot_.text.IsEmpty();
-    case Storage::kIdRef: return !slot_.id.IsEmpty();
-    case Storage::kIdRefs: return slot_.ids.GetSize() > 0;
+    case Storage::kDoubles:
+      return slot_.numbers.GetSize() > 0;
+    case Storage::kText:
+      return !slot_.text.IsEmpty();
+    case Storage::kEnumeration:
+      return GetEnumeration() >= 0 || !slot_.text.IsEmpty();
+    case Storage::kIdRef:
+      return !slot_.id.IsEmpty();
+    case Storage::kIdRefs:
+      return slot_.ids.GetSize() > 0;
     case Storage::kElement:
-    case Storage::kElements: return slot_.elements.GetSize() > 0;
-    case Storage::kUri: return slot_.uri->IsResolved() || slot_.uri->HasText();
-    case Storage::kUris: return slot_.uris.GetSize() > 0;
+    case Storage::kElements:
+      return slot_.elements.GetSize() > 0;
+    case Storage::kUri:
+      return slot_.uri->IsResolved() || slot_.uri->HasText();
+    case Storage::kUris:
+      return slot_.uris.GetSize() > 0;
   }
   return false;
 }
@@ -39,8 +49,7 @@ std::span<ExternalRep* const> FieldData::GetURIs() const {
 
 FieldData::Slot& FieldData::Replace() {
   Clear();
-  field_ |= kHasValue;
-  return slot_;
+  return Use();
 }
 
 void FieldData::SetInt(int value) { Replace().integer = value; }
@@ -58,23 +67,30 @@ void FieldData::Copy(FieldData const& other) {
   switch (other.GetStorage()) {
     case Storage::kNone:
     case Storage::kElement:
-    case Storage::kElements: return;
+    case Storage::kElements:
+      return;
     case Storage::kInt:
-    case Storage::kDouble: Replace() = other.slot_; return;
+    case Storage::kDouble:
+      Replace() = other.slot_;
+      return;
     case Storage::kInts:
-    case Storage::kDoubles: return SetNumbers(other.slot_.numbers.Copy());
-    case Storage::kText: return SetText(other.slot_.text.Share());
+    case Storage::kDoubles:
+      return SetNumbers(other.slot_.numbers.Copy());
+    case Storage::kText:
+      return SetText(other.slot_.text.Share());
     case Storage::kEnumeration:
       if (other.GetEnumeration() >= 0) return SetEnumeration(other.GetEnumeration());
       return SetText(other.slot_.text.Share());
-    case Storage::kIdRef: return SetId(other.slot_.id.Share());
+    case Storage::kIdRef:
+      return SetId(other.slot_.id.Share());
     case Storage::kIdRefs: {
       StoredList<StoredId> ids;
       ids.Reserve(other.GetIds().size());
       for (StoredId id : other.GetIds()) ids.Append(id.Share());
       return SetIds(ids);
     }
-    case Storage::kUri: return SetURI(other.slot_.uri->Copy());
+    case Storage::kUri:
+      return SetURI(other.slot_.uri->Copy());
     case Storage::kUris: {
       StoredList<ExternalRep*> uris;
       uris.Reserve(other.GetURIs().size());
@@ -89,21 +105,32 @@ void FieldData::Clear() {
   switch (GetStorage()) {
     case Storage::kNone:
     case Storage::kInt:
-    case Storage::kDouble: break;
+    case Storage::kDouble:
+      break;
     case Storage::kInts:
-    case Storage::kDoubles: slot_.numbers.Free(); break;
-    case Storage::kText: slot_.text.Release(); break;
+    case Storage::kDoubles:
+      slot_.numbers.Free();
+      break;
+    case Storage::kText:
+      slot_.text.Release();
+      break;
     case Storage::kEnumeration:
       if (GetEnumeration() < 0) slot_.text.Release();
       break;
-    case Storage::kIdRef: slot_.id.Release(); break;
+    case Storage::kIdRef:
+      slot_.id.Release();
+      break;
     case Storage::kIdRefs:
       for (StoredId id : GetIds()) id.Release();
       slot_.ids.Free();
       break;
     case Storage::kElement:
-    case Storage::kElements: slot_.elements.Free(); break;
-    case Storage::kUri: delete slot_.uri; break;
+    case Storage::kElements:
+      slot_.elements.Free();
+      break;
+    case Storage::kUri:
+      delete slot_.uri;
+      break;
     case Storage::kUris:
       for (ExternalRep* uri : GetURIs()) delete uri;
       slot_.uris.Free();

@@ -32,7 +32,9 @@ class FieldData {
   int GetInt() const { return slot_.integer; }                // kInt
   double GetDouble() const { return slot_.real; }             // kDouble
   StoredNumbers GetNumbers() const { return slot_.numbers; }  // kInts, kDoubles
-  StoredText const& GetText() const { return slot_.text; }    // kText, and kEnumeration where the position is -1
+  StoredText const& GetText() const {
+    return slot_.text;
+  }  // kText, and kEnumeration where the position is -1
   /// The position among the field's allowed values, -1 for a text that isn't one of them.
   int GetEnumeration() const;  // kEnumeration
   /// Of an id reference, or all of a list.
@@ -42,13 +44,14 @@ class FieldData {
 
   /// The children, at most one in a single field. `UseElements` makes the value when there is none.
   ElementList const& GetElements() const { return slot_.elements; }  // kElement, kElements
-  ElementList& UseElements() {                                       // kElement, kElements
-    field_ |= kHasValue;
-    return slot_.elements;
-  }
+  ElementList& UseElements() { return Use().elements; }              // kElement, kElements
   bool HoldsElements() const {
     return HasValue() && (GetStorage() == Storage::kElement || GetStorage() == Storage::kElements);
   }
+
+  /// The lists for changes, made when there are none.
+  StoredList<StoredId>& UseIds() { return Use().ids; }        // kIdRefs
+  StoredList<ExternalRep*>& UseURIs() { return Use().uris; }  // kUris
 
   // Each of these replaces the value.
   void SetInt(int value);
@@ -85,6 +88,10 @@ class FieldData {
     ElementList elements;
   };
 
+  Slot& Use() {
+    field_ |= kHasValue;
+    return slot_;
+  }
   /// Lets go of the former value and opens the slot for the next.
   Slot& Replace();
 

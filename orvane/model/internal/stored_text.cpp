@@ -25,7 +25,9 @@ auto WithUTF8(std::u16string_view text, Use use) {
   return use(std::string_view(bytes.data(), bytes.size()));
 }
 
-std::uint32_t Hash(std::string_view bytes) { return static_cast<std::uint32_t>(std::hash<std::string_view>()(bytes)); }
+std::uint32_t Hash(std::string_view bytes) {
+  return static_cast<std::uint32_t>(std::hash<std::string_view>()(bytes));
+}
 
 }  // namespace
 
@@ -68,7 +70,8 @@ RecentTexts::~RecentTexts() {
 
 StoredText RecentTexts::Get(std::u16string_view text) {
   return WithUTF8(text, [this](std::string_view bytes) {
-    if (bytes.size() <= StoredText::kLongestInline || bytes.size() > kLongest) return StoredText::FromUTF8(bytes);
+    if (bytes.size() <= StoredText::kLongestInline || bytes.size() > kLongest)
+      return StoredText::FromUTF8(bytes);
     std::uint32_t const hash = Hash(bytes);
     Entry& entry = entries_[hash % std::size(entries_)];
     if (entry.hash == hash && entry.text.GetUTF8() == bytes) return entry.text.Share();

@@ -5,6 +5,8 @@
 #include <cstdint>
 #include <iterator>
 
+#include "orvane/core/unicode.h"
+
 namespace orvane_api {
 namespace {
 
@@ -12,7 +14,8 @@ namespace {
 constexpr double kSmallestPlain = 1e-4;
 constexpr double kFirstWithExponent = 1e16;
 
-/// A text of numbers as single bytes, which is what the conversions read. No other character ends up as part of one.
+/// A text of numbers as single bytes, which is what the conversions read. No other character ends up as part
+/// of one.
 class NumberReader {
  public:
   explicit NumberReader(std::u16string_view text) {
@@ -51,7 +54,8 @@ class NumberReader {
   /// What becomes of a real number too large or too small to hold.
   static double GetLimit(std::string_view text) {
     std::size_t const exponent = text.find_first_of("eE");
-    bool const isSmall = exponent != text.npos ? text[exponent + 1] == '-' : text.starts_with("0.") || text.starts_with("-0.");
+    bool const isSmall =
+        exponent != text.npos ? text[exponent + 1] == '-' : text.starts_with("0.") || text.starts_with("-0.");
     double const limit = isSmall ? 0 : HUGE_VAL;
     return text[0] == '-' ? -limit : limit;
   }
@@ -75,6 +79,12 @@ void AppendNumber(double value, TextBuffer& out) {
   char buffer[32];
   auto const format = isPlain ? std::chars_format::fixed : std::chars_format::scientific;
   out.append(buffer, std::to_chars(buffer, std::end(buffer), value, format).ptr);
+}
+
+void AppendUTF16(std::u16string_view text, TextBuffer& out) {
+  std::size_t const size = out.size();
+  out.resize(size + GetUtf8Length(text, SurrogatePairs::kCombined));
+  EncodeUtf8(text, SurrogatePairs::kCombined, out.data() + size);
 }
 
 void AppendLogicals(std::span<int const> values, TextBuffer& out) {

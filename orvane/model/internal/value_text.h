@@ -24,22 +24,24 @@ void AppendNumbers(std::span<Number const> values, TextBuffer& out) {
     AppendNumber(values[i], out);
   }
 }
+void AppendUTF16(std::u16string_view text, TextBuffer& out);
 /// As "true" and "false".
 void AppendLogicals(std::span<int const> values, TextBuffer& out);
 
-// Reading takes what it finds: a text without a number is 0, and 12px is 12. Only an integer beyond 32 bits is refused.
+// Reading takes what it finds: a text without a number is 0, and 12px is 12. Only an integer beyond 32 bits
+// is refused.
 
-/// Reads as many numbers as `values` has places, with any one character between them; missing ones are 0. Answers
-/// false when one is too large, and leaves the rest alone.
+/// Reads as many numbers as `values` has places, with any one character between them; missing ones are 0.
+/// Answers false when one is too large, and leaves the rest alone.
 bool ParseNumbers(std::u16string_view text, std::span<int> values);
 bool ParseNumbers(std::u16string_view text, std::span<double> values);
-/// Reads a list of any length: integers stand between white space, other numbers may also have one character more
-/// between them.
+/// Reads a list of any length: integers stand between white space, other numbers may also have one character
+/// more between them.
 bool ParseNumberList(std::u16string_view text, NumberList<int>& values);
 bool ParseNumberList(std::u16string_view text, NumberList<double>& values);
 
-/// Reads words between blanks and commas: all but "false" are 1. Answers how many there were, of which the first are in
-/// `values`; the places that are left over stay as they are.
+/// Reads words between blanks and commas: all but "false" are 1. Answers how many there were, of which the
+/// first are in `values`; the places that are left over stay as they are.
 std::size_t ParseLogicals(std::u16string_view text, std::span<int> values);
 
 /// Calls `use` for each run of units that aren't separators.

@@ -1,0 +1,319 @@
+// Values from and to the texts that documents hold.
+
+#include "orvane/model/internal/class_data.h"
+#include "orvane/model/internal/memory.h"
+#include "orvane/model/internal/transform_text.h"
+#include "orvane/model/internal/value_errors.h"
+#include "orvane/model/internal/value_fields.h"
+
+namespace orvane_api {
+namespace {
+
+/// Whether an empty text can be a value of the field, rather than none.
+bool CanBeEmpty(FieldDescriptor const* field) {
+  switch (field->GetType()) {
+    case kStringField:
+    case kIdRefField:
+    case kIdRefsField:
+    case kUriField:
+    case kUrisField:
+      return true;
+    default:
+      return false;
+  }
+}
+
+void ConvertDoubles(std::u16string_view text, FieldData& made) {
+  FieldDescriptor const* field = made.GetField();
+  NumberList<double> numbers;
+  if (field->IsList()) {
+    ParseNumberList(text, numbers);
+  } else {
+    numbers.resize(field->GetLength());
+    ParseNumbers(text, numbers);
+  }
+  if (made.GetStorage() == Storage::kDouble) {
+    made.SetDouble(numbers[0]);
+  } else {
+    made.SetNumbers(StoredNumbers::From(std::span<double const>(numbers)));
+  }
+}
+
+Result ConvertWord(std::u16string_view text, StoredText stored, FieldData& made) {
+  FieldDescriptor const* field = made.GetField();
+  made.SetText(stored);
+  if (field->GetAllowedValues().GetSize() == 0) return Result();
+  return kUnknownWord(String(text), field->GetClassName());
+}
+
+template <class Item, class Make>
+StoredList<Item> MakeList(std::u16string_view text, Make make) {
+  std::size_t count = 0;
+  ForEachToken(text, kWhiteSpace, [&](std::u16string_view) { ++count; });
+  StoredList<Item> list;
+  list.Reserve(count);
+  ForEachToken(text, kWhiteSpace, [&](std::u16string_view token) { list.Append(make(token)); });
+  return list;
+}
+
+ExternalRep* MakeURI(std::u16string_view text) {
+  auto* uri = New<ExternalRep>();
+  uri->SetString(text, true);
+  return uri;
+}
+
+void AppendNumbersOf(FieldData const& value, TextBuffer& out) {
+  auto append = [&]<class Number>(Number) {
+    NumberList<Number> numbers(value.GetNumbers().GetSize());
+    value.GetNumbers().Read(numbers);
+    AppendNumbers(std::span<Number const>(numbers), out);
+  };
+  value.GetStorage() == Storage::kInts ? append(int()) : append(double());
+}
+
+template <class Items, class Append>
+void AppendAll(Items const& items, TextBuffer& out, Append append) {
+  bool isFirst = true;
+  for (auto const& item : items) {
+    if (!isFirst) out.push_back(' ');
+    isFirst = false;
+    append(item);
+  }
+}
+
+}  // namespace
+
+// --- Writing ---
+
+Result ClassData::SetAttributeValue(FieldKey key, String const& value) {
+  return SetAttributeText(key, value.View(), {.keepEmpty = KeepsEmptyAttributes()});
+}
+
+Result ClassData::SetAttributeText(FieldKey key, std::u16string_view text, TextOptions const& options) {
+  FieldDescriptor* const field = FindField(key, kValueFields);
+  if (!field) return NoSuchField(key);
+  if (IsId(field)) {
+    SetId(StoredId::FromUTF16(text));
+    return Result();
+  }
+  bool const keepsEmpty = options.keepEmpty && CanBeEmpty(field);
+  if (text.empty() && !keepsEmpty) return ResetAttributeValue(key);
+
+  Result result = options.isChecked ? Result() : ValidateXMLText(String(text));
+  if (result.Ok()) result = StoreText(key, field, text, options);
+  if (result.HasError()) result.Merge(kRefused(key.GetName()));
+  return result;
+}
+
+Result ClassData::StoreText(FieldKey key, FieldDescriptor* field, std::u16string_view text,
+                            TextOptions const& options) {
+  bool const isDefault = text == field->GetDefault().View() && !(text.empty() && options.keepEmpty);
+  if (isDefault && !FindValue(field)) return Result();
+
+  bool const isFormat = field->GetName() == u"format";
+  if (isFormat && text == u"qZV") text = u"ORVANE";
+
+  Result result;
+  if (field->GetStorage() == Storage::kUri) {
+    SetURIText(key, field, text);
+    if (options.markChanged) MarkRootChanged();
+  } else {
+    FieldData made(field);
+    result = ConvertText(text, options.recent, made);
+    if (result.HasError()) return result;
+    result.Merge(Store(key, made, options.markChanged));
+  }
+  ExternalRep* const external = isFormat ? GetExternalReference() : nullptr;
+  if (external) external->SetFormat(object_, String(text), false);
+  return result;
+}
+
+Result ClassData::ConvertText(std::u16string_view text, RecentTexts* recent, FieldData& made) {
+  FieldDescriptor const* field = made.GetField();
+  auto const store = [&] { return recent ? recent->Get(text) : StoredText::FromUTF16(text); };
+  switch (made.GetStorage()) {
+    case Storage::kInt:
+    case Storage::kInts:
+      if (!IsLogical(field)) return ConvertInts(text, made);
+      ConvertLogicals(text, made);
+      break;
+    case Storage::kDouble:
+    case Storage::kDoubles:
+      if (IsTransformContent(field)) return ConvertTransform(text, made);
+      ConvertDoubles(text, made);
+      break;
+    case Storage::kText:
+      made.SetText(store());
+      break;
+    case Storage::kEnumeration: {
+      int const position = field->FindAllowedValue(text);
+      if (position < 0) return ConvertWord(text, store(), made);
+      made.SetEnumeration(position);
+      break;
+    }
+    case Storage::kIdRef:
+      made.SetId(StoredId::FromUTF16(text));
+      break;
+    case Storage::kIdRefs:
+      made.SetIds(MakeList<StoredId>(text, StoredId::FromUTF16));
+      break;
+    case Storage::kUri:
+      made.SetURI(MakeURI(text));
+      break;
+    case Storage::kUris:
+      made.SetURIs(MakeList<ExternalRep*>(text, MakeURI));
+      break;
+    case Storage::kNone:
+    case Storage::kElement:
+    case Storage::kElements:
+      return field->GetType() == kContentElementField ? kWrongContentClass(field->GetClassName())
+                                                      : kNoTextForm();
+  }
+  return Result();
+}
+
+Result ClassData::ConvertInts(std::u16string_view text, FieldData& made) const {
+  FieldDescriptor const* field = made.GetField();
+  if (made.GetStorage() == Storage::kInt) {
+    int value;
+    if (!ParseNumbers(text, {&value, 1})) return kOverflow(String(text));
+    made.SetInt(value);
+    return Result();
+  }
+  NumberList<int> numbers(field->IsList() ? 0 : field->GetLength());
+  if (!(field->IsList() ? ParseNumberList(text, numbers) : ParseNumbers(text, numbers)))
+    return kOverflow(String(text));
+  made.SetNumbers(StoredNumbers::From(std::span<int const>(numbers)));
+  return Result();
+}
+
+void ClassData::ConvertLogicals(std::u16string_view text, FieldData& made) const {
+  FieldDescriptor const* field = made.GetField();
+  if (field->IsList()) {
+    NumberList<int> values(ParseLogicals(text, {}));
+    ParseLogicals(text, values);
+    return made.SetNumbers(StoredNumbers::From(std::span<int const>(values)));
+  }
+  // Places without a word keep what they hold, or the default.
+  NumberList<int> values(field->GetLength());
+  FieldData const* const former = FindValue(field);
+  if (!former || !former->HasValue()) {
+    ForEachToken(field->GetDefault().View(), kBlankOrComma, [&, i = 0u](std::u16string_view word) mutable {
+      if (i < values.size()) values[i++] = word == u"true";
+    });
+  } else if (made.GetStorage() == Storage::kInt) {
+    values[0] = former->GetInt();
+  } else {
+    former->GetNumbers().Read(values);
+  }
+  ParseLogicals(text, values);
+  if (made.GetStorage() == Storage::kInt) return made.SetInt(values[0]);
+  made.SetNumbers(StoredNumbers::From(std::span<int const>(values)));
+}
+
+ExternalRep* ClassData::UseURI(FieldDescriptor* field) {
+  FieldData* const value = GetOrAddValue(field);
+  if (!value->HasValue()) {
+    value->SetURI(New<ExternalRep>());
+    if (field->HasDefault()) value->GetURIs()[0]->SetString(field->GetDefault(), true);
+  }
+  return value->GetURIs()[0];
+}
+
+void ClassData::SetURIText(FieldKey key, FieldDescriptor* field, std::u16string_view text) {
+  ExternalRep* const uri = UseURI(field);
+  if (IsLoadFlag(key, field)) return uri->SetLoad(text == u"true");
+  // Instances name their part by its id alone.
+  bool const isBareId =
+      text.find(u'#') == text.npos && field->GetName() == u"partRef" && GetClass()->IsInstance();
+  if (!isBareId) return uri->SetString(text, false);
+  String fragment(u"#");
+  fragment += String(text);
+  uri->SetString(fragment, false);
+}
+
+// --- Transforms ---
+
+bool ClassData::IsTransformContent(FieldDescriptor const* field) {
+  return field->GetType() == kMatrixField && GetClass()->IsTransform();
+}
+
+String ClassData::GetTransformType() const {
+  for (FieldData const& value : GetValues()) {
+    if (value.GetField()->GetName() != u"type" || !value.HasValue()) continue;
+    int const position = value.GetEnumeration();
+    return position < 0 ? value.GetText().ToString() : value.GetField()->GetAllowedValues()[position];
+  }
+  return String();
+}
+
+Result ClassData::SetTransformContent(std::u16string_view text) {
+  ClassDescriptorImpl* const objectClass = GetClass();
+  FieldDescriptor* const field = objectClass ? objectClass->GetContentField() : nullptr;
+  if (!field || field->GetType() != kMatrixField) return kNoTransformContent();
+  FieldData made(field);
+  Result result = ConvertTransform(text, made);
+  if (result.Ok()) result.Merge(Store(field, made));
+  return result;
+}
+
+Result ClassData::ConvertTransform(std::u16string_view text, FieldData& made) const {
+  TransformForm const* const form = FindTransformForm(GetTransformType().View());
+  if (!form) return kUnknownTransform();
+  double values[kTransformSize];
+  if (!ParseTransform(text, *form, values)) return kZeroScale();
+  made.SetNumbers(StoredNumbers::From(std::span<double const>(values)));
+  return Result();
+}
+
+// --- Reading ---
+
+void ClassData::AppendText(FieldData const& value, TextBuffer& out) {
+  if (!value.HasValue()) return;
+  FieldDescriptor const* field = value.GetField();
+  switch (value.GetStorage()) {
+    case Storage::kInt:
+      if (!IsLogical(field)) return AppendNumber(value.GetInt(), out);
+      return AppendLogicals(std::initializer_list<int>{value.GetInt()}, out);
+    case Storage::kInts: {
+      if (!IsLogical(field)) return AppendNumbersOf(value, out);
+      NumberList<int> values(value.GetNumbers().GetSize());
+      value.GetNumbers().Read(values);
+      return AppendLogicals(values, out);
+    }
+    case Storage::kDouble:
+      return AppendNumber(value.GetDouble(), out);
+    case Storage::kDoubles: {
+      TransformForm const* form =
+          IsTransformContent(field) ? FindTransformForm(GetTransformType().View()) : nullptr;
+      if (!form) return AppendNumbersOf(value, out);
+      NumberList<double> values(value.GetNumbers().GetSize());
+      value.GetNumbers().Read(values);
+      return AppendTransform(values, *form, out);
+    }
+    case Storage::kText:
+      out.append(value.GetText().GetUTF8());
+      return;
+    case Storage::kEnumeration: {
+      int const position = value.GetEnumeration();
+      if (position < 0) {
+        out.append(value.GetText().GetUTF8());
+      } else {
+        AppendUTF16(field->GetAllowedValues()[position].View(), out);
+      }
+      return;
+    }
+    case Storage::kIdRef:
+    case Storage::kIdRefs:
+      return AppendAll(value.GetIds(), out, [&](StoredId id) { id.AppendTo(out); });
+    case Storage::kUri:
+    case Storage::kUris:
+      return AppendAll(value.GetURIs(), out, [&](ExternalRep* uri) { uri->AppendText(out); });
+    case Storage::kNone:
+    case Storage::kElement:
+    case Storage::kElements:
+      return;
+  }
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,417 @@
+// Reading and writing the values of attributes and content.
+
+#include <algorithm>
+#include <cmath>
+
+#include "orvane/core/map.h"
+#include "orvane/model/field_info.h"
+#include "orvane/model/internal/class_data.h"
+#include "orvane/model/internal/transform_text.h"
+#include "orvane/model/internal/value_errors.h"
+#include "orvane/model/internal/value_fields.h"
+
+namespace orvane_api {
+namespace {
+
+bool HoldsInts(Storage storage) { return storage == Storage::kInt || storage == Storage::kInts; }
+bool HoldsDoubles(Storage storage) { return storage == Storage::kDouble || storage == Storage::kDoubles; }
+
+bool HoldsVector(FieldDescriptor const* field) {
+  return field->GetStorage() == Storage::kDoubles && field->GetType() != kMatrixField &&
+         (field->GetType() == kVectorField || field->IsList() || field->GetLength() == 3);
+}
+
+bool HoldsTransform(FieldDescriptor const* field) {
+  if (field->GetType() == kMatrixField) return true;
+  return field->GetStorage() == Storage::kDoubles && field->GetType() == kContentElementField &&
+         (field->IsList() || field->GetLength() == kTransformSize);
+}
+
+/// Whether so many numbers are a value of the field.
+bool Takes(FieldDescriptor const* field, std::size_t count) {
+  return field->IsList() || count == static_cast<std::size_t>(field->GetLength());
+}
+
+// --- Defaults: texts that read as numbers ---
+
+void ParseDefault(FieldDescriptor const* field, NumberList<int>& values) {
+  ForEachToken(field->GetDefault().View(), kBlankOrComma, [&](std::u16string_view word) {
+    int value = word == u"true";
+    if (!IsLogical(field)) ParseNumbers(word, {&value, 1});
+    values.push_back(value);
+  });
+}
+
+void ParseDefault(FieldDescriptor const* field, NumberList<double>& values) {
+  ForEachToken(field->GetDefault().View(), kBlankOrComma, [&](std::u16string_view word) {
+    ParseNumbers(word, {&values.emplace_back(), 1});
+  });
+}
+
+template <class Number>
+void Assign(NumberList<Number> const& from, Array<Number>& to) {
+  to.RemoveAll();
+  to.Add(static_cast<int>(from.size()), from.data());
+}
+
+// --- The numbers of a value, one or many ---
+
+void GetNumbers(FieldData const& value, NumberList<int>& numbers) {
+  if (value.GetStorage() == Storage::kInt) return numbers.assign(1, value.GetInt());
+  numbers.resize(value.GetNumbers().GetSize());
+  value.GetNumbers().Read(numbers);
+}
+
+void GetNumbers(FieldData const& value, NumberList<double>& numbers) {
+  if (value.GetStorage() == Storage::kDouble) return numbers.assign(1, value.GetDouble());
+  numbers.resize(value.GetNumbers().GetSize());
+  value.GetNumbers().Read(numbers);
+}
+
+void SetNumbers(FieldData& value, std::span<int const> numbers) {
+  if (value.GetStorage() == Storage::kInts) return value.SetNumbers(StoredNumbers::From(numbers));
+  value.SetInt(IsLogical(value.GetField()) ? numbers[0] > 0 : numbers[0]);
+}
+
+void SetNumbers(FieldData& value, std::span<double const> numbers) {
+  if (value.GetStorage() == Storage::kDoubles) return value.SetNumbers(StoredNumbers::From(numbers));
+  value.SetDouble(numbers[0]);
+}
+
+/// Reads one number from a field that holds, or has as its default, exactly one.
+template <class Number>
+bool ReadOne(FieldDescriptor const* field, FieldData const* value, Number& number) {
+  NumberList<Number> numbers;
+  if (value && value->IsSet()) {
+    if (!field->IsList() && field->GetLength() != 1) return false;
+    GetNumbers(*value, numbers);
+    if (numbers.size() != 1) return false;
+  } else {
+    if (!field->HasDefault()) return false;
+    ParseDefault(field, numbers);
+    numbers.resize(std::max<std::size_t>(numbers.size(), 1));
+  }
+  number = numbers[0];
+  return true;
+}
+
+template <class Number>
+Result ReadAll(FieldKey key, FieldDescriptor const* field, FieldData const* value, bool hasForm,
+               Array<Number>& out) {
+  NumberList<Number> numbers;
+  if (value && value->IsSet()) {
+    if (!hasForm) return kNotSetWarning(key.GetName());
+    GetNumbers(*value, numbers);
+  } else {
+    if (!field->HasDefault()) return kNotSetWarning(key.GetName());
+    if (!hasForm) return Result(2);
+    ParseDefault(field, numbers);
+  }
+  Assign(numbers, out);
+  return Result();
+}
+
+}  // namespace
+
+// --- Fields ---
+
+FieldDescriptor* ClassData::FindField(FieldKey key, unsigned mask) {
+  UseClass();
+  FieldDescriptor* field = key.GetField();
+  if (field && (field->GetOwner() || IsId(field))) return field;
+
+  ClassDescriptorImpl* const objectClass = GetClass();
+  if (!objectClass) return nullptr;
+  std::u16string_view const name = key.GetName().View();
+  if (FieldDescriptor* found = objectClass->FindField(name, mask)) return found;
+  if (!(mask & kAttributes) || (name != u"load" && name != u"location")) return nullptr;
+  // An external reference is known by these names, whatever its field is called.
+  for (FieldDescriptor* candidate : objectClass->GetAllFields()) {
+    if (candidate->GetType() == kExternalField) return candidate;
+  }
+  return nullptr;
+}
+
+Result ClassData::NoSuchField(FieldKey key) {
+  ClassDescriptorImpl* const objectClass = GetClass();
+  return kNoSuchAttribute(key.GetName(), objectClass ? objectClass->GetName() : String::EmptyString());
+}
+
+int ClassData::HasField(FieldKey key, unsigned mask) {
+  FieldDescriptor* const field = FindField(key, mask);
+  if (!field) return 0;
+  if (IsId(field)) return (mask & kAttributes) && !id_.IsEmpty();
+  FieldData const* const value = FindValue(field);
+  if (value && value->HasValue()) return !value->HoldsElements() || value->IsSet();
+  return (mask & kAttributes) && field->Admits(kAttributes) && field->HasDefault();
+}
+
+int ClassData::HasAttributeValue(FieldKey key, int& hasValue) {
+  FieldDescriptor* const field = FindField(key, kAttributes);
+  if (!field) return 0;
+  if (FieldData const* value = FindValue(field)) {
+    if (!value->HasValue()) return 0;
+    hasValue = 1;
+    return 1;
+  }
+  if (!field->HasDefault()) return 0;
+  hasValue = 0;
+  return 1;
+}
+
+void ClassData::CheckRequiredAttributes(Result& result, std::span<std::u16string_view const> present) {
+  result = Result();
+  ClassDescriptorImpl* const objectClass = GetClass();
+  auto const isWaivedBelow = [&](ClassDescriptorImpl* owner, String const& name) {
+    for (ClassDescriptorImpl* derived = objectClass; derived != owner; derived = derived->GetBaseClass()) {
+      if (derived->IsOptionalAttribute(name)) return true;
+    }
+    return false;
+  };
+  for (ClassDescriptorImpl* owner = objectClass; owner; owner = owner->GetBaseClass()) {
+    for (FieldDescriptor* field : owner->GetOwnFields()) {
+      if (!field->GetRequired() || field->IsElement() || FindValue(field)) continue;
+      String const& name = field->GetName();
+      if (std::ranges::find(present, name.View()) != present.end() || isWaivedBelow(owner, name)) continue;
+      result.Merge(kMissing(name, owner->GetName()));
+    }
+  }
+}
+
+// --- Reading ---
+
+Result ClassData::GetAttributeValue(FieldKey key, int& value) {
+  FieldDescriptor* const field = FindField(key, kValueFields);
+  if (!field) return NoSuchField(key);
+  FieldData const* const stored = FindValue(field);
+  if (stored && stored->HasValue() && stored->GetStorage() == Storage::kInt) {
+    value = stored->GetInt();
+    return Result();
+  }
+  if (IsId(field)) {
+    unsigned number;
+    if (!id_.ToId().GetNumber(number)) return kIdIsNoNumber();
+    value = static_cast<int>(number);
+    return Result();
+  }
+  if (IsLoadFlag(key, field) && stored && stored->IsSet()) {
+    value = stored->GetURIs()[0]->GetLoad();
+    return Result();
+  }
+  bool const isReadable = HoldsInts(field->GetStorage()) || !stored || !stored->IsSet();
+  if (!isReadable || !ReadOne(field, stored, value)) return kNotSet(key.GetName());
+  if (IsLogical(field)) value = value > 0;
+  return Result();
+}
+
+Result ClassData::GetAttributeValue(FieldKey key, double& value) {
+  FieldDescriptor* const field = FindField(key, kValueFields);
+  if (!field) return NoSuchField(key);
+  FieldData const* const stored = FindValue(field);
+  if (stored && stored->HasValue() && stored->GetStorage() == Storage::kDouble) {
+    value = stored->GetDouble();
+    return Result();
+  }
+  bool const isReadable = HoldsDoubles(field->GetStorage()) || !stored || !stored->IsSet();
+  return isReadable && ReadOne(field, stored, value) ? Result() : kNotSetWarning(key.GetName());
+}
+
+Result ClassData::GetAttributeValue(FieldKey key, String& value) {
+  FieldDescriptor* const field = FindField(key, kValueFields);
+  if (!field) return NoSuchField(key);
+  FieldData const* const stored = FindValue(field);
+  if (IsId(field)) {
+    value = id_.ToString();
+  } else if (!stored || !stored->IsSet()) {
+    value = field->GetDefault();
+  } else if (stored->GetStorage() == Storage::kText) {
+    value = stored->GetText().ToString();
+  } else if (IsLoadFlag(key, field)) {
+    value = stored->GetURIs()[0]->GetLoad() ? "true" : "false";
+  } else if (field->GetStorage() == Storage::kNone) {
+    return kUnsupported();
+  } else {
+    TextBuffer text;
+    AppendText(*stored, text);
+    value = String(text.data(), static_cast<int>(text.size()));
+  }
+  return Result();
+}
+
+Result ClassData::GetAttributeValue(FieldKey key, Array<int>& values) {
+  FieldDescriptor* const field = FindField(key, kValueFields);
+  if (!field) return NoSuchField(key);
+  return ReadAll(key, field, FindValue(field), HoldsInts(field->GetStorage()), values);
+}
+
+Result ClassData::GetAttributeValue(FieldKey key, Array<double>& values) {
+  FieldDescriptor* const field = FindField(key, kValueFields);
+  if (!field) return NoSuchField(key);
+  return ReadAll(key, field, FindValue(field), HoldsDoubles(field->GetStorage()), values);
+}
+
+bool ClassData::ReadDoubles(FieldDescriptor* field, std::span<double> values) const {
+  FieldData const* const stored = FindValue(field);
+  if (stored && stored->IsSet()) {
+    if (stored->GetNumbers().GetSize() < static_cast<int>(values.size())) return false;
+    stored->GetNumbers().Read(values);
+    return true;
+  }
+  NumberList<double> numbers;
+  ParseDefault(field, numbers);
+  if (numbers.size() < values.size()) return false;
+  std::copy_n(numbers.begin(), values.size(), values.begin());
+  return true;
+}
+
+Result ClassData::GetAttributeValue(FieldKey key, Transf& value) {
+  FieldDescriptor* const field = FindField(key, kValueFields);
+  if (!field) return NoSuchField(key);
+  if (!HoldsTransform(field)) return kWrongType(key.GetName());
+  double columns[4][4], matrix[4][4];
+  if (!ReadDoubles(field, {columns[0], kTransformSize})) return kNotSetWarning(key.GetName());
+  for (int row = 0; row < 4; ++row) {
+    for (int column = 0; column < 4; ++column) matrix[row][column] = columns[column][row];
+  }
+  value.FromMatrix4x4(matrix);
+  return Result();
+}
+
+Result ClassData::GetAttributeValue(FieldKey key, Vector& value) {
+  FieldDescriptor* const field = FindField(key, kValueFields);
+  if (!field) return NoSuchField(key);
+  if (!HoldsVector(field)) return kWrongType(key.GetName());
+  double xyz[3];
+  if (!ReadDoubles(field, xyz)) return kNotSetWarning(key.GetName());
+  value.x() = xyz[0];
+  value.y() = xyz[1];
+  value.z() = xyz[2];
+  return Result();
+}
+
+Result ClassData::GetAttributeValues(Map<String, String>& values) {
+  values.RemoveAll();
+  ClassDescriptorImpl* const objectClass = GetClass();
+  if (!objectClass) return Result();
+  Array<FieldInfo> fields;
+  Result result = objectClass->GetDescriptor()->GetFields(fields, kValueFields, 1);
+  if (result.HasError()) return kValuesNotRead(result.GetMessage());
+  for (FieldInfo const& info : fields) {
+    FieldDescriptor* const field = info.GetDescriptor();
+    if (!HasField(field, kValueFields)) continue;
+    String text;
+    result.Merge(GetAttributeValue(field, text));
+    if (result.HasError()) return kValueNotRead(field->GetName(), result.GetMessage());
+    values.Add(field->GetName(), text);
+  }
+  return result;
+}
+
+// --- Writing ---
+
+Result ClassData::Store(FieldKey key, FieldData value, bool markChanged) {
+  FieldData* const record = GetOrAddValue(value.GetField());
+  if (!record) {
+    value.Clear();
+    ClassDescriptorImpl* const objectClass = GetClass();
+    return kNotCreated(key.GetName(), objectClass ? objectClass->GetName() : String::EmptyString());
+  }
+  record->Clear();
+  *record = value;
+  if (markChanged) MarkRootChanged();
+  return Result();
+}
+
+Result ClassData::SetAttributeValue(FieldKey key, int value) {
+  FieldDescriptor* const field = FindField(key, kValueFields);
+  if (!field) return NoSuchField(key);
+  if (IsId(field)) {
+    SetId(StoredId::FromId(Id(static_cast<unsigned>(value))));
+    return Result();
+  }
+  if (IsLoadFlag(key, field)) {
+    UseURI(field)->SetLoad(value > 0);
+    MarkRootChanged();
+    return Result();
+  }
+  if (!HoldsInts(field->GetStorage()) || field->GetLength() > 1) return kWrongType(key.GetName());
+  FieldData made(field);
+  SetNumbers(made, std::span<int const>(&value, 1));
+  return Store(key, made);
+}
+
+Result ClassData::SetAttributeValue(FieldKey key, double value) {
+  FieldDescriptor* const field = FindField(key, kValueFields);
+  if (!field) return NoSuchField(key);
+  if (field->GetStorage() != Storage::kDouble) return kWrongType(key.GetName());
+  double standard;
+  if (!FindValue(field) && ReadOne(field, nullptr, standard) && standard == value) return Result();
+  FieldData made(field);
+  made.SetDouble(value);
+  return Store(key, made);
+}
+
+Result ClassData::SetAttributeValue(FieldKey key, Array<int> const& values) {
+  if (values.GetSize() == 0) return ResetAttributeValue(key);
+  FieldDescriptor* const field = FindField(key, kValueFields);
+  if (!field) return NoSuchField(key);
+  if (!HoldsInts(field->GetStorage())) return kWrongType(key.GetName());
+  if (!Takes(field, values.GetSize())) return kRefused(key.GetName());
+  FieldData made(field);
+  SetNumbers(made, std::span<int const>(values.begin(), values.end()));
+  return Store(key, made);
+}
+
+Result ClassData::SetAttributeValue(FieldKey key, Array<double> const& values) {
+  if (values.GetSize() == 0) return ResetAttributeValue(key);
+  FieldDescriptor* const field = FindField(key, kValueFields);
+  if (!field) return NoSuchField(key);
+  if (HoldsDoubles(field->GetStorage())) return StoreDoubles(key, field, {values.begin(), values.end()});
+  return field->GetType() == kContentElementField ? kWrongType(key.GetName()) : kRefused(key.GetName());
+}
+
+Result ClassData::SetAttributeValue(FieldKey key, Transf const& value) {
+  FieldDescriptor* const field = FindField(key, kValueFields);
+  if (!field) return NoSuchField(key);
+  if (!HoldsTransform(field)) return kWrongType(key.GetName());
+  double columns[4][4], matrix[4][4];
+  value.ToMatrix4x4(matrix);
+  for (int row = 0; row < 4; ++row) {
+    for (int column = 0; column < 4; ++column) columns[column][row] = matrix[row][column];
+  }
+  return StoreDoubles(key, field, {columns[0], kTransformSize});
+}
+
+Result ClassData::SetAttributeValue(FieldKey key, Vector const& value) {
+  FieldDescriptor* const field = FindField(key, kValueFields);
+  if (!field) return NoSuchField(key);
+  if (!HoldsVector(field)) return kWrongType(key.GetName());
+  return StoreDoubles(key, field, std::initializer_list<double>{value.x(), value.y(), value.z()});
+}
+
+Result ClassData::StoreDoubles(FieldKey key, FieldDescriptor* field, std::span<double const> values) {
+  if (!Takes(field, values.size())) return kRefused(key.GetName());
+  if (IsTransformContent(field)) {
+    TransformForm const* form = FindTransformForm(GetTransformType().View());
+    if (form && !CanExpress(*form, values)) SetAttributeValue(String(u"type"), String(u"general"));
+  }
+  FieldData made(field);
+  SetNumbers(made, values);
+  return Store(key, made);
+}
+
+Result ClassData::ResetAttributeValue(FieldKey key) {
+  FieldDescriptor* const field = FindField(key, kValueFields);
+  if (!field) return NoSuchField(key);
+  FieldData* const value = FindValue(field);
+  if (!value) return Result();
+  if (IsLoadFlag(key, field) && value->IsSet()) {
+    value->GetURIs()[0]->SetLoad(false);  // "location" is in the same value
+  } else {
+    value->Clear();
+  }
+  MarkRootChanged();
+  return Result();
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,288 @@
+// Reading and writing the values of references.
+
+#include <algorithm>
+
+#include "orvane/model/internal/class_data.h"
+#include "orvane/model/internal/memory.h"
+#include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/value_errors.h"
+#include "orvane/model/internal/value_fields.h"
+
+namespace orvane_api {
+namespace {
+
+constexpr unsigned kUnique = 2;
+
+/// Elements with ids are what references can have as their targets.
+bool IsIdObject(Handle const& handle) {
+  Object* const object = handle.GetObject();
+  ClassDescriptorImpl* const objectClass = object ? ObjectAccessGuard(object)->GetClass() : nullptr;
+  return objectClass && objectClass->IsIdObject();
+}
+
+bool HoldsList(FieldDescriptor const* field) {
+  return field->GetStorage() == Storage::kIdRefs || field->GetStorage() == Storage::kUris;
+}
+
+bool IsEmpty(Reference const& value) {
+  return value.GetHandles().GetSize() == 0 && value.GetString().IsEmpty();
+}
+
+bool IsSame(StoredId a, StoredId b) { return a.Equals(b); }
+bool IsSame(ExternalRep const* a, ExternalRep const* b) {
+  return a->GetObject() ? b->RefersTo(a->GetObject()) : a->GetString() == b->GetString();
+}
+
+void Free(StoredId id) { id.Release(); }
+void Free(ExternalRep* uri) { delete uri; }
+
+/// Moves the items to the end of a list, except, when asked, those that it holds already. Answers how many it
+/// took.
+template <class Item>
+std::size_t MoveItems(StoredList<Item>& from, StoredList<Item>& to, bool onlyNew) {
+  std::size_t const before = to.GetSize();
+  for (Item const item : from.GetAll()) {
+    bool const isKnown =
+        onlyNew && std::ranges::any_of(to.GetAll(), [&](Item other) { return IsSame(item, other); });
+    isKnown ? Free(item) : to.Append(item);
+  }
+  from.Free();
+  return to.GetSize() - before;
+}
+
+/// Puts the only item of one list in place of an item of another; without one, takes that out.
+template <class Item>
+void ReplaceItem(StoredList<Item>& from, StoredList<Item>& to, int index) {
+  Free(to.GetAll()[index]);
+  if (from.GetSize() == 0) return to.RemoveAt(index);
+  to.GetAll()[index] = from.GetAll()[0];
+  from.Free();
+}
+
+}  // namespace
+
+// --- Reading ---
+
+Reference ClassData::GetReference(StoredId id) const {
+  Object* const object = id.GetObject();
+  return Reference(id.ToString(), Handle(object ? object : ResolveId(id)));
+}
+
+template <class Use>
+Result ClassData::ReadReferences(FieldDescriptor* field, bool resolve, Configuration* options, Use use) {
+  FieldData const* value = FindValue(field);
+  if (value->GetStorage() == Storage::kIdRef || value->GetStorage() == Storage::kIdRefs) {
+    for (StoredId const id : value->GetIds()) use(GetReference(id));
+    return Result();
+  }
+  Result result;
+  auto const find = GetDocumentServices().resolve;
+  for (std::size_t i = 0; i < value->GetURIs().size(); ++i) {
+    ExternalRep* const uri = value->GetURIs()[i];
+    if (resolve && find) find(*uri, object_, field, options, 0, result);
+    value = FindValue(field);  // loading documents may have moved it
+    Reference reference;
+    uri->GetReference(reference);
+    use(reference);
+  }
+  return result;
+}
+
+Result ClassData::GetAttributeValue(FieldKey key, Array<Reference>& values, bool resolve,
+                                    Configuration* options) {
+  FieldDescriptor* const field = FindField(key, kAttributes);
+  if (!field) return NoSuchField(key);
+  FieldData const* const stored = FindValue(field);
+  if (!stored) return kNotSetWarning(key.GetName());
+  if (!stored->IsSet()) return Result();
+  if (!field->IsReference()) return kNoReference();
+  if (field->GetStorage() != Storage::kIdRef) values.RemoveAll();
+  return ReadReferences(field, resolve, options, [&](Reference const& reference) { values.Add(reference); });
+}
+
+Result ClassData::GetAttributeValue(FieldKey key, Reference& value, bool resolve, Configuration* options) {
+  FieldDescriptor* const field = FindField(key, kAttributes);
+  if (!field) return NoSuchField(key);
+  FieldData const* const stored = FindValue(field);
+  if (!stored) return kNotSetWarning(key.GetName());
+  if (!stored->IsSet()) return Result();
+  if (!field->IsReference()) return kNoReference();
+  if (field->GetStorage() == Storage::kIdRefs && stored->GetIds().size() != 1) return kNotOneId();
+  if (field->GetStorage() == Storage::kUris && stored->GetURIs().size() != 1) return kNotOneURI();
+  return ReadReferences(field, resolve, options, [&](Reference const& reference) { value = reference; });
+}
+
+// --- Making the parts of a value ---
+
+bool ClassData::MakeId(FieldDescriptor const* field, Handle const& handle, StoredId& id, Result& result) {
+  if (!IsIdObject(handle)) return false;
+  ObjectAccessGuard target(handle.GetObject());
+  StoredId const targetId = target->GetStoredId();
+  // Where there is no id to go by yet, the reference holds on to the object itself.
+  if (targetId.IsEmpty() || !owner_) {
+    id = StoredId::FromLink(target->ShareLink());
+    return true;
+  }
+  if (target->GetRoot() != GetRoot()) {
+    result.Merge(kOtherRoot(field->GetName(), targetId.ToString()));
+    return false;
+  }
+  id = targetId.Share();
+  return true;
+}
+
+ExternalRep* ClassData::MakeURI(FieldDescriptor const* field, String const& text) const {
+  // What a caller read here comes back as it was: it isn't decoded a second time.
+  FieldData const* const stored =
+      text.View().find(u'%') != std::u16string_view::npos ? FindValue(field) : nullptr;
+  if (stored && stored->HasValue()) {
+    for (ExternalRep const* former : stored->GetURIs()) {
+      if (former->GetString() != text) continue;
+      ExternalRep* const copy = former->Copy();
+      copy->DropTarget();
+      return copy;
+    }
+  }
+  auto* const uri = New<ExternalRep>();
+  uri->SetString(text, true);
+  return uri;
+}
+
+Result ClassData::AppendReference(Reference const& value, FieldData& made) {
+  FieldDescriptor const* const field = made.GetField();
+  Storage const storage = field->GetStorage();
+  Array<Handle> const& handles = value.GetHandles();
+  bool hasTarget = false;
+  for (Handle const& handle : handles) {
+    if (storage == Storage::kUris) {
+      if (!IsIdObject(handle)) continue;
+      auto* const uri = New<ExternalRep>();
+      made.UseURIs().Append(uri);
+      uri->SetObject(object_, handle.GetObject(), handles.GetSize() == 1 ? value.GetString() : String());
+    } else {
+      StoredId id;
+      Result result;
+      if (!MakeId(field, handle, id, result)) {
+        if (result.HasError()) return result;
+        continue;
+      }
+      storage == Storage::kIdRef ? made.SetId(id) : made.UseIds().Append(id);
+    }
+    hasTarget = true;
+  }
+  String const& text = value.GetString();
+  if (hasTarget || (text.IsEmpty() && (handles.GetSize() > 0 || !KeepsEmptyAttributes()))) return Result();
+
+  if (storage == Storage::kUris) {
+    made.UseURIs().Append(MakeURI(field, text));
+    return Result();
+  }
+  StoredId const id = StoredId::FromUTF16(text.View().substr(text.View().starts_with(u'#')));
+  storage == Storage::kIdRef ? made.SetId(id) : made.UseIds().Append(id);
+  return Result();
+}
+
+// --- Writing ---
+
+Result ClassData::StoreReferences(FieldKey key, std::span<Reference const> values, FieldDescriptor* field) {
+  FieldData made(field);
+  for (Reference const& value : values) {
+    Result result = AppendReference(value, made);
+    if (!result.HasError()) continue;
+    made.Clear();
+    return result;
+  }
+  if (made.HasValue()) return Store(key, made);
+  return std::ranges::all_of(values, IsEmpty) ? ResetAttributeValue(key) : kRefused(key.GetName());
+}
+
+Result ClassData::SetURI(FieldKey key, FieldDescriptor* field, Reference const& value) {
+  Array<Handle> const& handles = value.GetHandles();
+  int const count = handles.GetSize();
+  if (count > 1 &&
+      std::ranges::any_of(handles, [](Handle const& handle) { return handle.IsObject() != 0; })) {
+    return kSeveralHandles(field->GetName());
+  }
+  bool const canBeEmpty = KeepsEmptyAttributes() && field->GetType() == kUriField;
+  if (IsEmpty(value) && !canBeEmpty) return kRefused(key.GetName());
+
+  ExternalRep* const uri = UseURI(field);
+  if (count == 1 && IsIdObject(handles[0])) {
+    uri->SetObject(object_, handles[0].GetObject());
+  } else {
+    if (count == 0 || !value.GetString().IsEmpty()) uri->SetString(value.GetString(), true);
+    if (count > 0) uri->SetHandles(handles);
+  }
+  MarkRootChanged();
+  return Result();
+}
+
+Result ClassData::SetAttributeValue(FieldKey key, Reference const& value) {
+  FieldDescriptor* const field = FindField(key, kValueFields);
+  if (!field) return NoSuchField(key);
+  if (!field->IsReference()) return kWrongType(key.GetName());
+  if (field->GetStorage() == Storage::kUri) return SetURI(key, field, value);
+  if (field->GetStorage() == Storage::kUris && IsEmpty(value) && !KeepsEmptyAttributes())
+    return kRefused(key.GetName());
+  return StoreReferences(key, {&value, 1}, field);
+}
+
+Result ClassData::SetAttributeValue(FieldKey key, Array<Reference> const& values) {
+  if (values.GetSize() == 0) return ResetAttributeValue(key);
+  FieldDescriptor* const field = FindField(key, kValueFields);
+  if (!field) return NoSuchField(key);
+  if (!field->IsReference() || field->GetType() == kExternalField) return kWrongType(key.GetName());
+  if (HoldsList(field)) return StoreReferences(key, {values.begin(), values.end()}, field);
+  return values.GetSize() == 1 ? SetAttributeValue(key, values[0]) : kSeveralReferences(field->GetName());
+}
+
+Result ClassData::AddAttributeValue(FieldKey key, Reference const& value, unsigned flags) {
+  if (flags != 0 && flags != kUnique) return kWrongFlags();
+  FieldDescriptor* const field = FindField(key, kAttributes);
+  if (!field) return NoSuchField(key);
+  FieldData* const stored = FindValue(field);
+  if (!stored || !stored->IsSet()) return SetAttributeValue(key, value);
+  if (!HoldsList(field)) return kNoReferenceList();
+
+  FieldData made(field);
+  Result result = AppendReference(value, made);
+  if (!result.HasError() && !made.HasValue()) result = kRefused(key.GetName());
+  if (result.HasError()) {
+    made.Clear();
+    return result;
+  }
+  auto const add = [&](auto& from, auto& to) {
+    std::size_t const offered = from.GetSize();
+    std::size_t const taken = MoveItems(from, to, flags == kUnique);
+    if (taken > 0) MarkRootChanged();
+    return taken == offered ? Result() : kExistsAlready();
+  };
+  return field->GetStorage() == Storage::kIdRefs ? add(made.UseIds(), stored->UseIds())
+                                                 : add(made.UseURIs(), stored->UseURIs());
+}
+
+Result ClassData::SetReferenceAt(FieldKey key, int index, Reference const& value) {
+  FieldDescriptor* const field = FindField(key, kAttributes);
+  if (!field) return NoSuchField(key);
+  if (!HoldsList(field)) return kNoReferenceList();
+  FieldData* const stored = FindValue(field);
+  bool const isIds = field->GetStorage() == Storage::kIdRefs;
+  std::size_t const size = !stored ? 0 : isIds ? stored->UseIds().GetSize() : stored->UseURIs().GetSize();
+  if (index < 0 || static_cast<std::size_t>(index) >= size) return kNoSuchIndex();
+
+  FieldData made(field);
+  Result result = AppendReference(value, made);
+  std::size_t const count = isIds ? made.UseIds().GetSize() : made.UseURIs().GetSize();
+  if (result.Ok() && count != 1 && !IsEmpty(value)) result = kRefused(key.GetName());
+  if (result.HasError()) {
+    made.Clear();
+    return result;
+  }
+  isIds ? ReplaceItem(made.UseIds(), stored->UseIds(), index)
+        : ReplaceItem(made.UseURIs(), stored->UseURIs(), index);
+  if (size == 1 && count == 0) stored->Clear();
+  MarkRootChanged();
+  return Result();
+}
+
+}  // namespace orvane_api
