@@ -56,7 +56,7 @@ StoredList<Item> MakeList(std::u16string_view text, Make make) {
   return list;
 }
 
-ExternalRep* MakeURI(std::u16string_view text) {
+ExternalRep* ParseURI(std::u16string_view text) {
   auto* uri = New<ExternalRep>();
   uri->SetString(text, true);
   return uri;
@@ -158,10 +158,10 @@ Result ClassData::ConvertText(std::u16string_view text, RecentTexts* recent, Fie
       made.SetIds(MakeList<StoredId>(text, StoredId::FromUTF16));
       break;
     case Storage::kUri:
-      made.SetURI(MakeURI(text));
+      made.SetURI(ParseURI(text));
       break;
     case Storage::kUris:
-      made.SetURIs(MakeList<ExternalRep*>(text, MakeURI));
+      made.SetURIs(MakeList<ExternalRep*>(text, ParseURI));
       break;
     case Storage::kNone:
     case Storage::kElement:

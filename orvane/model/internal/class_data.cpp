@@ -1,6 +1,8 @@
 #include "orvane/model/internal/class_data.h"
 
+#include <algorithm>
 #include <cstring>
+#include <ctime>
 #include <new>
 
 #include "orvane/model/internal/memory.h"
@@ -37,6 +39,20 @@ void ClassData::Bind(ClassDescriptorImpl& objectClass) {
   SetAttributeText(String(u"schemaVersion"), u"6.0", quietly);
   SetAttributeText(String(u"author"), u"unset", quietly);
   StampDocument(true, false);
+}
+
+void ClassData::StampDocument(bool force, bool markChanged) {
+  std::time_t const now = std::time(nullptr);
+  std::tm local;
+  localtime_r(&now, &local);
+  auto const stamp = [&](char16_t const* name, String const& value) {
+    String former;
+    if (!force) GetAttributeValue(String(name), former);
+    if (!former.IsEmpty() && former != u"unset") return;
+    SetAttributeText(String(name), value.View(), {.markChanged = markChanged});
+  };
+  stamp(u"time", String::Format("%02d:%02d:%02d", local.tm_hour, local.tm_min, local.tm_sec));
+  stamp(u"date", String::Format("%04d-%02d-%02d", local.tm_year + 1900, local.tm_mon + 1, local.tm_mday));
 }
 
 FieldData* ClassData::FindValue(FieldDescriptor const* field) const {

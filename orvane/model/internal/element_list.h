@@ -28,6 +28,8 @@ class ElementList {
   /// moves `next` behind it. Null at the end.
   Object* Next(std::uint32_t& next) const;
 
+  bool Contains(Object const* child) const;
+
   void Append(Object* child);
   /// Answers false when the child isn't in this list.
   bool Remove(Object* child);

@@ -50,8 +50,8 @@ class FieldData {
   }
 
   /// The lists for changes, made when there are none.
-  StoredList<StoredId>& UseIds() { return Use().ids; }        // kIdRefs
-  StoredList<ExternalRep*>& UseURIs() { return Use().uris; }  // kUris
+  StoredList<StoredId>& UseIdList() { return Use().ids; }        // kIdRefs
+  StoredList<ExternalRep*>& UseURIList() { return Use().uris; }  // kUris
 
   // Each of these replaces the value.
   void SetInt(int value);

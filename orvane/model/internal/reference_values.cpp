@@ -157,7 +157,7 @@ Result ClassData::AppendReference(Reference const& value, FieldData& made) {
     if (storage == Storage::kUris) {
       if (!IsIdObject(handle)) continue;
       auto* const uri = New<ExternalRep>();
-      made.UseURIs().Append(uri);
+      made.UseURIList().Append(uri);
       uri->SetObject(object_, handle.GetObject(), handles.GetSize() == 1 ? value.GetString() : String());
     } else {
       StoredId id;
@@ -166,7 +166,7 @@ Result ClassData::AppendReference(Reference const& value, FieldData& made) {
         if (result.HasError()) return result;
         continue;
       }
-      storage == Storage::kIdRef ? made.SetId(id) : made.UseIds().Append(id);
+      storage == Storage::kIdRef ? made.SetId(id) : made.UseIdList().Append(id);
     }
     hasTarget = true;
   }
@@ -174,11 +174,11 @@ Result ClassData::AppendReference(Reference const& value, FieldData& made) {
   if (hasTarget || (text.IsEmpty() && (handles.GetSize() > 0 || !KeepsEmptyAttributes()))) return Result();
 
   if (storage == Storage::kUris) {
-    made.UseURIs().Append(MakeURI(field, text));
+    made.UseURIList().Append(MakeURI(field, text));
     return Result();
   }
   StoredId const id = StoredId::FromUTF16(text.View().substr(text.View().starts_with(u'#')));
-  storage == Storage::kIdRef ? made.SetId(id) : made.UseIds().Append(id);
+  storage == Storage::kIdRef ? made.SetId(id) : made.UseIdList().Append(id);
   return Result();
 }
 
@@ -257,8 +257,8 @@ Result ClassData::AddAttributeValue(FieldKey key, Reference const& value, unsign
     if (taken > 0) MarkRootChanged();
     return taken == offered ? Result() : kExistsAlready();
   };
-  return field->GetStorage() == Storage::kIdRefs ? add(made.UseIds(), stored->UseIds())
-                                                 : add(made.UseURIs(), stored->UseURIs());
+  return field->GetStorage() == Storage::kIdRefs ? add(made.UseIdList(), stored->UseIdList())
+                                                 : add(made.UseURIList(), stored->UseURIList());
 }
 
 Result ClassData::SetReferenceAt(FieldKey key, int index, Reference const& value) {
@@ -267,19 +267,21 @@ Result ClassData::SetReferenceAt(FieldKey key, int index, Reference const& value
   if (!HoldsList(field)) return kNoReferenceList();
   FieldData* const stored = FindValue(field);
   bool const isIds = field->GetStorage() == Storage::kIdRefs;
-  std::size_t const size = !stored ? 0 : isIds ? stored->UseIds().GetSize() : stored->UseURIs().GetSize();
+  std::size_t const size = !stored ? 0
+                           : isIds ? stored->UseIdList().GetSize()
+                                   : stored->UseURIList().GetSize();
   if (index < 0 || static_cast<std::size_t>(index) >= size) return kNoSuchIndex();
 
   FieldData made(field);
   Result result = AppendReference(value, made);
-  std::size_t const count = isIds ? made.UseIds().GetSize() : made.UseURIs().GetSize();
+  std::size_t const count = isIds ? made.UseIdList().GetSize() : made.UseURIList().GetSize();
   if (result.Ok() && count != 1 && !IsEmpty(value)) result = kRefused(key.GetName());
   if (result.HasError()) {
     made.Clear();
     return result;
   }
-  isIds ? ReplaceItem(made.UseIds(), stored->UseIds(), index)
-        : ReplaceItem(made.UseURIs(), stored->UseURIs(), index);
+  isIds ? ReplaceItem(made.UseIdList(), stored->UseIdList(), index)
+        : ReplaceItem(made.UseURIList(), stored->UseURIList(), index);
   if (size == 1 && count == 0) stored->Clear();
   MarkRootChanged();
   return Result();
