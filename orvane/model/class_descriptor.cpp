@@ -132,7 +132,7 @@ void ClassDescriptor::SetVersion(String const& versionAndSchemaFile) {
 }
 void ClassDescriptor::SetName(String const& name) { impl_->SetName(name); }
 void ClassDescriptor::SetOutputName(String const& name) { impl_->SetOutputName(name); }
-void ClassDescriptor::SetSchemaName(String const&) {}
+void ClassDescriptor::SetSchemaName(String const&) {}  // nothing asks for the name of the XML Schema type
 void ClassDescriptor::SetMakeFunction(Object* (*make)()) { impl_->SetMakeFunction(make); }
 void ClassDescriptor::SetDeprecated(int deprecated) { impl_->SetDeprecated(deprecated != 0); }
 
@@ -179,7 +179,7 @@ int ClassDescriptor::RegisterField(String const& name, int kind) { return impl_-
 int ClassDescriptor::SetFieldClass(String const& field, String const& classes, int searchAllNamespaces) {
   return impl_->ChangeField(field, [&](FieldDescriptor& changed) {
     return classes.Find(" ") >= 0 ? changed.SetAllowedClasses(classes)
-                                   : changed.SetClass(classes, searchAllNamespaces != 0);
+                                  : changed.SetClass(classes, searchAllNamespaces != 0);
   });
 }
 

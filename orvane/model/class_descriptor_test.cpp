@@ -242,6 +242,14 @@ TEST_F(ClassDescriptorTest, CallersClassesComeAndGoWithTheirNodes) {
   EXPECT_EQ(lathe->GetImplementation()->FindField(u"speed", kAttributes), speed);
 }
 
+TEST_F(ClassDescriptorTest, AClassLastsAsLongAsAnyOfItsNodes) {
+  auto first = std::make_unique<LinkNode>(DescribeLathe, LinkNode::kClass);
+  LinkNode second(DescribeLathe, LinkNode::kClass);
+  ASSERT_NE(Find("machines:Lathe"), nullptr);
+  first.reset();
+  EXPECT_NE(Find("machines:Lathe"), nullptr);
+}
+
 TEST_F(ClassDescriptorTest, TerminateHidesClassesUntilTheNextLookUp) {
   LinkNode node(DescribeLathe, LinkNode::kClass);
   ClassDescriptorImpl* hammer = Find("tools:Hammer");
@@ -289,6 +297,15 @@ TEST_F(ClassDescriptorTest, NewerVersionsReplaceFields) {
   EXPECT_EQ(crate->FindField(u"size", kAttributes)->GetStorage(), Storage::kInt);
   EXPECT_EQ(crate->GetOwnFields().size(), 3u);
   EXPECT_EQ(crate->GetOwnFields()[0]->GetOwner(), crate);
+}
+
+TEST_F(ClassDescriptorTest, TwoReadersMayMakeTheSameClass) {
+  ClassDescriptorImpl* first = MakeRunTimeClass("Memo");
+  ClassDescriptorImpl* second = MakeRunTimeClass("Memo");
+  Registry().Register(first)->RegisterField("text", kStringField);
+  FieldDescriptor* text = first->FindField(u"text", kAttributes);
+  EXPECT_EQ(Registry().Register(second), first);
+  EXPECT_EQ(first->FindField(u"text", kAttributes), text) << "the first reader's objects have values for it";
 }
 
 TEST_F(ClassDescriptorTest, ChangesOfRegisteredClassesReachTheClassesBelow) {

@@ -194,7 +194,7 @@ void ClassDescriptorImpl::SetBaseClass(ClassDescriptorImpl* base) {
 
 void ClassDescriptorImpl::SetEquivalenceClass(String const& name) {
   std::lock_guard lock(GetMutex());
-  equivalenceName_.Set(name);
+  equivalenceName_.Set(name == "0" ? String() : name);  // what some descriptions write for none
   equivalence_.Forget();
 }
 
@@ -362,8 +362,15 @@ void ClassDescriptorImpl::TakeFields(ClassDescriptorImpl& newer) {
     }
     fields_.back()->SetPlace(place);
   }
+  // A class without a version was made for what a document holds: that says nothing against the other fields.
+  bool keepsOthers = newer.IsGeneric() && newer.GetVersion().IsEmpty();
   for (FieldPointer& old : former) {
     if (!old) continue;
+    auto isThere = [&](FieldPointer const& taken) { return taken->GetName() == old->GetName(); };
+    if (keepsOthers && std::none_of(fields_.begin(), fields_.end(), isThere)) {
+      fields_.push_back(std::move(old));
+      continue;
+    }
     if (old->place_) *old->place_ = nullptr;
     formerFields_.push_back(std::move(old));
   }

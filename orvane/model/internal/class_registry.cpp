@@ -257,6 +257,7 @@ ClassDescriptorImpl* ClassDescriptorNameMap::Register(ClassDescriptorImpl* descr
     known = FindHidden(*described);
     if (known) {
       known->TakeDescription(*described);
+      known->references_ = 1;
       Show(*known);
     }
   } else if (known) {
@@ -396,7 +397,11 @@ void ClassDescriptorNameMap::Announce(LinkNode&) {
 
 void ClassDescriptorNameMap::Withdraw(LinkNode& node) {
   std::lock_guard lock(mutex_);
-  if (node.registered_) Hide(*static_cast<ClassDescriptor*>(node.registered_)->GetImplementation());
+  if (!node.registered_) return;
+  ClassDescriptorImpl& withdrawn = *static_cast<ClassDescriptor*>(node.registered_)->GetImplementation();
+  if (--withdrawn.references_ > 0) return;  // another library describes it too
+  Hide(withdrawn);
+  withdrawn.SetMakeFunction(nullptr);
 }
 
 void ClassDescriptorNameMap::RegisterPending() {
@@ -462,7 +467,9 @@ void ClassDescriptorNameMap::Terminate() {
   for (ClassDescriptorImpl* known : Vector<ClassDescriptorImpl*>(classes_)) Hide(*known);
   for (ModuleNode* module = modules_; module; module = module->next_) module->isPending_ = true;
   for (LinkNode* node = LinkNode::GetHeadNode(); node; node = node->GetNext()) {
-    if (node->GetKind() == LinkNode::kClass) node->isPending_ = true;
+    if (node->GetKind() != LinkNode::kClass) continue;
+    node->isPending_ = true;
+    node->registered_ = nullptr;
   }
   registered_ = announced_ - 1;
 }

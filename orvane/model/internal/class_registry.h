@@ -21,10 +21,11 @@ class Namespace;
 
 /// Every class of the process, by name, by value and in order.
 ///
-/// Look-ups register the classes that are announced but not yet described, and otherwise take no lock. All
-/// changes, of the classes too, take one mutex. Classes of the library and of loaded ones last as long as the
-/// process: `Terminate` and the unloading of a library hide them, and describing them again brings them back
-/// with their values. A class made at run time ends when it is hidden and its last object is gone.
+/// Look-ups register the classes that are announced but not yet described, and otherwise take no lock (a
+/// prefix in a name takes that of the namespaces for a moment). All changes, of the classes too, take one
+/// mutex. Classes of the library and of loaded ones last as long as the process: `Terminate` and the
+/// unloading of a library hide them, and describing them again brings them back with their values. A class
+/// made at run time ends when it is hidden and its last object is gone.
 class ClassDescriptorNameMap {
  public:
   enum Search : unsigned {
