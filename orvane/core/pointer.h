@@ -1,0 +1,155 @@
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "orvane/core/allocator.h"
+#include "orvane/core/auto_ptr.h"
+#include "orvane/core/export.h"
+#include "orvane/core/result.h"
+#include "orvane/core/standard_allocator.h"
+#include "orvane/core/string.h"
+
+namespace orvane_api {
+
+/// Says where a document or an element of one lies: a path or URI, then "#" and an element's id, or the chain
+/// of adapters through which the document is reached:
+///
+///     lib/bolt.xml#id5
+///     http://host:8080/top.vlb#ORVANE(VLB-doc/RootDef/ORVANE-doc/id5)
+///
+/// Each adapter of the chain has a type, which is the name of a format, and a control string. The last type
+/// is the document's format, the last control string the locator of an element in it. A "#" that is followed
+/// by a
+/// "." but by no chain belongs to a file's name.
+///
+/// A pointer serves one thread at a time, readers included.
+class ORVANE_EXPORT Pointer : public Allocator {
+ public:
+  Pointer() = default;
+  Pointer(String const& text) { Parse(text); }
+
+  /// Fails with code 517 when a chain isn't closed; then the pointer has the text's parts, but no adapters.
+  Result Parse(String const& text);
+  /// The same for the name of a file, which may begin with "#".
+  Result ParseFileName(String const& name);
+  /// Writes the whole text as it follows from the parts. What it writes parses to the same pointer.
+  Result Construct(String& out);
+  void Reset() { *this = Pointer(); }
+
+  /// Appends an adapter.
+  Result Add(String const& type, String const& control);
+  /// An index outside the chain changes nothing, here and below. The number of adapters appends.
+  void Insert(int index, String const& type, String const& control);
+  void Remove(int index);
+  /// Leaves the text as it is.
+  void RemoveAll() { adapters_.clear(); }
+  void SetAdapterType(int index, String const& type);
+  void SetControlString(int index, String const& control);
+  /// Sets the last control string.
+  void SetLocatorString(String const& locator) { SetControlString(GetAdapterCount() - 1, locator); }
+  /// Makes the format the document's format; an empty one, or "unset", takes back a format that stands alone.
+  void EnsureFormat(String const& format);
+
+  /// Sets file and extension, and leaves the text as it is.
+  void SetFileName(String const& name);
+  /// Reads the chain anew from the fragment, which may begin with "#".
+  void SetFragment(String const& fragment);
+
+  /// The normalised text.
+  String const& GetString() const { return text_; }
+
+  String const& GetScheme() const { return scheme_; }
+  String const& GetHost() const { return host_; }
+  /// 80 when the text names none.
+  int GetPort() const { return port_; }
+  /// The folder, without a "/" at its end.
+  String const& GetPath() const { return path_; }
+  /// The file's name without its extension.
+  String const& GetFile() const { return file_; }
+  String const& GetExtension() const { return extension_; }
+  String const& GetQuery() const { return query_; }
+  String const& GetFragment() const { return fragment_; }
+
+  String const& GetFileName() const;
+  /// Host and folder.
+  String const& GetBasePath() const;
+  /// Host, folder and file name: what a file is opened by.
+  String const& GetFullPath() const;
+  /// The full path after its scheme.
+  String const& GetAbsolutePath() const;
+  /// The base path after its scheme, always with two slashes or more between them.
+  String const& GetNetPath() const;
+
+  int GetAdapterCount() const { return static_cast<int>(adapters_.size()); }
+  /// These answer an empty text where there is no adapter.
+  String const& GetAdapterType(int index) const;
+  String const& GetControlString(int index) const;
+  String const& GetFormat() const { return GetAdapterType(GetAdapterCount() - 1); }
+  String const& GetLocatorString() const { return GetControlString(GetAdapterCount() - 1); }
+
+  int HasFragment() const { return hasFragment_; }
+  int HasPath() const { return !path_.IsEmpty(); }
+  int HasPtrFragment() const { return !adapters_.empty(); }
+  int IsRelative() const;
+  int IsValid() const;
+
+  /// What `EscapeString` and `UnescapeString` treat, added up. `kLocator` stands for a whole locator, as
+  /// documents store it, and overrules the others.
+  enum Escapes : unsigned long { kSpaces = 1, kHashes = 2, kPercents = 4, kLocator = 8 };
+
+  /// Both answer 1.
+  static int EscapeString(String const& text, String& out, unsigned long escapes);
+  static int UnescapeString(String const& text, String& out, unsigned long escapes);
+
+  /// Whether both name the same document; elements in it make no difference.
+  friend ORVANE_EXPORT int operator==(Pointer const& a, Pointer const& b);
+  friend int operator<(Pointer const& a, Pointer const& b) { return a.text_ < b.text_; }
+
+ private:
+  struct Adapter {
+    String type;
+    String control;
+  };
+
+  Result Parse(String const& text, bool isFileName);
+  void SetLocation(std::u16string_view location);
+  void SetPath(std::u16string_view path);
+  bool ReadChain();
+  void ReadAdapter(std::u16string_view adapter);
+  String MakeLocation() const;
+  void UpdateFragment(bool standsAlone);
+  void UpdateText() { Construct(text_); }
+  bool HasAdapter(int index) const { return index >= 0 && index < GetAdapterCount(); }
+
+  String scheme_;
+  String host_;
+  String path_;
+  String file_;
+  String extension_;
+  String query_;
+  String fragment_;
+  int port_ = 80;
+  bool hasNetPath_ = false;
+  bool hasQuery_ = false;
+  bool hasFragment_ = false;
+  String text_;
+  std::vector<Adapter, StandardAllocator<Adapter>> adapters_;
+
+  // Made of the parts on the first request.
+  mutable String fileName_;
+  mutable String basePath_;
+  mutable String fullPath_;
+  mutable String absolutePath_;
+  mutable String netPath_;
+};
+
+/// Holds a pointer of its own for as long as it lives.
+class ORVANE_EXPORT PointerRef : public AutoPtr<Pointer> {
+ public:
+  PointerRef() : AutoPtr(new Pointer) {}
+  explicit PointerRef(String const& text) : AutoPtr(new Pointer(text)) {}
+  explicit PointerRef(char16_t const* text) : PointerRef(String(text, -1)) {}
+};
+
+}  // namespace orvane_api
