@@ -28,12 +28,13 @@ constexpr char const* kGripTexts[] = {"unset", "soft", "firm"};
 constinit EnumTable const kGrip("Grip", kGripTexts, &gripKind);
 
 short classTool, classHammer, classMallet;
-FieldPlace toolPlaces[3], hammerPlaces[4];
+FieldPlace toolPlaces[4], hammerPlaces[4];
 
 constexpr FieldTable kToolFields[] = {
     {.name = "owner", .kind = kStringField, .isRequired = true},
     {.name = "drawerRef", .kind = kUriField, .classes = "Hammer", .classNamespace = &kTools},
     {.name = "Part", .kind = kElementsField, .classes = "Tool", .classNamespace = &kTools},
+    {.name = "", .kind = kElementsField, .classes = "Object"},
 };
 constexpr FieldTable kHammerFields[] = {
     {.name = "grip", .enumeration = &kGrip, .defaultText = "soft"},
@@ -169,7 +170,8 @@ TEST_F(ClassDescriptorTest, ExactNamesWinOverLenientOnes) {
       {u"Part", kElements, "Part"},
       {u"Part", kAttributes, "-"},
       {u"part", kElements, "-"},
-      {u"", kAllFields, "-"},
+      {u"", kAttributes, "-"},
+      {u"", kElements, ""},
   };
   ClassDescriptorImpl* hammer = Find("tools:Hammer");
   for (Case const& each : cases) {
@@ -349,6 +351,13 @@ TEST_F(ClassDescriptorTest, ClassesInACircleHaveAnEnd) {
   ClassDescriptorImpl* egg = Registry().Register(MakeRunTimeClass("Egg", "Hen"));
   EXPECT_FALSE(hen->IsSubClass(classHammer));
   EXPECT_FALSE(egg->IsSubClass(classHammer));
+
+  hen->SetEquivalenceClass("rt:Egg");
+  egg->SetEquivalenceClass("rt:Hen");
+  self->SetEquivalenceClass("rt:Hen");
+  int steps = 0;
+  for (ClassDescriptorImpl* each = self; each; each = each->GetEquivalenceClass()) ++steps;
+  EXPECT_EQ(steps, 2);
 }
 
 TEST_F(ClassDescriptorTest, ObjectsKeepTheirClassAfterReset) {

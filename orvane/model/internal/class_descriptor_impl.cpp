@@ -199,7 +199,17 @@ void ClassDescriptorImpl::SetEquivalenceClass(String const& name) {
 }
 
 ClassDescriptorImpl* ClassDescriptorImpl::GetEquivalenceClass() {
-  return equivalence_.Get([this] { return FindClass(GetEquivalenceClassName()); });
+  return equivalence_.Get([this]() -> ClassDescriptorImpl* {
+    constexpr int kLongest = 100;
+    ClassDescriptorImpl* found = FindClass(GetEquivalenceClassName());
+    // Whoever follows the equivalences must come to an end, also where descriptions make a circle.
+    ClassDescriptorImpl* each = found;
+    for (int steps = 0; each && steps < kLongest; ++steps) {
+      if (each == this) return nullptr;
+      each = each->FindClass(each->GetEquivalenceClassName());
+    }
+    return found;
+  });
 }
 
 bool ClassDescriptorImpl::IsSubClass(short classValue) {

@@ -26,7 +26,8 @@ inline std::uint32_t HashText(std::u16string_view text) {
 
 /// As `==`, which compares units of 16 bits one by one.
 inline bool EqualText(std::u16string_view a, std::u16string_view b) {
-  return a.size() == b.size() && std::memcmp(a.data(), b.data(), a.size() * sizeof(char16_t)) == 0;
+  if (a.size() != b.size()) return false;
+  return a.empty() || std::memcmp(a.data(), b.data(), a.size() * sizeof(char16_t)) == 0;
 }
 
 }  // namespace orvane_api
