@@ -61,7 +61,8 @@ enum class ElementName : std::uint16_t {
 class ClassData : public Allocator {
  public:
   explicit ClassData(Object* object);
-  ~ClassData();
+  /// Ends the store with everything below its object, whose destructor calls this.
+  void Destroy();
   ClassData(ClassData const&) = delete;
   ClassData& operator=(ClassData const&) = delete;
 
@@ -179,6 +180,12 @@ class ClassData : public Allocator {
   ElementName GetElementName() const { return static_cast<ElementName>(elementName_); }
   void SetElementName(ElementName name) { elementName_ = static_cast<std::uint16_t>(name); }
 
+  /// A document that was loaded only because a reference leads to it.
+  bool IsLoadedForReference() const { return flags_ & kLoadedForReference; }
+  void SetLoadedForReference(bool isLoaded) { SetFlag(kLoadedForReference, isLoaded); }
+  /// Whether a document, when it goes, takes those along that are loaded only for its references.
+  void SetDeletesNetwork(bool deletes) { SetFlag(kDeletesNetwork, deletes); }
+
   // For the tree's functions alone.
   void SetOwner(Object* owner) { owner_ = owner; }
   std::uint32_t GetPosition() const { return position_; }  // in the owner's list
@@ -193,6 +200,7 @@ class ClassData : public Allocator {
     kHasWrappers = 1 << 4,     // XPath has wrapped the object
     kResetsPeers = 1 << 5,     // Java's collector destroys the object
     kAwaitsPeer = 1 << 6,      // a document without its first Java reference
+    kLoadedForReference = 1 << 7,
   };
 
   /// Lies in front of the values, in the same block.
@@ -204,6 +212,12 @@ class ClassData : public Allocator {
   std::span<Extension> GetExtensions() const {
     return {reinterpret_cast<Extension*>(values_) - extensionCount_, extensionCount_};
   }
+  ~ClassData();
+  void ReleaseExtensions();
+  /// Takes the next child out of its field; null when there is none left.
+  Object* TakeChild();
+
+  void SetFlag(Flag flag, bool isSet) { flags_ = isSet ? flags_ | flag : flags_ & ~flag; }
   void Reallocate(int extensionCount, int valueCapacity);
   /// Lets go of all values and extensions. Children must be gone before.
   void FreeValues();
@@ -243,7 +257,10 @@ class ClassData : public Allocator {
   Reference GetReference(StoredId id) const;
   String GetTransformType() const;
 
-  Object* owner_ = nullptr;
+  union {
+    Object* owner_ = nullptr;
+    ClassData* waiting_;  // once the object is gone: the store to go on with after this one
+  };
   Object* object_;
   FieldData* values_ = nullptr;
   StoredId id_;

@@ -1,24 +1,40 @@
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/ownership.h"
+#include "orvane/model/internal/root_finder.h"
 
 namespace orvane_api {
 
-Object* ClassData::GetRoot() const {
-  Object* root = object_;
-  while (Object* owner = ObjectAccessGuard(root)->GetOwner()) root = owner;
-  return root;
-}
+Object* ClassData::GetRoot() const { return FindRoot(object_); }
 
 void ClassData::MarkRootChanged() { ObjectAccessGuard(GetRoot())->flags_ |= kChanged; }
 
+bool ClassData::IsRootChanged() const { return ObjectAccessGuard(GetRoot())->flags_ & kChanged; }
+
+void ClassData::ToggleRootChanged() {
+  ObjectAccessGuard root(GetRoot());
+  if (!(root->flags_ & kHasWrappers)) root->flags_ ^= kChanged;
+}
+
 void ClassData::SetId(StoredId id) {
+  Object* root = GetRoot();
+  ObjectAccessGuard rootStore(root);
+  auto* ids = static_cast<IdTable*>(rootStore->GetExtension(kIdTable));
+  if (ids) ids->Remove(id_, object_);
+  SetIdAlone(id);
+  rootStore->flags_ |= kChanged;
+  // A root without a table is found without one.
+  if (!id.IsEmpty() && (ids || root != object_)) UseIdTable(root).Insert(id, object_);
+}
+
+void ClassData::SetIdAlone(StoredId id) {
   id_.Release();
   id_ = id;
-  MarkRootChanged();
 }
 
 Object* ClassData::ResolveId(StoredId id) const {
   ObjectAccessGuard root(GetRoot());
+  if (auto* ids = static_cast<IdTable*>(root->GetExtension(kIdTable))) return ids->Find(id);
   return !id.IsEmpty() && root->id_.Equals(id) ? root->object_ : nullptr;
 }
 

@@ -42,6 +42,11 @@ std::span<StoredId const> FieldData::GetIds() const {
   return slot_.ids.GetAll();
 }
 
+std::span<StoredId> FieldData::EditIds() {
+  if (GetStorage() == Storage::kIdRef) return {&slot_.id, 1};
+  return slot_.ids.GetAll();
+}
+
 std::span<ExternalRep* const> FieldData::GetURIs() const {
   if (GetStorage() == Storage::kUri) return {&slot_.uri, 1};
   return slot_.uris.GetAll();

@@ -39,15 +39,17 @@ class FieldData {
   int GetEnumeration() const;  // kEnumeration
   /// Of an id reference, or all of a list.
   std::span<StoredId const> GetIds() const;  // kIdRef, kIdRefs
+  std::span<StoredId> EditIds();             // kIdRef, kIdRefs
   /// Of a reference by URI, or all of a list.
   std::span<ExternalRep* const> GetURIs() const;  // kUri, kUris
 
   /// The children, at most one in a single field. `UseElements` makes the value when there is none.
   ElementList const& GetElements() const { return slot_.elements; }  // kElement, kElements
   ElementList& UseElements() { return Use().elements; }              // kElement, kElements
-  bool HoldsElements() const {
-    return HasValue() && (GetStorage() == Storage::kElement || GetStorage() == Storage::kElements);
-  }
+
+  bool HoldsElements() const { return Holds(Storage::kElement, Storage::kElements); }
+  bool HoldsIds() const { return Holds(Storage::kIdRef, Storage::kIdRefs); }
+  bool HoldsURIs() const { return Holds(Storage::kUri, Storage::kUris); }
 
   /// The lists for changes, made when there are none.
   StoredList<StoredId>& UseIdList() { return Use().ids; }        // kIdRefs
@@ -88,6 +90,9 @@ class FieldData {
     ElementList elements;
   };
 
+  bool Holds(Storage one, Storage several) const {
+    return HasValue() && (GetStorage() == one || GetStorage() == several);
+  }
   Slot& Use() {
     field_ |= kHasValue;
     return slot_;

@@ -35,6 +35,10 @@ struct DocumentServices {
   /// are found in the list.
   void (*addPlugin)(LinkNode& node) = nullptr;
   void (*removePlugin)(void* descriptor) = nullptr;
+  /// These take back an object's extensions `kPluginInstances` and `kWrapperCache` when the object goes.
+  /// Whoever sets such an extension fills its function in before.
+  void (*destroyPluginInstances)(void* instances) = nullptr;
+  void (*destroyWrappers)(void* wrappers) = nullptr;
 };
 
 /// What the Java binding does with the objects that Java programs hold.
@@ -42,10 +46,21 @@ struct JavaServices {
   bool (*isActive)() = nullptr;
   bool (*collectsObjects)() = nullptr;
   bool (*isSameObject)(void* environment, void* a, void* b) = nullptr;
+  /// An object is being made: its class isn't known yet.
+  void (*create)(Object* object) = nullptr;
+  /// The object, and with it all below it, belongs to another tree from now on.
+  void (*changeRoot)(Object* object) = nullptr;
+  /// An object with the extension `kJavaPeers` goes.
   void (*reset)(Object* object, bool fromCollector) = nullptr;
 };
 
-DocumentServices& GetDocumentServices();
-JavaServices& GetJavaServices();
+inline DocumentServices& GetDocumentServices() {
+  static constinit DocumentServices services;
+  return services;
+}
+inline JavaServices& GetJavaServices() {
+  static constinit JavaServices services;
+  return services;
+}
 
 }  // namespace orvane_api

@@ -1,0 +1,29 @@
+#include "orvane/model/generic_object.h"
+
+#include "orvane/core/exception.h"
+#include "orvane/model/internal/object_access_guard.h"
+
+namespace orvane_api {
+
+GenericObject::GenericObject(ClassDescriptorImpl* objectClass) : class_(objectClass) {
+  InitData(objectClass->GetClassValue());
+}
+
+GenericObject::GenericObject(ClassDescriptorImpl* objectClass, Object* owner) : GenericObject(objectClass) {
+  if (!owner) return;
+  Result attached = SetOwner(owner);
+  if (attached.HasError()) throw Exception(2, attached.GetMessage());
+}
+
+Object* GenericObject::MakeFunction(ClassDescriptorImpl* objectClass) {
+  for (ClassDescriptorImpl* base = objectClass->GetBaseClass(); base; base = base->GetBaseClass()) {
+    if (base->GetClassValue() == orvaneClassObject) break;
+    if (base->IsGeneric()) continue;
+    Object* made = base->MakeObject();
+    if (made) ObjectAccessGuard(made)->SetClassValue(objectClass->GetClassValue());
+    return made;
+  }
+  return new GenericObject(objectClass);
+}
+
+}  // namespace orvane_api

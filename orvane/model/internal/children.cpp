@@ -1,0 +1,224 @@
+#include "orvane/model/internal/children.h"
+
+#include <algorithm>
+
+#include "orvane/model/class_descriptor.h"
+#include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/ownership.h"
+
+namespace orvane_api {
+
+namespace {
+
+Result FailToFindClass(String const& className) {
+  return Result(2, "Cannot find the class: \"" + className + "\".");
+}
+
+template <class Function>
+void ForEachElement(FieldData const& value, Function function) {
+  std::uint32_t next = 0;
+  while (Object* child = value.GetElements().Next(next)) function(child);
+}
+
+/// Runs through the fields that hold children, the one that got its first value last coming first.
+template <class Function>
+void ForEachElement(Object const* owner, Function function) {
+  ObjectAccessGuard store(owner);
+  std::span<FieldData> values = store->GetValues();
+  for (auto value = values.rbegin(); value != values.rend(); ++value) {
+    if (value->HoldsElements()) ForEachElement(*value, function);
+  }
+}
+
+/// The value of an element field, null when it holds none.
+FieldData* FindElements(ClassData& store, FieldKey key) {
+  FieldDescriptor* field = store.FindField(key, kElements);
+  FieldData* value = field ? store.FindValue(field) : nullptr;
+  return value && value->HoldsElements() ? value : nullptr;
+}
+
+void DeleteAll(Array<Object*> const& children) {
+  for (Object* child : children) delete child;
+}
+
+Result AddMade(Object* owner, Object* made, FieldKey field, Object*& child) {
+  Result result = Attach(made, owner, field, Misfit::kError, false);
+  if (result.HasError()) {
+    delete made;
+    return result;
+  }
+  child = made;
+  return result;
+}
+
+}  // namespace
+
+Result AddElement(Object* owner, String const& className, FieldKey field, Object*& child) {
+  ClassDescriptor* objectClass = className.IsEmpty() ? nullptr : ClassDescriptor::FindByName(className);
+  if (!objectClass) {
+    if (className.IsEmpty() && field.GetName().IsEmpty()) return Result(19);
+    FieldDescriptor* known = ObjectAccessGuard(owner)->FindField(field, kElements);
+    ClassDescriptorImpl* fieldClass = known ? known->GetFieldClass() : nullptr;
+    if (!fieldClass) return Result(2, "Unable to find class: \"" + className + "\".");
+    objectClass = fieldClass->GetDescriptor();
+    if (className.IsEmpty()) field = known;
+  }
+  Object* made = objectClass->MakeObject();
+  if (!made) return Result(2, "Unable to create class: \"" + className + "\".");
+  return AddMade(owner, made, field, child);
+}
+
+Result AddElement(Object* owner, short classValue, FieldKey field, Object*& child) {
+  ClassDescriptor* objectClass = ClassDescriptor::FindByClass(classValue);
+  if (!objectClass) return Result(2, String::Format("Unable to find class: \"%d\".", classValue));
+  Object* made = objectClass->MakeObject();
+  if (!made) return Result(2, String::Format("Unable to create class: \"%d\".", classValue));
+  Result result = AddMade(owner, made, field, child);
+  if (result.HasError()) return result;
+  ObjectAccessGuard store(made);
+  if (store->GetStoredId().IsEmpty()) GenerateId(made, store->GetRoot());
+  return result;
+}
+
+Result DeleteElement(Object* child) {
+  if (!child) return Result(19, "Element to delete is NULL.");
+  delete child;
+  return Result();
+}
+
+Result DeleteElements(Object* owner) {
+  Array<Object*> children;
+  GetElements(owner, children);
+  DeleteAll(children);
+  ObjectAccessGuard(owner)->MarkRootChanged();
+  return Result();
+}
+
+Result DeleteElementsByClass(Object* owner, String const& className) {
+  Array<Object*> children;
+  Result result = GetElementsByClass(owner, className, children);
+  if (result.HasError()) return result;
+  DeleteAll(children);
+  ObjectAccessGuard(owner)->MarkRootChanged();
+  return result;
+}
+
+Result DeleteElementsByField(Object* owner, FieldKey field) {
+  ObjectAccessGuard store(owner);
+  FieldData* value = FindElements(*store, field);
+  if (!value) return Result();
+  Array<Object*> children;
+  ForEachElement(*value, [&](Object* child) { children.Add(child); });
+  DeleteAll(children);
+  store->MarkRootChanged();
+  return Result();
+}
+
+void GetElements(Object const* owner, Array<Object*>& children) {
+  ForEachElement(owner, [&](Object* child) { children.Add(child); });
+}
+
+Result GetElementsByClass(Object const* owner, String const& className, Array<Object*>& children) {
+  ClassDescriptor* childClass = ClassDescriptor::FindByName(className);
+  if (!childClass) return FailToFindClass(className);
+  ForEachElement(owner, [&](Object* child) {
+    if (child->IsSubClass(childClass->GetClass())) children.Add(child);
+  });
+  return Result();
+}
+
+Result GetElementsByField(Object const* owner, FieldKey field, Array<Object*>& children) {
+  ObjectAccessGuard store(owner);
+  if (!store->FindField(field, kElements)) {
+    return Result(2, "\"" + field.GetName() + "\" is not an allowed element field of: \"" +
+                         owner->GetClassName() + "\".");
+  }
+  if (FieldData* value = FindElements(*store, field)) {
+    ForEachElement(*value, [&](Object* child) { children.Add(child); });
+  }
+  return Result();
+}
+
+int CountElements(Object const* owner) {
+  ObjectAccessGuard store(owner);
+  int count = 0;
+  for (FieldData const& value : store->GetValues()) {
+    if (value.HoldsElements()) count += value.GetElements().GetSize();
+  }
+  return count;
+}
+
+int CountElementsByClass(Object const* owner, String const& className) {
+  ClassDescriptor* childClass = ClassDescriptor::FindByName(className);
+  if (!childClass) return 0;
+  int count = 0;
+  ForEachElement(owner, [&](Object* child) { count += child->IsSubClass(childClass->GetClass()); });
+  return count;
+}
+
+int CountElementsByField(Object const* owner, FieldKey field) {
+  ObjectAccessGuard store(owner);
+  FieldData* value = FindElements(*store, field);
+  return value ? value->GetElements().GetSize() : 0;
+}
+
+// --- Names ---
+
+namespace {
+
+FieldDescriptor* FindFieldOf(Object const* owner, Object const* child) {
+  ObjectAccessGuard store(owner);
+  for (FieldData const& value : store->GetValues()) {
+    if (value.HoldsElements() && value.GetElements().Contains(child)) return value.GetField();
+  }
+  return nullptr;
+}
+
+/// Whether a class stands in for another one, and keeps its own element name where that is expected.
+bool ReplacesClass(ClassDescriptorImpl* objectClass, ClassDescriptorImpl* other) {
+  while ((objectClass = objectClass->GetEquivalenceClass())) {
+    if (objectClass == other) return true;
+  }
+  return false;
+}
+
+ElementName ChooseElementName(ClassDescriptorImpl* childClass, FieldDescriptor* field) {
+  bool isNamedByClass = field->GetOutputName().IsEmpty() || ReplacesClass(childClass, field->GetFieldClass());
+  return isNamedByClass ? ElementName::kOutputNameOfClass : ElementName::kOutputNameOfField;
+}
+
+}  // namespace
+
+String const& GetChildElementName(Object const* owner, Object const* child, String* prefix) {
+  if (!child) return String::EmptyString();
+  ObjectAccessGuard store(child);
+  ClassDescriptorImpl* childClass = store->GetClass();
+  FieldDescriptor* field = FindFieldOf(owner, child);
+  if (!childClass || !field) return String::EmptyString();
+
+  if (store->GetElementName() == ElementName::kUnset)
+    store->SetElementName(ChooseElementName(childClass, field));
+  if (prefix) {
+    *prefix = childClass->GetNamespacePrefix();
+    if (prefix->IsEmpty() && !field->GetOutputName().IsEmpty()) *prefix = field->GetNamespacePrefix();
+  }
+  switch (store->GetElementName()) {
+    case ElementName::kNameOfField:
+      return field->GetName();
+    case ElementName::kOutputNameOfField:
+      return field->GetOutputName();
+    default:
+      return childClass->GetOutputName();
+  }
+}
+
+String const& GetElementName(Object const* object) {
+  ObjectAccessGuard store(object);
+  if (store->GetOwner()) return GetChildElementName(store->GetOwner(), object);
+  ClassDescriptorImpl* objectClass = store->GetClass();
+  if (!objectClass) return String::EmptyString();
+  static String const kDocumentElement(u"ORVANE");
+  return objectClass->GetName() == "Document" ? kDocumentElement : objectClass->GetOutputName();
+}
+
+}  // namespace orvane_api

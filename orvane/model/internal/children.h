@@ -1,0 +1,37 @@
+#pragma once
+
+#include "orvane/core/array.h"
+#include "orvane/core/result.h"
+#include "orvane/core/string.h"
+#include "orvane/model/internal/class_data.h"
+
+/// The children of an object: making, finding, counting and deleting them by their classes and fields.
+namespace orvane_api {
+
+/// Makes a child and attaches it. Without a class it is of the field's class, without a field it goes into
+/// the first that takes it.
+Result AddElement(Object* owner, String const& className, FieldKey field, Object*& child);
+/// The same, but every child gets an id, also where the class needs none.
+Result AddElement(Object* owner, short classValue, FieldKey field, Object*& child);
+
+Result DeleteElement(Object* child);
+Result DeleteElements(Object* owner);
+Result DeleteElementsByClass(Object* owner, String const& className);
+Result DeleteElementsByField(Object* owner, FieldKey field);
+
+/// Each appends to the array. Of the fields, the one that first got a child last comes first.
+void GetElements(Object const* owner, Array<Object*>& children);
+Result GetElementsByClass(Object const* owner, String const& className, Array<Object*>& children);
+Result GetElementsByField(Object const* owner, FieldKey field, Array<Object*>& children);
+
+int CountElements(Object const* owner);
+/// 0 also for a class that doesn't exist.
+int CountElementsByClass(Object const* owner, String const& className);
+int CountElementsByField(Object const* owner, FieldKey field);
+
+/// The name and, when asked for, the prefix of the element that a child is written as. Empty when the child
+/// isn't one of the owner's.
+String const& GetChildElementName(Object const* owner, Object const* child, String* prefix = nullptr);
+String const& GetElementName(Object const* object);
+
+}  // namespace orvane_api

@@ -1,0 +1,101 @@
+#include "orvane/model/internal/class_data.h"
+#include "orvane/model/internal/class_registry.h"
+#include "orvane/model/internal/document_network.h"
+#include "orvane/model/internal/id_table.h"
+#include "orvane/model/internal/loaded_documents.h"
+#include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/ownership.h"
+#include "orvane/model/internal/root_finder.h"
+#include "orvane/model/internal/services.h"
+
+namespace orvane_api {
+
+ClassData::ClassData(Object* object) : object_(object) {
+  // The constructors of generated classes tell the values that the registration gives out.
+  ClassDescriptorNameMap::Get().RegisterAll();
+  class_ = orvaneClassObject;
+  if (auto create = GetJavaServices().create) create(object);
+}
+
+ClassData::~ClassData() {
+  if (flags_ & kBound) ClassDescriptorImpl::FromValue(class_)->RemoveObject();
+  FreeValues();
+  id_.Release();
+}
+
+void ClassData::Destroy() {
+  if (flags_ & kBeingDestroyed) {
+    // The loop below, which is destroying an owner, goes on with this store.
+    ReleaseExtensions();
+    return;
+  }
+
+  flags_ |= kBeingDestroyed;
+  if (owner_) {
+    Withdraw(object_);
+  } else if (flags_ & kDeletesNetwork) {
+    DeleteDocumentNetwork(object_);
+  }
+  ReleaseExtensions();
+
+  // Trees can be deeper than the stack. So the stores of objects that are gone wait for those below them.
+  waiting_ = nullptr;
+  ClassData* store = this;
+  while (store) {
+    Object* child = store->TakeChild();
+    if (!child) {
+      ClassData* done = store;
+      store = store->waiting_;
+      delete done;
+      continue;
+    }
+    ClassData* below = ObjectAccessGuard(child).Get();
+    below->owner_ = nullptr;
+    below->flags_ |= kBeingDestroyed | (store->flags_ & kResetsPeers);
+    delete child;
+    below->waiting_ = store;
+    store = below;
+  }
+  ForgetRoots();
+}
+
+Object* ClassData::TakeChild() {
+  for (FieldData& value : GetValues()) {
+    if (!value.HoldsElements()) continue;
+    ElementList& children = value.UseElements();
+    Object* child = children.GetFirst();
+    if (child && children.Remove(child)) return child;
+  }
+  return nullptr;
+}
+
+/// Ends what others keep about the object, and what only it keeps.
+void ClassData::ReleaseExtensions() {
+  DocumentServices const& documents = GetDocumentServices();
+  for (Extension& extension : GetExtensions()) {
+    if (!extension.value) continue;
+    switch (extension.key) {
+      case kIdTable:  // The ids below need not leave a table that goes as a whole.
+        delete static_cast<IdTable*>(extension.value);
+        break;
+      case kLoadedDocuments:
+        delete static_cast<LoadedDocuments*>(extension.value);
+        break;
+      case kLink:
+        static_cast<ObjectLink*>(extension.value)->Detach(id_.Share().GetBits());
+        break;
+      case kWrapperCache:
+        documents.destroyWrappers(extension.value);
+        break;
+      case kPluginInstances:
+        documents.destroyPluginInstances(extension.value);
+        break;
+      case kJavaPeers:
+        GetJavaServices().reset(object_, flags_ & kResetsPeers);
+        break;
+    }
+    extension.value = nullptr;
+  }
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,171 @@
+#include "orvane/model/internal/copy.h"
+
+#include <vector>
+
+#include "orvane/model/generic_object.h"
+#include "orvane/model/internal/class_registry.h"
+#include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/ownership.h"
+#include "orvane/model/internal/tree_walker.h"
+
+namespace orvane_api {
+
+namespace {
+
+class Copier {
+ public:
+  explicit Copier(unsigned flags) : flags_(flags) {}
+
+  Result Run(Object const* source, Object*& copy) {
+    copy = root_ = CopyAlone(source);
+    if (!copy) return result_;
+    if (flags_ & Object::kCopyDeep) CopyBelow(const_cast<Object*>(source));
+    ConnectReferences(source);
+    return result_;
+  }
+
+ private:
+  struct Pair {
+    Object* source;
+    Object* copy;
+  };
+
+  void CopyBelow(Object* source) {
+    // The pairs lead from the root to the object whose children are being copied.
+    std::vector<Pair> path = {{source, root_}};
+    TreeWalker walker;
+    walker.Enter(source);
+    while (Object* child = walker.Next()) {
+      while (path.back().source != walker.GetHolder()) path.pop_back();
+      Object* copy = CopyAlone(child);
+      if (!copy || !AttachCopy(copy, path.back().copy, walker.GetField())) continue;
+      path.push_back({child, copy});
+      walker.Enter(child);
+    }
+  }
+
+  bool AttachCopy(Object* copy, Object* owner, FieldDescriptor* field) {
+    if (!(flags_ & Object::kCopyAsElement)) return AppendChild(copy, owner, field, UseIdTable(root_));
+    Result attached = Attach(copy, owner, field->GetName(), Misfit::kError, false);
+    result_.Merge(attached);
+    if (attached.HasError()) delete copy;
+    return !attached.HasError();
+  }
+
+  Object* CopyAlone(Object const* source) {
+    ClassDescriptorImpl* copyClass = ChooseClass(source);
+    Object* copy = copyClass ? copyClass->MakeObject() : nullptr;
+    if (!copy) {
+      result_.AddError(2, "Unable to create class: \"" + source->GetClassName() + "\".");
+      return nullptr;
+    }
+    copy->SetUserPointer(source->GetUserPointer());
+    ObjectAccessGuard from(source), to(copy);
+    CopyId(*from, *to);
+    for (FieldData const& value : from->GetValues()) {
+      if (value.HasValue() && value.IsSet() && !value.HoldsElements())
+        CopyValue(*from, value.GetField(), *to);
+    }
+    return copy;
+  }
+
+  ClassDescriptorImpl* ChooseClass(Object const* source) {
+    ClassDescriptorImpl* sourceClass = ObjectAccessGuard(source)->GetClass();
+    if (!(flags_ & Object::kCopyAsElement) || !sourceClass) return sourceClass;
+    String const name = source->GetElementName();
+    ClassDescriptor* known = ClassDescriptor::FindByName(name);
+    return known ? known->GetImplementation() : MakeElementClass(name, *sourceClass);
+  }
+
+  /// A class of the element's name, in which every attribute is a text.
+  static ClassDescriptorImpl* MakeElementClass(String const& name, ClassDescriptorImpl& sourceClass) {
+    ClassDescriptorNameMap& registry = ClassDescriptorNameMap::Get();
+    ClassDescriptorImpl* made = registry.Create();
+    made->SetName(name);
+    made->SetNamespace(sourceClass.GetNamespace(), sourceClass.GetNamespacePrefix());
+    made->SetGenericMakeFunction(GenericObject::MakeFunction);
+    made->SetBaseClass("Object");
+    for (FieldDescriptor* field : sourceClass.GetAllFields()) {
+      if (!field->IsElement()) made->RegisterField(field->GetName(), kStringField);
+    }
+    return registry.Register(made);
+  }
+
+  /// The copy's id counts as given by the caller, whoever gave the original its own.
+  static void CopyId(ClassData& from, ClassData& to) {
+    ClassDescriptorImpl* sourceClass = from.GetClass();
+    StoredId id = from.GetStoredId();
+    if (id.IsEmpty() || !sourceClass->IsIdObject() || sourceClass->IsDocumentBase()) return;
+    to.SetIdAlone(id.IsNumber() ? StoredId::FromNumber(id.GetNumber(), false) : id.Share());
+  }
+
+  void CopyValue(ClassData& from, FieldDescriptor* field, ClassData& to) {
+    if (field->IsReference() && !(flags_ & Object::kCopyReferenceTexts)) {
+      Array<Reference> resolved;
+      from.GetAttributeValue(field, resolved, true);
+    }
+    if (field->HasDefault() || from.GetClass() != to.GetClass()) return CopyText(from, field, to);
+
+    FieldData* copy = to.GetOrAddValue(field);
+    copy->Copy(*from.FindValue(field));
+    if (copy->HoldsIds()) {
+      for (StoredId& id : copy->EditIds()) ReleaseTarget(id);
+    } else if (copy->HoldsURIs()) {
+      if (flags_ & Object::kCopyReferenceTexts) {
+        for (ExternalRep* reference : copy->GetURIs()) reference->DropTarget();
+      } else {
+        withReferences_.push_back({to.GetObject(), field});
+      }
+    }
+  }
+
+  void CopyText(ClassData& from, FieldDescriptor* field, ClassData& to) {
+    String text;
+    from.GetAttributeValue(field, text);
+    if (text.IsEmpty() || text == field->GetDefault()) return;
+    result_.Merge(to.SetAttributeValue(field->GetName(), text));
+  }
+
+  /// Has a reference by id, which may follow an object of the original's tree, name that object's id instead:
+  /// so it means the copy of that object where there is one.
+  static void ReleaseTarget(StoredId& id) {
+    StoredId value = id.GetValue();
+    if (!id.IsLink() || value.IsEmpty()) return;
+    value = value.Share();
+    id.Release();
+    id = value;
+  }
+
+  /// References by URI hold their targets. Those to objects that were copied too lead to the copies from now
+  /// on.
+  void ConnectReferences(Object const* source) {
+    ObjectAccessGuard root(root_);
+    Object* sourceRoot = source->GetRoot();
+    for (Place const& place : withReferences_) {
+      for (ExternalRep* reference : ObjectAccessGuard(place.copy)->FindValue(place.field)->GetURIs()) {
+        Object* target = reference->GetObject();
+        if (!target || target->GetRoot() != sourceRoot) continue;
+        Object* copied = root->ResolveId(ObjectAccessGuard(target)->GetStoredId());
+        if (copied) reference->SetObject(place.copy, copied);
+      }
+    }
+  }
+
+  struct Place {
+    Object* copy;
+    FieldDescriptor* field;
+  };
+
+  unsigned flags_;
+  Object* root_ = nullptr;
+  Result result_;
+  std::vector<Place> withReferences_;
+};
+
+}  // namespace
+
+Result CopyObject(Object const* source, Object*& copy, unsigned flags) {
+  return Copier(flags).Run(source, copy);
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,101 @@
+#include "orvane/model/internal/document_network.h"
+
+#include <atomic>
+#include <unordered_set>
+#include <vector>
+
+#include "orvane/model/internal/class_data.h"
+#include "orvane/model/internal/loaded_documents.h"
+#include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/tree_walker.h"
+
+namespace orvane_api {
+
+namespace {
+
+/// How many documents there are that were loaded for references. Without any, nothing has to be searched.
+std::atomic<int> loadedCount = 0;
+
+LoadedDocuments* GetLoadedDocuments(Object* root) {
+  return static_cast<LoadedDocuments*>(ObjectAccessGuard(root)->GetExtension(ClassData::kLoadedDocuments));
+}
+
+void SetLoadedForReference(Object* document, bool isLoaded) {
+  ObjectAccessGuard store(document);
+  if (store->IsLoadedForReference() == isLoaded) return;
+  store->SetLoadedForReference(isLoaded);
+  loadedCount += isLoaded ? 1 : -1;
+}
+
+/// A set of documents, in the order in which they were found.
+class Network {
+ public:
+  bool Contains(Object* document) const { return known_.count(document) != 0; }
+  std::vector<Object*> const& GetAll() const { return documents_; }
+
+  void Add(Object* document) {
+    if (known_.insert(document).second) documents_.push_back(document);
+  }
+  /// Adds all documents that are reached from the ones behind the first so many.
+  void Close(std::size_t first) {
+    for (std::size_t next = first; next < documents_.size(); ++next) AddNeighbours(documents_[next]);
+  }
+
+ private:
+  void AddNeighbours(Object* document) {
+    if (LoadedDocuments* loaded = GetLoadedDocuments(document)) {
+      loaded->ForEach([&](Object* further) { Add(further); });
+    }
+    TreeWalker walker(true);
+    for (Object* object = document; object; object = walker.Next()) {
+      if (object != document && walker.IsReferenceTarget()) {
+        Add(ObjectAccessGuard(object)->GetRoot());
+      } else {
+        walker.Enter(object);
+      }
+    }
+  }
+
+  std::unordered_set<Object*> known_;
+  std::vector<Object*> documents_;
+};
+
+}  // namespace
+
+void AddLoadedDocument(Object* referrer, Object* loaded) {
+  SetLoadedForReference(loaded, true);
+  Object* root = ObjectAccessGuard(referrer)->GetRoot();
+  LoadedDocuments* documents = GetLoadedDocuments(root);
+  if (!documents) {
+    ObjectAccessGuard(root)->SetExtension(ClassData::kLoadedDocuments, documents = new LoadedDocuments);
+  }
+  documents->Add(loaded);
+}
+
+void KeepDocument(Object* document) { SetLoadedForReference(document, false); }
+
+void DeleteDocumentNetwork(Object* document) {
+  KeepDocument(document);
+  if (loadedCount == 0) return;
+  Network reached;
+  reached.Add(document);
+  reached.Close(0);
+
+  Network kept;
+  kept.Add(document);
+  for (Object* other : reached.GetAll()) {
+    if (!ObjectAccessGuard(other)->IsLoadedForReference()) kept.Add(other);
+  }
+  kept.Close(1);
+
+  std::vector<Object*> left;
+  for (Object* other : reached.GetAll()) {
+    if (!kept.Contains(other)) left.push_back(other);
+  }
+  // They form one network, which has been searched by now.
+  for (Object* other : left) KeepDocument(other);
+  for (Object* other : left) ObjectAccessGuard(other)->SetDeletesNetwork(false);
+  for (Object* other : left) delete other;
+}
+
+}  // namespace orvane_api

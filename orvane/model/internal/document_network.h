@@ -1,0 +1,19 @@
+#pragma once
+
+namespace orvane_api {
+
+class Object;
+
+/// Documents that the library loads by itself, because references lead to them, belong to nobody but the
+/// documents that reach them, and go with the last of these that is reached itself. Documents that a caller
+/// made or was given stay, and so do all that they reach.
+
+/// Must be called for each document that was loaded only for a reference, with the document that holds this.
+void AddLoadedDocument(Object* referrer, Object* loaded);
+/// Must be called when such a document is given to a caller after all.
+void KeepDocument(Object* document);
+
+/// Destroys what a document that is about to go would leave to nobody.
+void DeleteDocumentNetwork(Object* document);
+
+}  // namespace orvane_api

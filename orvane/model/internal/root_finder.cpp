@@ -1,0 +1,58 @@
+#include "orvane/model/internal/root_finder.h"
+
+#include <atomic>
+#include <cstdint>
+
+#include "orvane/model/internal/class_data.h"
+#include "orvane/model/internal/object_access_guard.h"
+
+namespace orvane_api {
+
+namespace {
+
+/// How far up to go before it pays to remember a root. Few documents are as deep.
+constexpr int kUsualDepth = 16;
+
+/// Odd while some thread may remember a root. What it remembers holds until the number changes.
+std::atomic<std::uint64_t> generation = 0;
+
+struct KnownRoot {
+  Object* object;
+  Object* root;  // or an object that was the root and has an owner by now
+  std::uint64_t generation;
+};
+thread_local constinit KnownRoot knownRoot = {};
+
+Object* GetOwner(Object* object) { return ObjectAccessGuard(object)->GetOwner(); }
+
+Object* FindDistantRoot(Object* object) {
+  std::uint64_t seen = generation.load(std::memory_order_relaxed);
+  std::uint64_t current = seen | 1;
+  bool isKnown = knownRoot.generation == current && knownRoot.object != knownRoot.root;
+  Object* root = object;
+  while (Object* owner = GetOwner(root)) root = isKnown && root == knownRoot.object ? knownRoot.root : owner;
+
+  // Another thread may have changed its own tree meanwhile, and taken the number with it.
+  if (generation.compare_exchange_strong(seen, current, std::memory_order_relaxed)) {
+    knownRoot = {object, root, current};
+  }
+  return root;
+}
+
+}  // namespace
+
+Object* FindRoot(Object* object) {
+  for (int depth = 0; depth < kUsualDepth; ++depth) {
+    Object* owner = GetOwner(object);
+    if (!owner) return object;
+    object = owner;
+  }
+  return FindDistantRoot(object);
+}
+
+void ForgetRoots() {
+  std::uint64_t current = generation.load(std::memory_order_relaxed);
+  if (current & 1) generation.fetch_add(1, std::memory_order_relaxed);
+}
+
+}  // namespace orvane_api

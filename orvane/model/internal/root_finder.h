@@ -1,0 +1,14 @@
+#pragma once
+
+namespace orvane_api {
+
+class Object;
+
+/// The outermost owner, the object itself when it has none. The cost doesn't grow with the depth of the tree
+/// as long as the thread asks for objects near to each other.
+Object* FindRoot(Object* object);
+
+/// Must be called before an object leaves its owner or goes.
+void ForgetRoots();
+
+}  // namespace orvane_api

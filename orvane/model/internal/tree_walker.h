@@ -1,0 +1,54 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "orvane/core/standard_allocator.h"
+
+namespace orvane_api {
+
+class FieldDescriptor;
+class Object;
+
+/// Steps through a tree in the order of documents: an object comes before its children, and these come field
+/// by field, those of the object's own class before those of its bases. The tree may change behind each step.
+class TreeWalker {
+ public:
+  /// With `followReferences`, the targets of references by URI come in their place among the children.
+  explicit TreeWalker(bool followReferences = false) : followsReferences_(followReferences) {}
+
+  /// Has the children of an object come next.
+  void Enter(Object* object);
+  /// Null at the end.
+  Object* Next();
+
+  /// About the object that `Next` answered last, before any call of `Enter`: the object and the field that it
+  /// was found in, and whether it is only a reference's target.
+  Object* GetHolder() const { return places_.back().holder; }
+  FieldDescriptor* GetField() const { return places_.back().field; }
+  bool IsReferenceTarget() const;
+  /// Passes over the rest of that field.
+  void LeaveField() { places_.pop_back(); }
+
+ private:
+  struct Place {
+    Object* holder;
+    FieldDescriptor* field;
+    std::uint32_t next;
+  };
+
+  std::vector<Place, StandardAllocator<Place>> places_;
+  bool followsReferences_;
+};
+
+/// Calls the function for an object and for all below it.
+template <class Function>
+void ForEachInTree(Object* root, Function function) {
+  TreeWalker walker;
+  for (Object* object = root; object; object = walker.Next()) {
+    function(object);
+    walker.Enter(object);
+  }
+}
+
+}  // namespace orvane_api

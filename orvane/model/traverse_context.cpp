@@ -1,0 +1,22 @@
+#include "orvane/model/traverse_context.h"
+
+#include "orvane/model/internal/traversal.h"
+
+namespace orvane_api {
+
+TraverseContext::TraverseContext() : impl_(std::make_unique<TraverseContextImpl>()) {}
+
+TraverseContext::TraverseContext(TraverseContext const& other) : TraverseContext() { *this = other; }
+
+TraverseContext& TraverseContext::operator=(TraverseContext const& other) {
+  SetFollowURI(other.GetFollowURI());
+  return *this;
+}
+
+TraverseContext::~TraverseContext() = default;
+
+int TraverseContext::GetFollowURI() const { return impl_->followsURIs; }
+
+void TraverseContext::SetFollowURI(int follow) { impl_->followsURIs = follow; }
+
+}  // namespace orvane_api
