@@ -14,8 +14,8 @@ class ORVANE_EXPORT Configuration : public Object {
   /// Throws `Exception` 2 when the owner refuses it.
   explicit Configuration(Object* owner);
 
-  /// Answers the node at a path and its value; null, with the value left as it was, when there is none. So a
-  /// caller puts the default into `value` first.
+  /// Answers the node at a path and its value, which is empty for a node without one. Where there is no node
+  /// it answers null and leaves `value` as it was, so a caller puts the default there first.
   Configuration* Get(String const& path, String& value) const;
   Configuration* Get(String const& path, String& value, void*& pointer) const;
   /// Makes what is missing on the way; null for an empty path.

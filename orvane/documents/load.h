@@ -8,15 +8,16 @@
 
 namespace orvane_api {
 
-// Each function takes the path of a file, an address or the text of a document. The caller owns the documents that it
-// gets and deletes them; a document that others refer to goes with the last of them. Errors of a document that could
-// be read all the same stand in the result beside it.
+// Each function takes the path of a file, an address or the text of a document. The caller owns the documents
+// that it gets and deletes them; a document that others refer to goes with the last of them. Errors of a
+// document that could be read all the same stand in the result beside it.
 
 /// Loads one document; null when there is none. Further documents of the same text belong to the first.
 ORVANE_EXPORT Result LoadDocument(String const& uri, Configuration const& options, Object*& document);
 
 /// Loads every document of the text.
-ORVANE_EXPORT Result LoadMultipleDocument(String const& uri, Configuration const& options, Array<Object*>& documents);
+ORVANE_EXPORT Result LoadMultipleDocument(String const& uri, Configuration const& options,
+                                          Array<Object*>& documents);
 
 /// Loads documents of any format, told by the option "format" or by the file's extension.
 ORVANE_EXPORT Result Load(String const& uri, Array<Handle>& documents, Configuration* options);

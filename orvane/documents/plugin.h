@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "orvane/core/allocator.h"
 #include "orvane/core/array.h"
 #include "orvane/core/export.h"
 #include "orvane/core/string.h"
@@ -29,7 +30,7 @@ class ORVANE_EXPORT PluginDescriptorCallback {
 
 /// Describes one plug-in. A `LinkNode` of the kind `kPlugin` hands an empty descriptor to its function, which
 /// fills it and answers 1. The registry keeps it until the node goes.
-class ORVANE_EXPORT PluginDescriptor {
+class ORVANE_EXPORT PluginDescriptor : public Allocator {
  public:
   PluginDescriptor(PluginDescriptor const&) = delete;
   PluginDescriptor& operator=(PluginDescriptor const&) = delete;

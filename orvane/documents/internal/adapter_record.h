@@ -9,7 +9,7 @@ namespace orvane_api {
 class Object;
 
 /// What the library keeps for an adapter.
-struct AdapterRecord {
+struct AdapterRecord : Allocator {
   static AdapterRecord& Of(Adapter const& adapter) { return *adapter.record_; }
 
   /// Takes an adapter that somebody else owns into a chain; false when it stands in one already.

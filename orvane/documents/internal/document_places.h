@@ -9,13 +9,17 @@
 #include "orvane/core/array.h"
 #include "orvane/core/handle.h"
 #include "orvane/core/pointer.h"
+#include "orvane/core/standard_allocator.h"
 #include "orvane/model/internal/object_link.h"
 
 namespace orvane_api {
 
+/// A place as a text by which it is found.
+using PlaceKey = std::basic_string<char16_t, std::char_traits<char16_t>, StandardAllocator<char16_t>>;
+
 /// Which documents are there, and from which place each came. Documents that are deleted leave by themselves.
 /// Places are told apart as whoever reads a file would: "top.xml" and "./top.xml" are one.
-class DocumentPlaces {
+class DocumentPlaces : public Allocator {
  public:
   /// A place may have several documents, and a document several places.
   void Add(Handle const& document, Pointer const& place);
@@ -43,13 +47,16 @@ class DocumentPlaces {
     std::unique_ptr<ObjectLink, ReleaseLink> link;  // null for what isn't an object
     Pointer place;
   };
-  using Entries = std::multimap<std::u16string, Entry>;
-  using Index = std::multimap<Handle, Entries::iterator>;
+  template <class Key, class Value>
+  using Map = std::multimap<Key, Value, std::less<Key>, StandardAllocator<std::pair<Key const, Value>>>;
+  using Entries = Map<PlaceKey, Entry>;
+  using Index = Map<Handle, Entries::iterator>;
+  using EntryList = std::vector<Entries::iterator, StandardAllocator<Entries::iterator>>;
 
   Entries::iterator Erase(Entries::iterator entry);
   /// The entries of a document that is there, in the order in which they were made. Drops those of a former
   /// one at the same address.
-  std::vector<Entries::iterator> GetEntries(Handle const& document);
+  EntryList GetEntries(Handle const& document);
 
   std::mutex mutex_;
   Entries entries_;

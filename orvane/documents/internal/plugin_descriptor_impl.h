@@ -4,6 +4,7 @@
 #include <memory>
 #include <mutex>
 
+#include "orvane/core/allocator.h"
 #include "orvane/documents/plugin.h"
 
 namespace orvane_api {
@@ -11,7 +12,7 @@ namespace orvane_api {
 class Adapter;
 
 /// What the registry knows of a plug-in.
-class PluginDescriptorImpl {
+class PluginDescriptorImpl : public Allocator {
  public:
   /// Null for a plug-in whose calls may run at the same time. The plug-in is asked once, on the first call.
   std::recursive_mutex* GetMutex(PluginDescriptor const& descriptor);

@@ -4,6 +4,7 @@
 #include <mutex>
 #include <vector>
 
+#include "orvane/core/standard_allocator.h"
 #include "orvane/documents/adapter.h"
 #include "orvane/documents/plugin.h"
 
@@ -29,7 +30,8 @@ class PluginLock {
  private:
   void Add(PluginDescriptor const* descriptor);
 
-  std::vector<std::unique_lock<std::recursive_mutex>> locks_;
+  using Lock = std::unique_lock<std::recursive_mutex>;
+  std::vector<Lock, StandardAllocator<Lock>> locks_;
 };
 
 /// Calls a plug-in under its lock.

@@ -1,0 +1,156 @@
+#include "orvane/documents/adapter.h"
+
+#include <vector>
+
+#include "orvane/core/pointer.h"
+#include "orvane/core/result.h"
+#include "orvane/core/standard_allocator.h"
+#include "orvane/core/stream.h"
+#include "orvane/documents/configuration.h"
+#include "orvane/documents/internal/adapter_record.h"
+#include "orvane/documents/internal/attached_plugins.h"
+#include "orvane/documents/internal/plugin_lock.h"
+#include "orvane/documents/internal/plugin_registry.h"
+#include "orvane/documents/internal/uri_resolver_ref.h"
+#include "orvane/documents/uri_resolver.h"
+
+namespace orvane_api {
+namespace {
+
+constexpr char const* kOperationNames[] = {
+    "ORVANE_OP_ADAPTER_IMPORT",    "ORVANE_OP_ADAPTER_EXPORT",   "ORVANE_OP_ADAPTER_GET",
+    "ORVANE_OP_ADAPTER_LOAD",      "ORVANE_OP_ADAPTER_SAVE",     "ORVANE_OP_ADAPTER_LOCATE",
+    "ORVANE_OP_ADAPTER_DESTROY",   "ORVANE_OP_ADAPTER_RESET",    "ORVANE_OP_ADAPTER_CLONE",
+    "ORVANE_OP_ADAPTER_INITALISE", "ORVANE_OP_ADAPTER_TERMINATE"};
+
+/// What an adapter says to an operation that it doesn't serve. Not to know the last three is no failure.
+Error RefuseOperation(Adapter const& adapter, int operation) {
+  String message = adapter.GetFormat();
+  if (operation < ORVANE_OP_ADAPTER_IMPORT || operation > ORVANE_OP_ADAPTER_TERMINATE) {
+    message += ":: invalid operation code.";
+    return Error(6, message);
+  }
+  message += "::";
+  message += kOperationNames[operation - 1];
+  message += " not implemented.";
+  return Error(6, operation < ORVANE_OP_ADAPTER_CLONE ? ErrorSeverity::Error : ErrorSeverity::Warning,
+               message);
+}
+
+/// A path below a place; either may be empty.
+String Join(String const& place, String const& path) {
+  if (place.IsEmpty()) return path;
+  String joined = place;
+  if (!path.IsEmpty() && !place.EndsWith("/")) joined += "/";
+  joined += path;
+  return joined;
+}
+
+bool IsRelative(String const& path) { return Pointer(path).IsRelative(); }
+
+bool IsInPackage(Adapter const& adapter) {
+  for (Adapter* below = adapter.GetPrevious(); below; below = below->GetPrevious()) {
+    if (below->GetFormat() == "VLB") return true;
+  }
+  return false;
+}
+
+/// Makes the name of a document that a format is going to write one that every file system takes, with an
+/// extension of that format if it has none.
+String MakeFileName(Adapter const& format, String const& document) {
+  String name = document;
+  for (char16_t reserved : std::u16string_view(u"\\/:*?\"<>|")) name.Replace(reserved, u'_');
+  if (format.GetFormat().IsEmpty() || IsInPackage(format) || name.Find(".") >= 0) return name;
+
+  Configuration properties;
+  format.GetPluginDescriptor()->GetProperties(properties);
+  String text;
+  Array<String> extensions;
+  properties.Get("FILE_EXTENSIONS", text);
+  text.Split(";, ", extensions);
+  if (extensions.GetSize() > 0) {
+    name += ".";
+    name += extensions[0];
+  }
+  return name;
+}
+
+}  // namespace
+
+Adapter::Adapter() : record_(std::make_unique<AdapterRecord>()) {}
+
+Adapter::~Adapter() {
+  if (record_->ownsPrevious) delete record_->previous;
+}
+
+PluginDescriptor* Adapter::GetPluginDescriptor() const { return GetStaticPluginDescriptor(); }
+PluginDescriptor* Adapter::GetStaticPluginDescriptor() {
+  return PluginRegistry::GetBaseDescriptor(kAdapterPlugin);
+}
+
+String const& Adapter::GetFormat() const { return GetPluginDescriptor()->GetName(); }
+String const& Adapter::GetContext() const { return record_->context; }
+void Adapter::SetContext(String const& context) { record_->context = context; }
+Adapter* Adapter::GetPrevious() const { return record_->previous; }
+void Adapter::SetPrevious(Adapter* below) { record_->previous = below; }
+Adapter* Adapter::GetNext() const { return record_->next; }
+void Adapter::SetNext(Adapter* above) { record_->next = above; }
+
+void Adapter::Process(PluginProcessData* data) {
+  if (data->operation == ORVANE_OP_ADAPTER_GET) {
+    OpenStream(*data);
+  } else if (auto* result = data->Get<Result>(kResultKey)) {
+    result->AddError(RefuseOperation(*this, data->operation));
+  }
+}
+
+/// Has a resolver open the document of the adapter above.
+void Adapter::OpenStream(PluginProcessData const& data) {
+  Adapter* reader = GetNext();
+  if (!reader) return;
+  auto* mode = data.Get<unsigned>(kModeKey);
+  String name = reader->GetContext();
+  if (mode && (*mode & kWriteMode)) name = MakeFileName(*reader, name);
+
+  String path = Join(GetContext(), name);
+  for (Adapter* below = GetPrevious(); below; below = below->GetPrevious()) {
+    if (!below->GetFormat().IsEmpty()) continue;
+    if (!IsRelative(path)) break;
+    path = Join(below->GetContext(), path);
+  }
+
+  auto* configuration = data.Get<Configuration>(kConfigurationKey);
+  auto* given = data.Get<URIResolver>(kResolverKey);
+  URIResolverRef resolver(given ? given : FindAttachedResolver(configuration));
+  PluginProcessData request(URIResolver::kOpen);
+  for (int key : {kResultKey, kConfigurationKey, kModeKey, kStreamKey}) request.Set(key, data.Get<void>(key));
+  request.Set(kPathKey, &path);
+  Send(*resolver.Get(), request);
+  reader->SetContext(name);
+}
+
+void Adapter::ConstructPointer(Pointer& pointer) const {
+  // The chain's lowest adapters are bare places; above them stand the formats. What is below a place that
+  // stands on a format belongs to another document.
+  std::vector<Adapter const*, StandardAllocator<Adapter const*>> chain = {this};
+  for (Adapter const* below = GetPrevious(); below; below = below->GetPrevious()) {
+    if (chain.back()->GetFormat().IsEmpty() && !below->GetFormat().IsEmpty()) break;
+    chain.push_back(below);
+  }
+
+  pointer.Reset();
+  String place;
+  std::size_t step = chain.size();
+  while (step > 0 && chain[step - 1]->GetFormat().IsEmpty()) {
+    String const& context = chain[--step]->GetContext();
+    place = IsRelative(context) ? Join(place, context) : context;
+  }
+  if (step == 0) return;
+  String const& file = chain[step - 1]->GetContext();
+  if (!file.IsEmpty()) pointer.Parse(Join(place, file));
+  for (; step > 0; --step) {
+    pointer.Add(chain[step - 1]->GetFormat(), step > 1 ? chain[step - 2]->GetContext() : String());
+  }
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,261 @@
+#include "orvane/documents/configuration.h"
+
+#include <atomic>
+#include <mutex>
+
+#include "orvane/core/exception.h"
+#include "orvane/documents/internal/options.h"
+#include "orvane/model/internal/class_data.h"
+#include "orvane/model/internal/class_registry.h"
+#include "orvane/model/internal/class_table.h"
+#include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/services.h"
+
+namespace orvane_api {
+
+short orvaneClassConfiguration = 0;
+
+namespace {
+
+// --- The class ---
+
+enum Field { kName, kValue, kChildren, kFieldCount };
+
+constexpr FieldTable kFields[] = {
+    {.name = "name", .kind = kStringField},
+    {.name = "value", .kind = kStringField},
+    {.name = "Configuration",
+     .kind = kElementsField,
+     .length = 0,
+     .classes = "Configuration",
+     .classNamespace = &kMainNamespace},
+};
+FieldPlace places[kFieldCount];
+
+constexpr ClassTable kClasses[] = {{.name = "Configuration",
+                                    .typeName = "Configuration",
+                                    .classValue = &orvaneClassConfiguration,
+                                    .make = []() -> Object* { return new Configuration; },
+                                    .fields = kFields,
+                                    .places = places}};
+constexpr ModuleTable kModule = {"", &kMainNamespace, kClasses};
+ModuleNode const registration(kModule);
+
+/// Configurations are also made before anybody has asked for a class.
+short GetConfigurationClass() {
+  ClassDescriptorNameMap::Get().RegisterAll();
+  return orvaneClassConfiguration;
+}
+
+FieldDescriptor* GetField(Field field) { return places[field]; }
+
+String GetText(Configuration const& node, Field field) {
+  String text;
+  ObjectAccessGuard(&node)->GetAttributeValue(GetField(field), text);
+  return text;
+}
+
+int HasText(Configuration const& node, Field field) {
+  int hasValue = 0;
+  ObjectAccessGuard(&node)->HasAttributeValue(GetField(field), hasValue);
+  return hasValue;
+}
+
+std::span<Object* const> GetChildren(Configuration const& node) {
+  FieldData* children = ObjectAccessGuard(&node)->FindValue(GetField(kChildren));
+  return children ? children->GetElements().GetAll() : std::span<Object* const>();
+}
+
+/// Calls `visit` with each name of a path until it answers false.
+template <class Visit>
+void ForEachName(std::u16string_view path, Visit visit) {
+  while (!path.empty()) {
+    std::u16string_view name = path.substr(0, path.find(u'/'));
+    path.remove_prefix(std::min(name.size() + 1, path.size()));
+    if (!name.empty() && !visit(name)) return;
+  }
+}
+
+}  // namespace
+
+Configuration::Configuration() { InitData(GetConfigurationClass()); }
+
+Configuration::Configuration(Object* owner) : Configuration() {
+  Result result = SetOwner(owner);
+  if (!result.Ok()) throw Exception(2, result.GetMessage());
+}
+
+// --- Values by path ---
+
+Configuration* Configuration::FindChild(std::u16string_view name) const {
+  for (Object* child : GetChildren(*this)) {
+    auto* configuration = static_cast<Configuration*>(child);
+    if (GetText(*configuration, kName).View() == name) return configuration;
+  }
+  return nullptr;
+}
+
+Configuration* Configuration::Find(String const& path) const {
+  auto* found = const_cast<Configuration*>(this);
+  ForEachName(path.View(),
+              [&](std::u16string_view name) { return (found = found->FindChild(name)) != nullptr; });
+  return found == this ? nullptr : found;
+}
+
+Configuration* Configuration::Get(String const& path, String& value) const {
+  Configuration* found = Find(path);
+  if (found) ObjectAccessGuard(found)->GetAttributeValue(GetField(kValue), value);
+  return found;
+}
+
+Configuration* Configuration::Get(String const& path, String& value, void*& pointer) const {
+  Configuration* found = Get(path, value);
+  if (found) pointer = found->GetUserPointer();
+  return found;
+}
+
+Configuration* Configuration::Set(String const& path, String const& value) {
+  Configuration* node = this;
+  ForEachName(path.View(), [&](std::u16string_view name) {
+    Configuration* child = node->FindChild(name);
+    if (!child && (child = node->AddConfiguration())) child->SetName(String(name));
+    node = child;
+    return child != nullptr;
+  });
+  if (!node || node == this) return nullptr;
+  node->SetValue(value);
+  return node;
+}
+
+Configuration* Configuration::Set(String const& path, String const& value, void* pointer) {
+  Configuration* node = Set(path, value);
+  if (node) node->SetUserPointer(pointer);
+  return node;
+}
+
+// --- Children ---
+
+Result Configuration::AddConfiguration(Configuration* child) {
+  return child ? child->SetOwner(this, "Configuration") : Result(2);
+}
+
+Configuration* Configuration::AddConfiguration() {
+  Object* child = nullptr;
+  AddElement(orvaneClassConfiguration, "Configuration", child);
+  return static_cast<Configuration*>(child);
+}
+
+Configuration* Configuration::GetConfiguration(int index) const {
+  std::span<Object* const> children = GetChildren(*this);
+  bool exists = index >= 0 && static_cast<std::size_t>(index) < children.size();
+  return exists ? static_cast<Configuration*>(children[index]) : nullptr;
+}
+
+void Configuration::GetConfigurations(Array<Configuration*>& children) const {
+  children.RemoveAll();
+  for (Object* child : GetChildren(*this)) children.Add(static_cast<Configuration*>(child));
+}
+
+int Configuration::NumberOfConfigurations() const { return static_cast<int>(GetChildren(*this).size()); }
+
+void Configuration::DeleteConfiguration(int index) {
+  Configuration* child = GetConfiguration(index);
+  if (!child) throw Exception(16);
+  DeleteElement(child);
+}
+
+void Configuration::DeleteConfigurations() { DeleteElementsByField("Configuration"); }
+
+// --- Attributes ---
+
+String Configuration::GetName() const { return GetText(*this, kName); }
+int Configuration::HasName() const { return HasText(*this, kName); }
+Result Configuration::SetName(String const& name) {
+  return ObjectAccessGuard(this)->SetAttributeValue(GetField(kName), name);
+}
+Result Configuration::UnsetName() { return ObjectAccessGuard(this)->ResetAttributeValue(GetField(kName)); }
+String Configuration::GetValue() const { return GetText(*this, kValue); }
+int Configuration::HasValue() const { return HasText(*this, kValue); }
+Result Configuration::SetValue(String const& value) {
+  return ObjectAccessGuard(this)->SetAttributeValue(GetField(kValue), value);
+}
+Result Configuration::UnsetValue() { return ObjectAccessGuard(this)->ResetAttributeValue(GetField(kValue)); }
+
+// --- The active configuration ---
+
+namespace {
+
+std::atomic<Configuration*> active = nullptr;
+
+/// Whether empty attributes count as set. Every change of an attribute asks, so the answer is kept until the
+/// active configuration is another or has changed.
+class EmptyAttributesMode {
+ public:
+  void Forget() { isKnown_ = false; }
+
+  bool Get(Configuration const& configuration) {
+    ObjectAccessGuard store(&configuration);
+    if (!isKnown_ || store->IsRootChanged()) Read(configuration, *store);
+    return countsAsSet_;
+  }
+
+ private:
+  void Read(Configuration const& configuration, ClassData& store) {
+    std::lock_guard lock(mutex_);
+    if (store.IsRootChanged()) store.ToggleRootChanged();
+    countsAsSet_ = GetOption(&configuration, "adapters/ORVANE/empty_attributes") == "treat_as_set";
+    isKnown_ = true;
+  }
+
+  std::mutex mutex_;
+  std::atomic<bool> isKnown_ = false;
+  std::atomic<bool> countsAsSet_ = false;
+};
+EmptyAttributesMode emptyAttributes;
+
+[[maybe_unused]] bool const servesObjects = [] {
+  DocumentServices& services = GetDocumentServices();
+  services.keepsEmptyAttributes = [] {
+    Configuration* configuration = active;
+    return configuration && emptyAttributes.Get(*configuration);
+  };
+  services.getOption = [](Configuration* options, char const* path, String& value) {
+    Configuration* configuration = options ? options : active.load();
+    return configuration && configuration->Get(path, value);
+  };
+  services.setOption = [](Configuration* options, char const* path, char const* value) {
+    options->Set(path, value);
+  };
+  return true;
+}();
+
+}  // namespace
+
+ConfigurationRef::ConfigurationRef(Configuration* configuration)
+    : configuration_(configuration), outer_(active.exchange(configuration)) {
+  emptyAttributes.Forget();
+}
+
+ConfigurationRef::~ConfigurationRef() {
+  active = outer_;
+  emptyAttributes.Forget();
+}
+
+Configuration* ConfigurationRef::GetActiveConfiguration() { return active; }
+
+// --- Options of calls ---
+
+std::unique_ptr<Configuration> CopyOptions(Configuration const* given) {
+  Configuration const* source = given ? given : active.load();
+  Object* copy = nullptr;
+  if (source) source->Copy(copy, Object::kCopyDeep);
+  return std::unique_ptr<Configuration>(copy ? static_cast<Configuration*>(copy) : new Configuration);
+}
+
+String GetOption(Configuration const* options, char const* path, char const* defaultValue) {
+  String value = defaultValue;
+  if (options) options->Get(path, value);
+  return value;
+}
+
+}  // namespace orvane_api

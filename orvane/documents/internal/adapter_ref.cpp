@@ -1,0 +1,106 @@
+#include "orvane/documents/internal/adapter_ref.h"
+
+#include "orvane/core/pointer.h"
+#include "orvane/documents/configuration.h"
+#include "orvane/documents/internal/adapter_record.h"
+#include "orvane/documents/internal/plugin_lock.h"
+#include "orvane/documents/internal/plugin_registry.h"
+
+namespace orvane_api {
+namespace {
+
+/// Where the pointer's file lies: a folder or the address of one, with its port.
+String GetPlace(Pointer const& pointer) {
+  String const& place = pointer.GetNetPath();
+  String const host = "//" + pointer.GetHost();
+  if (pointer.GetHost().IsEmpty() || pointer.GetPort() == 80) return place;
+  int end = place.Find(host) + host.GetLength();
+  return place.Substring(0, end) + String::Format(":%d", pointer.GetPort()) + place.Substring(end);
+}
+
+/// The file in that place. What follows a "?" belongs to it: without that, an address means another document.
+String GetFile(Pointer const& pointer) {
+  if (pointer.GetQuery().IsEmpty()) return pointer.GetFileName();
+  return pointer.GetFileName() + "?" + pointer.GetQuery();
+}
+
+}  // namespace
+
+AdapterRef::AdapterRef(Pointer const& pointer, Adapter* below, Configuration* configuration)
+    : below_(below), formerlyAbove_(below ? below->GetNext() : nullptr) {
+  Build(pointer, configuration);
+  if (!IsValid() && pointer.GetAdapterCount() == 0) {
+    result_.AddError(517, ErrorSeverity::Warning,
+                     String("Unable to find adapter for: ") + pointer.GetString());
+  }
+}
+
+AdapterRef::AdapterRef(String const& format, Adapter* below)
+    : below_(below), formerlyAbove_(below ? below->GetNext() : nullptr) {
+  if (auto* adapter = static_cast<Adapter*>(PluginRegistry::Lookup(kAdapterPlugin, format))) {
+    Add(adapter, String(), true);
+  } else {
+    result_.AddError(517, ErrorSeverity::Warning, String("Missing (") + format + ") Adapter.");
+  }
+}
+
+AdapterRef::~AdapterRef() { Release(); }
+
+void AdapterRef::Build(Pointer const& pointer, Configuration* configuration) {
+  String const place = GetPlace(pointer);
+  String const file = GetFile(pointer);
+  bool needsPlace = below_ ? !place.IsEmpty() : !place.IsEmpty() || !file.IsEmpty();
+  if (needsPlace) Add(new Adapter, place, true);
+
+  for (int i = 0; i < pointer.GetAdapterCount(); ++i) {
+    String const& format = pointer.GetAdapterType(i);
+    String const& context = i == 0 ? file : pointer.GetControlString(i - 1);
+    if (context.IsEmpty()) {
+      if (GetTop() && !format.IsEmpty() && GetTop()->GetFormat() == format) continue;
+      if (format == "VLB") {  // a package needs the name of a stream in it
+        result_ = Result(517, String("Invalid reference: ") + pointer.GetString());
+        return;
+      }
+    }
+    bool isOwn;
+    auto* adapter =
+        static_cast<Adapter*>(PluginRegistry::FindInstance(kAdapterPlugin, format, configuration, &isOwn));
+    if (!adapter) {
+      result_.AddError(517, ErrorSeverity::Warning,
+                       String("Missing Adapter (") + format + "), resolving: " + pointer.GetString());
+      Release();
+      return;
+    }
+    Add(adapter, context, isOwn);
+  }
+}
+
+void AdapterRef::Add(Adapter* adapter, String const& context, bool isOwn) {
+  Adapter* top = GetTop();
+  if (top) top->SetNext(adapter);
+  adapter->SetPrevious(top);
+  adapter->SetContext(context);
+  AdapterRecord::Of(*adapter).ownsPrevious = false;
+  chain_.push_back({adapter, isOwn});
+}
+
+void AdapterRef::Release() {
+  for (; !chain_.empty(); chain_.pop_back()) {
+    auto [adapter, isOwn] = chain_.back();
+    if (isOwn) {
+      delete adapter;
+      continue;
+    }
+    Result ignored;
+    PluginProcessData data(ORVANE_OP_ADAPTER_RESET);
+    data.Set(kResultKey, &ignored);
+    Send(*adapter, data);
+    adapter->SetContext(String());
+    adapter->SetPrevious(nullptr);
+    adapter->SetNext(nullptr);
+    PluginRegistry::ReturnAdapter(*adapter);
+  }
+  if (below_) below_->SetNext(formerlyAbove_);
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,139 @@
+#include "orvane/documents/internal/document_places.h"
+
+#include <filesystem>
+
+#include "orvane/core/unicode.h"
+#include "orvane/model/internal/class_data.h"
+#include "orvane/model/internal/object_access_guard.h"
+
+namespace orvane_api {
+namespace {
+
+constexpr char16_t kEndOfPlace = 0;  // comes before everything else in the order of keys
+
+/// Where the bytes are. Files are told by their full path, so that a relative one means the same in every
+/// spelling.
+PlaceKey GetPlaceKey(Pointer const& pointer) {
+  String const& scheme = pointer.GetScheme();
+  PlaceKey key;
+  if (scheme.IsEmpty() || scheme == "file") {
+    if (pointer.GetFullPath().IsEmpty()) return key;
+    std::filesystem::path path(ToUtf8(pointer.GetFullPath().View()));
+    std::string normal = std::filesystem::absolute(path).lexically_normal().string();
+    key = String(normal.c_str()).View();
+  } else {
+    key = pointer.GetAbsolutePath().View();
+    key += u':';
+    key += String::Format("%d", pointer.GetPort()).View();
+  }
+  key += u'?';
+  key += pointer.GetQuery().View();
+  return key;
+}
+
+/// The document within the bytes, whatever element of it the pointer means.
+PlaceKey GetKey(Pointer const& pointer) {
+  PlaceKey key = GetPlaceKey(pointer) + kEndOfPlace;
+  int count = pointer.GetAdapterCount();
+  for (int i = 0; i < count; ++i) {
+    key += pointer.GetAdapterType(i).View();
+    key += u'/';
+    if (i + 1 < count) key += pointer.GetControlString(i).View();
+    key += u'/';
+  }
+  return key;
+}
+
+}  // namespace
+
+void DocumentPlaces::Entry::SetDocument(Handle const& newDocument) {
+  document = newDocument;
+  Object* object = document.GetObject();
+  link.reset(object ? ObjectAccessGuard(object)->ShareLink() : nullptr);
+}
+
+void DocumentPlaces::Add(Handle const& document, Pointer const& place) {
+  PlaceKey key = GetKey(place);
+  std::lock_guard lock(mutex_);
+  for (auto entry : GetEntries(document)) {
+    if (entry->first == key) return;
+  }
+  byDocument_.emplace(document, entries_.emplace(std::move(key), Entry(document, place)));
+}
+
+void DocumentPlaces::Remove(Handle const& document) {
+  std::lock_guard lock(mutex_);
+  for (auto entry : GetEntries(document)) Erase(entry);
+}
+
+bool DocumentPlaces::Replace(Handle const& document, Handle const& replacement) {
+  std::lock_guard lock(mutex_);
+  auto entries = GetEntries(document);
+  if (entries.empty() || document == replacement) return false;
+  byDocument_.erase(document);
+  for (auto entry : entries) {
+    entry->second.SetDocument(replacement);
+    byDocument_.emplace(replacement, entry);
+  }
+  return true;
+}
+
+void DocumentPlaces::Find(Pointer const& place, Array<Handle>& documents) {
+  bool hasFormat = place.GetAdapterCount() > 0;
+  PlaceKey key = hasFormat ? GetKey(place) : GetPlaceKey(place) + kEndOfPlace;
+  PlaceKey found;
+  std::lock_guard lock(mutex_);
+  for (auto entry = entries_.lower_bound(key); entry != entries_.end() && entry->first.starts_with(key);) {
+    if (hasFormat && entry->first != key) break;
+    if (entry->second.IsGone()) {
+      entry = Erase(entry);
+      continue;
+    }
+    if (entry->first != found) documents.Add(entry->second.document);
+    found = entry->first;
+    ++entry;
+  }
+}
+
+void DocumentPlaces::FindAll(Pointer const& place, Array<Handle>& documents) {
+  PlaceKey key = GetKey(place);
+  std::lock_guard lock(mutex_);
+  for (auto entry = entries_.lower_bound(key); entry != entries_.end() && entry->first == key;) {
+    if (entry->second.IsGone()) {
+      entry = Erase(entry);
+    } else {
+      documents.Add(entry++->second.document);
+    }
+  }
+}
+
+bool DocumentPlaces::FindPlace(Handle const& document, Pointer& place) {
+  std::lock_guard lock(mutex_);
+  auto entries = GetEntries(document);
+  if (entries.empty()) return false;
+  place = entries.front()->second.place;
+  return true;
+}
+
+DocumentPlaces::EntryList DocumentPlaces::GetEntries(Handle const& document) {
+  EntryList entries;
+  auto [first, last] = byDocument_.equal_range(document);
+  for (auto known = first; known != last;) {
+    auto entry = known++->second;
+    if (entry->second.IsGone()) {
+      Erase(entry);
+    } else {
+      entries.push_back(entry);
+    }
+  }
+  return entries;
+}
+
+DocumentPlaces::Entries::iterator DocumentPlaces::Erase(Entries::iterator entry) {
+  auto known = byDocument_.lower_bound(entry->second.document);
+  while (known->second != entry) ++known;
+  byDocument_.erase(known);
+  return entries_.erase(entry);
+}
+
+}  // namespace orvane_api

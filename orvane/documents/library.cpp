@@ -1,0 +1,110 @@
+#include "orvane/documents/library.h"
+
+#include <dlfcn.h>
+
+#include <algorithm>
+#include <span>
+#include <string>
+
+#include "orvane/core/parser_platform.h"
+#include "orvane/documents/configuration.h"
+#include "orvane/documents/internal/options.h"
+#include "orvane/documents/internal/plugin_registry.h"
+#include "orvane/model/internal/class_registry.h"
+
+namespace orvane_api {
+namespace {
+
+constexpr int kMostClasses = 7978;
+
+int isMultithreading = 0;
+
+bool RegisterHandlers(AllocatorBase* allocator, DeAllocatorBase* deallocator) {
+  if (!allocator && !deallocator) return true;
+  if (!allocator || !deallocator || Allocator::GetAllocator() || Allocator::GetDeAllocator()) return false;
+  Allocator::RegisterHandlers(allocator, deallocator);
+  return true;
+}
+
+bool RegisterClasses() {
+  try {
+    return ClassDescriptorNameMap::Get().GetCount() <= kMostClasses;
+  } catch (...) {
+    return false;
+  }
+}
+
+/// Whether an option like "multithreading=true" is there. Its value is taken in any case, its name isn't.
+bool IsSwitchedOn(std::span<char* const> options, char const* name) {
+  return std::ranges::any_of(options, [&](String const& option) {
+    return option.StartsWith(name) && option.LowerCase().EndsWith("true");
+  });
+}
+
+void StoreOptions(std::span<char* const> options, Configuration& configuration) {
+  for (char const* option : options) {
+    Array<String> parts;
+    String(option).Split("=", parts);
+    if (parts.GetSize() == 2) configuration.Set(parts[0], parts[1]);
+  }
+}
+
+/// Opens a dynamic library, which announces its classes and plug-ins itself. A bare name may also be that of
+/// the library without what the platform puts around it.
+bool LoadDynamicLibrary(std::string const& name) {
+  if (dlopen(name.c_str(), RTLD_NOW)) return true;
+  bool isBare = name.find('/') == std::string::npos;
+  return isBare && dlopen(("lib" + name + ".so").c_str(), RTLD_NOW);
+}
+
+/// No format reads schemas yet, so those that are named can't be loaded.
+bool LoadLibraryOrSchema(char const* name) {
+  return !String(name).LowerCase().EndsWith(".xsd") && LoadDynamicLibrary(name);
+}
+
+}  // namespace
+
+int Multithreading() { return isMultithreading; }
+
+int Initialise(int libraryCount, char** libraries, int optionCount, char** options, AllocatorBase* allocator,
+               DeAllocatorBase* deallocator) {
+  if (!RegisterHandlers(allocator, deallocator)) return kHandlersRefused;
+  if (!orvane_parser::InitialisePlatform()) return kParserFailed;
+  if (!RegisterClasses()) return kRegistrationFailed;
+
+  std::span<char* const> optionTexts(options, options ? std::max(optionCount, 0) : 0);
+  isMultithreading = IsSwitchedOn(optionTexts, "multithreading");
+  Configuration configuration;
+  StoreOptions(optionTexts, configuration);
+
+  // What fails from here on doesn't keep the rest from starting.
+  bool isComplete = true;
+  if (GetOption(&configuration, "adapters/ORVANE/initial_schema_support").LowerCase() == "enhanced") {
+    isComplete &= LoadDynamicLibrary("orvaneExtensions");
+  }
+  for (char const* name : std::span(libraries, libraries ? std::max(libraryCount, 0) : 0)) {
+    isComplete &= LoadLibraryOrSchema(name);
+  }
+  isComplete &= PluginRegistry::InitialiseAdapters(configuration);
+  return isComplete ? kLibraryReady : kLibraryOrSchemaFailed;
+}
+
+int Initialise(int libraryCount, char** libraries, AllocatorBase* allocator, DeAllocatorBase* deallocator) {
+  return Initialise(libraryCount, libraries, 0, nullptr, allocator, deallocator);
+}
+
+int Terminate() {
+  try {
+    PluginRegistry::TerminateAdapters();
+  } catch (...) {
+    return kLibraryOrSchemaFailed;
+  }
+  try {
+    ClassDescriptorNameMap::Get().Terminate();
+  } catch (...) {
+    return kRegistrationFailed;
+  }
+  return orvane_parser::TerminatePlatform() ? kLibraryReady : kParserFailed;
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,109 @@
+#include "orvane/documents/uri_resolver.h"
+
+#include "orvane/core/exception.h"
+#include "orvane/core/file_stream.h"
+#include "orvane/core/http_stream.h"
+#include "orvane/core/internal/replacing_file_stream.h"
+#include "orvane/core/pointer.h"
+#include "orvane/documents/adapter.h"
+#include "orvane/documents/internal/document_places.h"
+#include "orvane/documents/internal/plugin_registry.h"
+#include "orvane/documents/internal/stream_adapter.h"
+
+namespace orvane_api {
+namespace {
+
+constexpr int kPermissionKey = 6;
+
+std::unique_ptr<Stream> OpenFile(String const& path, unsigned mode) {
+  constexpr unsigned kAccess = kReadMode | kWriteMode | kAppendMode | kCreateMode;
+  if ((mode & kAccess) != kWriteMode) return std::make_unique<FileStream>(path, mode);
+  return std::make_unique<ReplacingFileStream>(path);
+}
+
+/// A "?" in a path, other than in an address, is a part of the file's name.
+String GetFilePath(Pointer const& pointer) {
+  bool isAddress = !pointer.GetScheme().IsEmpty() || pointer.GetQuery().IsEmpty();
+  return isAddress ? pointer.GetFullPath() : pointer.GetFullPath() + "?" + pointer.GetQuery();
+}
+
+std::unique_ptr<Stream> OpenStream(String const& location, unsigned mode, Result& result) {
+  Pointer pointer(location);
+  String scheme = pointer.GetScheme().LowerCase();
+  if (scheme == "http" || scheme == "https") {
+    if (!(mode & (kWriteMode | kAppendMode))) return std::make_unique<HTTPStream>(location, kReadMode);
+    result.AddError(2, "Cannot write to http: or https: streams");
+  } else if (scheme.IsEmpty() || scheme == "file") {
+    String path = GetFilePath(pointer);
+    try {
+      return OpenFile(path, mode);
+    } catch (Exception const&) {
+      result.AddError(2, "Cannot open file: " + path);
+    }
+  } else {
+    result.AddError(2, "Default URIResolver supports only file:, http: and https: streams.");
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+URIResolver::URIResolver() : places_(std::make_unique<DocumentPlaces>()) {}
+URIResolver::~URIResolver() = default;
+
+PluginDescriptor* URIResolver::GetPluginDescriptor() const { return GetStaticPluginDescriptor(); }
+PluginDescriptor* URIResolver::GetStaticPluginDescriptor() {
+  return PluginRegistry::GetBaseDescriptor(kURIResolverPlugin);
+}
+
+void URIResolver::Process(PluginProcessData* data) {
+  Result ignored;
+  auto* result = data->Get<Result>(kResultKey);
+  if (!result) result = &ignored;
+  switch (data->operation) {
+    case kMayResolve:
+    case kMayLoad:
+      if (auto* permission = data->Get<int>(kPermissionKey)) *permission = 1;
+      break;
+    case kOpen: {
+      auto* location = data->Get<String>(kPathKey);
+      auto* mode = data->Get<unsigned>(kModeKey);
+      auto* stream = data->Get<Stream*>(kStreamKey);
+      if (location && stream) *stream = OpenStream(*location, mode ? *mode : kReadMode, *result).release();
+      break;
+    }
+    default:
+      result->AddError(2, "Unknown resolver operation");
+  }
+}
+
+Result URIResolver::RegisterObject(Handle const& document, Pointer const& pointer) {
+  // The address of a stream means another document once the stream is gone.
+  if (!IsStreamLocator(pointer)) places_->Add(document, pointer);
+  return Result();
+}
+
+Result URIResolver::DeregisterObject(Handle const& document) {
+  places_->Remove(document);
+  return Result();
+}
+
+int URIResolver::FindObjects(Pointer const& pointer, Array<Handle>& documents) {
+  documents.RemoveAll();
+  if (pointer.GetFormat() == "ZQ") {
+    places_->FindAll(pointer, documents);
+  } else {
+    places_->Find(pointer, documents);
+  }
+  return documents.GetSize() > 0;
+}
+
+int URIResolver::FindPointer(Handle const& document, Pointer& pointer) {
+  return places_->FindPlace(document, pointer);
+}
+
+int URIResolver::ReplaceObject(Handle const& document, Handle const& replacement) {
+  return places_->Replace(document, replacement);
+}
+
+}  // namespace orvane_api
