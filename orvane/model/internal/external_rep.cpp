@@ -1,7 +1,6 @@
 #include "orvane/model/internal/external_rep.h"
 
-#include <string>
-
+#include "orvane/core/pointer.h"
 #include "orvane/core/string_constant.h"
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/memory.h"
@@ -74,53 +73,18 @@ void TellKeepers(Object* owner, String const& format) {
   SetFormatAttribute(representation, HasMixedCompounds(representation) ? String(kNoFormat) : format);
 }
 
-int GetHexDigit(char16_t unit) {
-  if (unit >= '0' && unit <= '9') return unit - '0';
-  unit |= 0x20;
-  return unit >= 'a' && unit <= 'f' ? unit - 'a' + 10 : -1;
-}
-
-/// Decodes each "%" that two hexadecimal digits follow. Neighbours together are UTF-8.
-std::u16string Unescape(std::u16string_view text) {
-  std::u16string plain;
-  std::string bytes;
-  for (std::size_t i = 0; i < text.size();) {
-    bool const isEscape = text[i] == '%' && i + 2 < text.size() && GetHexDigit(text[i + 1]) >= 0 &&
-                          GetHexDigit(text[i + 2]) >= 0;
-    if (isEscape) {
-      bytes += static_cast<char>(GetHexDigit(text[i + 1]) * 16 + GetHexDigit(text[i + 2]));
-      i += 3;
-      if (i < text.size() && text[i] == '%') continue;
-    }
-    plain += String(bytes.data(), static_cast<int>(bytes.size())).View();
-    bytes.clear();
-    if (!isEscape) plain += text[i++];
-  }
-  return plain;
-}
-
 bool IsSeparator(char16_t unit) { return unit == '/' || unit == '\\'; }
 
-/// Takes out each ".." of a path together with the folder that it leaves, unless ".." is also part of a name.
-void FoldPath(std::u16string& text) {
-  for (std::size_t at = text.find(u".."); at != text.npos; at = text.find(u"..", at + 2)) {
+/// Whether a path leaves folders again. ".." as a part of names doesn't.
+bool CanBeFolded(std::u16string_view text) {
+  std::size_t at = text.find(u"..");
+  bool const isFound = at != text.npos;
+  for (; at != text.npos; at = text.find(u"..", at + 2)) {
     bool const isSegment =
         (at == 0 || IsSeparator(text[at - 1])) && (at + 2 == text.size() || IsSeparator(text[at + 2]));
-    if (!isSegment) return;
+    if (!isSegment) return false;
   }
-  std::size_t at = 0;
-  while ((at = text.find(u"..", at)) != text.npos) {
-    std::size_t const end = std::min(at + 3, text.size());
-    std::size_t start = at < 2 ? 0 : at - 1;
-    while (start > 0 && !IsSeparator(text[start - 1])) --start;
-    std::u16string_view const folder = std::u16string_view(text).substr(start, at - start);
-    if (folder.size() < 2 || folder.starts_with(u"..") || folder.find(u':') != folder.npos) {
-      at = end;
-    } else {
-      text.erase(start, end - start);
-      at = start;
-    }
-  }
+  return isFound;
 }
 
 }  // namespace
@@ -159,11 +123,15 @@ void ExternalRep::SetString(std::u16string_view text, bool dropTarget) {
 }
 
 void ExternalRep::StoreText(std::u16string_view text) {
-  std::u16string plain;
-  if (text.find(u'%') != text.npos || text.find(u"..") != text.npos) {
-    plain = Unescape(text);
-    FoldPath(plain);
-    text = plain;
+  String plain;
+  if (text.find(u'%') != text.npos) {
+    Pointer::UnescapeString(String(text), plain, Pointer::kLocator);
+    text = plain.View();
+  }
+  if (CanBeFolded(text)) {
+    Pointer pointer{String(text)};
+    pointer.Construct(plain);
+    text = plain.View();
   }
 
   bool const isFragment = text.starts_with(u'#');

@@ -29,6 +29,7 @@ class ExternalRep : public Allocator {
 
   String GetString() const;
   bool HasText() const { return isFragment_ || !text_.IsEmpty(); }
+  bool IsSet() const { return HasText() || isToBeLoaded_ || IsResolved(); }
   /// Appends the text as UTF-8.
   template <class Buffer>
   void AppendText(Buffer& out) const {

@@ -26,7 +26,7 @@ bool FieldData::IsSet() const {
     case Storage::kElements:
       return slot_.elements.GetSize() > 0;
     case Storage::kUri:
-      return slot_.uri->IsResolved() || slot_.uri->HasText();
+      return slot_.uri->IsSet();
     case Storage::kUris:
       return slot_.uris.GetSize() > 0;
   }
