@@ -189,6 +189,23 @@ ElementName ChooseElementName(ClassDescriptorImpl* childClass, FieldDescriptor* 
 
 }  // namespace
 
+String const& GetElementName(ClassDescriptorImpl& childClass, FieldDescriptor& field, ElementName& name,
+                             String* prefix) {
+  if (name == ElementName::kUnset) name = ChooseElementName(&childClass, &field);
+  if (prefix) {
+    *prefix = childClass.GetNamespacePrefix();
+    if (prefix->IsEmpty() && !field.GetOutputName().IsEmpty()) *prefix = field.GetNamespacePrefix();
+  }
+  switch (name) {
+    case ElementName::kNameOfField:
+      return field.GetName();
+    case ElementName::kOutputNameOfField:
+      return field.GetOutputName();
+    default:
+      return childClass.GetOutputName();
+  }
+}
+
 String const& GetChildElementName(Object const* owner, Object const* child, String* prefix) {
   if (!child) return String::EmptyString();
   ObjectAccessGuard store(child);
@@ -196,20 +213,10 @@ String const& GetChildElementName(Object const* owner, Object const* child, Stri
   FieldDescriptor* field = FindFieldOf(owner, child);
   if (!childClass || !field) return String::EmptyString();
 
-  if (store->GetElementName() == ElementName::kUnset)
-    store->SetElementName(ChooseElementName(childClass, field));
-  if (prefix) {
-    *prefix = childClass->GetNamespacePrefix();
-    if (prefix->IsEmpty() && !field->GetOutputName().IsEmpty()) *prefix = field->GetNamespacePrefix();
-  }
-  switch (store->GetElementName()) {
-    case ElementName::kNameOfField:
-      return field->GetName();
-    case ElementName::kOutputNameOfField:
-      return field->GetOutputName();
-    default:
-      return childClass->GetOutputName();
-  }
+  ElementName name = store->GetElementName();
+  String const& written = GetElementName(*childClass, *field, name, prefix);
+  store->SetElementName(name);
+  return written;
 }
 
 String const& GetElementName(Object const* object) {

@@ -1,0 +1,122 @@
+#include "orvane/documents/internal/class_form.h"
+
+#include <algorithm>
+
+#include "orvane/core/unicode.h"
+#include "orvane/model/internal/children.h"
+
+namespace orvane_api {
+namespace {
+
+/// A name as markup holds it.
+TextBuffer ToMarkup(String const& name) { return TextBuffer(ToUtf8(name.GetUTF8XMLString().View())); }
+
+TextBuffer MakeTagName(String const& prefix, String const& name) {
+  TextBuffer written = ToMarkup(prefix);
+  if (!written.empty()) written += ':';
+  return written += ToMarkup(name);
+}
+
+FieldForm::Kind GetKind(FieldDescriptor const& field) {
+  if (field.IsElement()) return FieldForm::kChildren;
+  if (field.IsContent()) return FieldForm::kContent;
+  return field.GetType() == kContentElementField ? FieldForm::kContentElement : FieldForm::kAttribute;
+}
+
+TextBuffer MakeAttributeName(FieldDescriptor const& field) {
+  TextBuffer name = ToMarkup(field.GetOutputName());
+  bool const isLowered =
+      field.GetOwner()->HasNoSchemaFile() && !name.empty() && name[0] >= 'A' && name[0] <= 'Z';
+  if (isLowered) name[0] += 'a' - 'A';
+  return name;
+}
+
+FieldForm MakeForm(FieldDescriptor* field) {
+  FieldForm form;
+  form.field = field;
+  form.kind = GetKind(*field);
+  form.isRequired = field->GetRequired();
+  form.isList = field->GetType() == kIdRefsField || field->GetType() == kUrisField;
+  form.isLoadFlag = field->GetType() == kExternalField && field->GetName() == u"load";
+  form.defaultText = ToUtf8(field->GetDefault().View());
+  if (form.kind == FieldForm::kAttribute) {
+    form.opening = " " + MakeAttributeName(*field) + "=\"";
+    form.closing = "\"";
+  }
+  if (form.kind == FieldForm::kContentElement) {
+    TextBuffer const name = MakeTagName(field->GetOwner()->GetNamespacePrefix(), field->GetName());
+    form.opening = "\n<" + name + ">";
+    form.closing = "</" + name + ">";
+  }
+  return form;
+}
+
+}  // namespace
+
+TagForm MakeTag(String const& prefix, String const& name) {
+  TextBuffer const written = MakeTagName(prefix, name);
+  TagForm tag;
+  tag.opening = "\n<" + written;
+  tag.closing = "</" + written + ">";
+  return tag;
+}
+
+ClassForm::ClassForm(ClassDescriptorImpl& objectClass)
+    : class_(objectClass), hasId_(objectClass.IsIdObject() && !objectClass.IsDocumentBase()) {
+  if (objectClass.IsDocumentBase()) {
+    if (FieldDescriptor* header = objectClass.FindExactField(u"Header", kElements)) AddField(header);
+  }
+  AddFields(&objectClass);
+}
+
+void ClassForm::AddFields(ClassDescriptorImpl* declaring) {
+  if (!declaring) return;
+  AddFields(declaring->GetBaseClass());
+  for (FieldDescriptor* field : declaring->GetOwnFields()) {
+    bool const isHeader = !fields_.empty() && fields_[0].field == field;
+    if (!isHeader) AddField(field);
+  }
+}
+
+void ClassForm::AddField(FieldDescriptor* field) {
+  fields_.push_back(MakeForm(field));
+  FieldForm const& form = fields_.back();
+  int const index = static_cast<int>(fields_.size()) - 1;
+  if (field->GetType() == kExternalField) external_.push_back(index);
+  bool const isLasting = form.kind == FieldForm::kAttribute ? form.isRequired : !form.defaultText.empty();
+  if (isLasting && form.kind != FieldForm::kChildren) lasting_.push_back(index);
+}
+
+int ClassForm::FindField(FieldDescriptor* field, std::size_t position) {
+  if (position >= remembered_.size()) remembered_.resize(position + 1);
+  int& index = remembered_[position];
+  if (fields_.empty() || fields_[index].field != field) index = SearchField(field);
+  return index;
+}
+
+int ClassForm::SearchField(FieldDescriptor* field) {
+  auto found = std::ranges::find(fields_, field, &FieldForm::field);
+  if (found == fields_.end()) {
+    // The class has changed since the value was set: the field that took the place has the same name.
+    found = std::ranges::find_if(fields_, [&](FieldForm const& form) {
+      return form.kind == GetKind(*field) && form.field->GetOutputName() == field->GetOutputName();
+    });
+  }
+  auto const index = static_cast<int>(found - fields_.begin());
+  if (found == fields_.end()) AddField(field);
+  return index;
+}
+
+TagForm const& ClassForm::GetTag(FieldDescriptor* field, ElementName name) {
+  for (TagForm const& tag : tags_) {
+    if (tag.field == field && tag.name == name) return tag;
+  }
+  String prefix;
+  String const& written = GetElementName(class_, *field, name, &prefix);
+  TagForm& tag = tags_.emplace_back(MakeTag(prefix, written));
+  tag.field = field;
+  tag.name = name;
+  return tag;
+}
+
+}  // namespace orvane_api

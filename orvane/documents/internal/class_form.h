@@ -1,0 +1,78 @@
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <span>
+#include <vector>
+
+#include "orvane/core/allocator.h"
+#include "orvane/core/standard_allocator.h"
+#include "orvane/model/internal/class_data.h"
+#include "orvane/model/internal/value_text.h"
+
+namespace orvane_api {
+
+/// How a field's values are written. The markup is ready, in escaped UTF-8.
+struct FieldForm {
+  enum Kind : std::uint8_t { kAttribute, kContent, kContentElement, kChildren };
+
+  FieldDescriptor* field = nullptr;
+  Kind kind = kAttribute;
+  bool isRequired = false;
+  bool isList = false;      // of references
+  bool isLoadFlag = false;  // of an external reference, whose other attribute is its place
+  TextBuffer opening;       // what stands before the value
+  TextBuffer closing;
+  TextBuffer defaultText;
+};
+
+/// The tags of an element, up to its name.
+struct TagForm {
+  FieldDescriptor const* field = nullptr;  // in which its owner holds it
+  ElementName name = ElementName::kUnset;
+  TextBuffer opening;
+  TextBuffer closing;
+};
+
+TagForm MakeTag(String const& prefix, String const& name);
+
+/// What is the same for all elements of one class, worked out once for each text.
+class ClassForm : public Allocator {
+ public:
+  explicit ClassForm(ClassDescriptorImpl& objectClass);
+
+  /// Elements of documents themselves have no id.
+  bool HasId() const { return hasId_; }
+
+  /// The fields in the order of documents: a document's header, then those of each base class before those of
+  /// the class itself.
+  FieldForm const& GetField(int index) const { return fields_[index]; }
+  /// The index of a value's field. Objects of one class mostly have the same values, so it remembers which
+  /// field the value at a position had last.
+  int FindField(FieldDescriptor* field, std::size_t position);
+  /// Those that are written even without a value: required ones, and content with a default.
+  std::span<int const> GetLastingFields() const { return lasting_; }
+
+  /// The attributes that an external reference shows.
+  std::span<int const> GetExternalFields() const { return external_; }
+
+  TagForm const& GetTag(FieldDescriptor* field, ElementName name);
+
+ private:
+  template <class T>
+  using Vector = std::vector<T, StandardAllocator<T>>;
+
+  void AddFields(ClassDescriptorImpl* declaring);
+  void AddField(FieldDescriptor* field);
+  int SearchField(FieldDescriptor* field);
+
+  ClassDescriptorImpl& class_;
+  bool hasId_;
+  Vector<FieldForm> fields_;
+  Vector<int> lasting_;
+  Vector<int> external_;
+  Vector<int> remembered_;
+  std::deque<TagForm, StandardAllocator<TagForm>> tags_;  // their addresses stay
+};
+
+}  // namespace orvane_api

@@ -1,0 +1,268 @@
+#include "orvane/documents/internal/native_writer.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "orvane/core/unicode.h"
+#include "orvane/documents/internal/options.h"
+#include "orvane/model/internal/namespace.h"
+#include "orvane/model/internal/tree_walker.h"
+
+namespace orvane_adapter {
+namespace {
+
+constexpr int kWarning = 520;
+
+/// The names of the elements that documents themselves are written as.
+TagForm MakeRootTag(ClassDescriptorImpl& rootClass) {
+  String name = rootClass.GetName();
+  if (name == u"Document") name = u"ORVANE";
+  if (name == u"RequestDocument") name = u"ORVANERequest";
+  TagForm tag = MakeTag(rootClass.GetNamespacePrefix(), name);
+  tag.opening.erase(0, 1);  // it begins no line of its own
+  return tag;
+}
+
+/// The one namespace whose elements are written without a prefix: the format's, unless the document itself is
+/// of a class made at run time that has none either.
+Namespace* GetUnprefixedNamespace(ClassDescriptorImpl& rootClass) {
+  bool const isOther = rootClass.IsGeneric() && rootClass.GetNamespacePrefix().IsEmpty();
+  Namespace* other = isOther ? Namespace::FindByURI(rootClass.GetNamespace()) : nullptr;
+  return other ? other : Namespace::FindByPrefix(u"");
+}
+
+std::vector<Namespace*, StandardAllocator<Namespace*>> FindNamespaces(Object* root) {
+  std::vector<Namespace*, StandardAllocator<Namespace*>> found;
+  auto add = [&](Namespace* space) {
+    if (space && std::ranges::find(found, space) == found.end()) found.push_back(space);
+  };
+  FieldDescriptor* const location =
+      ObjectAccessGuard(root)->GetClass()->FindExactField(u"schemaLocation", kAttributes);
+  std::vector<bool> isKnown;  // by class value
+  ForEachInTree(root, [&](Object* object) {
+    ObjectAccessGuard store(object);
+    auto const value = static_cast<std::size_t>(store->GetClassValue());
+    if (value >= isKnown.size()) isKnown.resize(value + 1);
+    if (!isKnown[value]) {
+      isKnown[value] = true;
+      if (ClassDescriptorImpl* objectClass = store->GetClass())
+        add(Namespace::FindByURI(objectClass->GetNamespace()));
+    }
+    FieldData const* schema = location ? store->FindValue(location) : nullptr;
+    if (schema && schema->HasValue()) add(Namespace::FindByPrefix(location->GetNamespacePrefix().View()));
+  });
+  return found;
+}
+
+}  // namespace
+
+ORVANEWriter::ORVANEWriter(Stream* stream, Configuration const* options, AppendReference appendReference)
+    : text_(stream, options, false),
+      output_(text_.GetOutput()),
+      appendReference_(std::move(appendReference)),
+      declaresNamespaces_(!(GetOption(options, "adapters/ORVANE/export/namespace_list") == "false")),
+      keepsEmptyAttributes_(GetOption(options, "adapters/ORVANE/empty_attributes") == "treat_as_set") {
+  String const mode = GetOption(options, "adapters/ORVANE/export/mode");
+  isExcerpt_ = mode.Find("xml_only") >= 0;
+  writesAddresses_ = mode.Find("pointers") >= 0;
+}
+
+void ORVANEWriter::Write(Object* root, Result& result) {
+  ObjectAccessGuard store(root);
+  ClassDescriptorImpl* rootClass = store->GetClass();
+  if (!rootClass) return;
+  documentRoot_ = store->GetRoot();
+  rootTag_ = MakeRootTag(*rootClass);
+
+  StartElement(root, rootTag_, true);
+  while (depth_ > 0) {
+    Level& level = levels_[depth_ - 1];
+    Object* child = WriteUpToChild(level);
+    if (!child) {
+      EndElement();
+      continue;
+    }
+    ObjectAccessGuard childStore(child);
+    ClassDescriptorImpl* childClass = childStore->GetClass();
+    if (!childClass) continue;
+    FieldDescriptor* field = level.form->GetField(contents_[level.content].field).field;
+    StartElement(child, GetForm(*childClass).GetTag(field, childStore->GetElementName()),
+                 !field->GetSuppressId());
+  }
+  output_.Flush();
+
+  if (isExcerpt_ && hasReference_) {
+    result_.AddError(kWarning, ErrorSeverity::Warning, "Object contains an external reference.");
+  }
+  if (output_.HasReplaced()) {
+    result_.AddError(kWarning, ErrorSeverity::Warning, "Characters that XML doesn't allow were replaced.");
+  }
+  result.Merge(result_);
+}
+
+ClassForm& ORVANEWriter::GetForm(ClassDescriptorImpl& objectClass) {
+  auto const value = static_cast<std::size_t>(objectClass.GetClassValue());
+  if (value >= forms_.size()) forms_.resize(value + 1);
+  if (!forms_[value]) forms_[value] = std::make_unique<ClassForm>(objectClass);
+  return *forms_[value];
+}
+
+// --- Elements ---
+
+void ORVANEWriter::StartElement(Object* object, TagForm const& tag, bool hasId) {
+  if (depth_ == levels_.size()) levels_.emplace_back();
+  bool const isRoot = depth_ == 0;
+  Level& level = levels_[depth_++];
+  level.object.emplace(object);
+  ClassData& store = **level.object;
+  level.form = &GetForm(*store.GetClass());
+  level.tag = &tag;
+  level.firstContent = level.content = contents_.size();
+  level.nextChild = 0;
+
+  output_.Write(tag.opening);
+  if (isRoot && declaresNamespaces_) WriteNamespaces(object);
+  if (writesAddresses_) {
+    char address[64];
+    output_.Write(
+        {address, std::size_t(std::snprintf(address, sizeof address, " objectPtr=\"%p\"", object))});
+  }
+  if (hasId && level.form->HasId()) WriteId(store.GetStoredId());
+  CollectFields(store, *level.form);
+  for (Entry entry : fields_) {
+    FieldForm const& form = level.form->GetField(entry.field);
+    if (form.kind == FieldForm::kAttribute) {
+      WriteField(store, form, entry);
+    } else {
+      contents_.push_back(entry);
+    }
+  }
+  output_.Write('>');
+}
+
+void ORVANEWriter::EndElement() {
+  Level& level = levels_[--depth_];
+  output_.Write(level.tag->closing);
+  contents_.resize(level.firstContent);
+  level.object.reset();
+}
+
+Object* ORVANEWriter::WriteUpToChild(Level& level) {
+  ClassData& store = **level.object;
+  for (; level.content < contents_.size(); ++level.content, level.nextChild = 0) {
+    Entry const entry = contents_[level.content];
+    FieldForm const& form = level.form->GetField(entry.field);
+    if (form.kind != FieldForm::kChildren) {
+      WriteField(store, form, entry);
+    } else if (Object* child = store.GetValues()[entry.value].GetElements().Next(level.nextChild)) {
+      return child;
+    }
+  }
+  return nullptr;
+}
+
+// --- Fields ---
+
+void ORVANEWriter::CollectFields(ClassData& store, ClassForm& form) {
+  fields_.clear();
+  std::span<FieldData const> const values = store.GetValues();
+  for (std::size_t i = 0; i < values.size(); ++i) {
+    if (!values[i].HasValue()) continue;
+    auto const place = static_cast<int>(i);
+    if (values[i].GetField()->GetType() == kExternalField) {
+      for (int field : form.GetExternalFields()) fields_.push_back({field, place});
+    } else {
+      fields_.push_back({form.FindField(values[i].GetField(), i), place});
+    }
+  }
+  for (int field : form.GetLastingFields()) {
+    if (std::ranges::find(fields_, field, &Entry::field) == fields_.end())
+      fields_.push_back({field, kNoValue});
+  }
+  if (!std::ranges::is_sorted(fields_, {}, &Entry::field)) std::ranges::sort(fields_, {}, &Entry::field);
+}
+
+void ORVANEWriter::WriteId(StoredId id) {
+  if (id.IsEmpty()) return;
+  char buffer[16];
+  output_.Write(" id=\"");
+  output_.WriteAttributeValue(id.GetUTF8(buffer));
+  output_.Write('"');
+}
+
+void ORVANEWriter::WriteField(ClassData& store, FieldForm const& form, Entry entry) {
+  std::string_view const text = GetText(store, form, entry);
+  bool const isAttribute = form.kind == FieldForm::kAttribute;
+  bool const keepsEmpty = isAttribute && keepsEmptyAttributes_ && entry.value != kNoValue;
+  if (!(isAttribute && form.isRequired)) {
+    if (text.empty() ? !keepsEmpty : isAttribute && text == form.defaultText) return;
+  }
+  output_.Write(form.opening);
+  if (!isAttribute) {
+    output_.WriteContent(text);
+  } else if (form.isList) {
+    output_.WriteList(text);
+  } else {
+    output_.WriteAttributeValue(text);
+  }
+  output_.Write(form.closing);
+}
+
+std::string_view ORVANEWriter::GetText(ClassData& store, FieldForm const& form, Entry entry) {
+  if (entry.value == kNoValue) return form.defaultText;
+  FieldData const& value = store.GetValues()[entry.value];
+  if (form.isLoadFlag) return value.GetURIs()[0]->GetLoad() ? "true" : "";
+  value_.clear();
+  switch (value.GetStorage()) {
+    case Storage::kText:
+      return value.GetText().GetUTF8();
+    case Storage::kUri:
+    case Storage::kUris:
+      AppendURIs(store, entry);
+      break;
+    default:
+      store.AppendText(value, value_);
+  }
+  return value_;
+}
+
+void ORVANEWriter::AppendURIs(ClassData& store, Entry entry) {
+  // The values are looked up anew each time, since saving what one of them refers to may write to the object.
+  auto getValue = [&]() -> FieldData const& { return store.GetValues()[entry.value]; };
+  std::size_t const count = getValue().GetURIs().size();
+  for (std::size_t i = 0; i < count; ++i) {
+    if (i > 0) value_ += ' ';
+    AppendURI(store.GetObject(), getValue().GetField(), *getValue().GetURIs()[i]);
+  }
+  if (value_.find_first_not_of(' ') == value_.npos) value_.clear();
+}
+
+void ORVANEWriter::AppendURI(Object* owner, FieldDescriptor* field, ExternalRep& value) {
+  Object* target = value.GetObject();
+  hasReference_ = hasReference_ || target || value.IsResolved();
+  if (target) {
+    ObjectAccessGuard store(target);
+    StoredId const id = store->GetStoredId();
+    if (!id.IsEmpty() && GetForm(*store->GetClass()).HasId() && store->GetRoot() == documentRoot_) {
+      value_ += '#';
+      return id.AppendTo(value_);
+    }
+  }
+  if (appendReference_) return appendReference_(owner, field, value, value_, result_);
+  value.AppendText(value_);
+}
+
+// --- Namespaces ---
+
+void ORVANEWriter::WriteNamespaces(Object* root) {
+  Vector<Namespace*> const used = FindNamespaces(root);
+  Namespace* const unprefixed = GetUnprefixedNamespace(*ObjectAccessGuard(root)->GetClass());
+  for (int i = 0; i < Namespace::GetCount(); ++i) {
+    Namespace* space = Namespace::GetAt(i);
+    if (!space->IsDeclared() || std::ranges::find(used, space) == used.end()) continue;
+    if (space->GetPrefix().IsEmpty() && space != unprefixed) continue;
+    text_.WriteNamespace(space->GetPrefix(), space->GetURI());
+  }
+}
+
+}  // namespace orvane_adapter

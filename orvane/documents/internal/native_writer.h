@@ -1,0 +1,101 @@
+#pragma once
+
+#include <deque>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "orvane/core/result.h"
+#include "orvane/core/standard_allocator.h"
+#include "orvane/documents/internal/class_form.h"
+#include "orvane/documents/internal/text_stream.h"
+#include "orvane/model/internal/object_access_guard.h"
+
+namespace orvane_api {
+class Configuration;
+class Namespace;
+}  // namespace orvane_api
+
+namespace orvane_adapter {
+
+using namespace orvane_api;
+
+/// Writes one tree of objects as a document.
+class ORVANEWriter {
+ public:
+  /// Appends the text of a reference that doesn't lead to an element of the same document. It may save the
+  /// document that the reference leads to.
+  using AppendReference = std::function<void(Object* owner, FieldDescriptor* field, ExternalRep& value,
+                                             TextBuffer& text, Result& result)>;
+
+  /// Writes the head of the document. Without a function, references are written with the text that they
+  /// have.
+  ORVANEWriter(Stream* stream, Configuration const* options, AppendReference appendReference = {});
+  ORVANEWriter(ORVANEWriter const&) = delete;
+  ORVANEWriter& operator=(ORVANEWriter const&) = delete;
+
+  /// Throws `Exception` 258 when the stream refuses the text.
+  void Write(Object* root, Result& result);
+
+ private:
+  template <class T>
+  using Vector = std::vector<T, StandardAllocator<T>>;
+
+  /// A field to be written, and its value by the place that it has in the object. Places stay when references
+  /// write to the object, addresses don't.
+  struct Entry {
+    int field;
+    int value;  // kNoValue where the field's default stands in
+  };
+  static constexpr int kNoValue = -1;
+
+  /// An element whose end tag is still to come.
+  struct Level {
+    std::optional<ObjectAccessGuard> object;
+    ClassForm* form = nullptr;
+    TagForm const* tag = nullptr;
+    std::size_t firstContent = 0;  // of this element, in `contents_`
+    std::size_t content = 0;       // that is being written
+    std::uint32_t nextChild = 0;   // of that content
+  };
+
+  ClassForm& GetForm(ClassDescriptorImpl& objectClass);
+
+  void WriteNamespaces(Object* root);
+  void StartElement(Object* object, TagForm const& tag, bool hasId);
+  void EndElement();
+  /// Writes the texts up to the next child, and answers that; null when the element has no more.
+  Object* WriteUpToChild(Level& level);
+
+  /// Collects what there is to write of an object, in the order of its form.
+  void CollectFields(ClassData& store, ClassForm& form);
+  void WriteId(StoredId id);
+  void WriteField(ClassData& store, FieldForm const& form, Entry entry);
+  /// Valid until the next call, or change of the object.
+  std::string_view GetText(ClassData& store, FieldForm const& form, Entry entry);
+  void AppendURIs(ClassData& store, Entry entry);
+  void AppendURI(Object* owner, FieldDescriptor* field, ExternalRep& value);
+
+  TextStream text_;
+  XmlOutput& output_;
+  AppendReference appendReference_;
+  bool declaresNamespaces_;
+  bool keepsEmptyAttributes_;
+  bool writesAddresses_;
+  bool isExcerpt_;  // the text stands by itself, so references out of it are worth a warning
+  bool hasReference_ = false;
+  Result result_;
+
+  Object* documentRoot_ = nullptr;
+  TagForm rootTag_;
+  Vector<std::unique_ptr<ClassForm>> forms_;            // by class value
+  Vector<Entry> fields_;                                // of the element that is being started
+  Vector<Entry> contents_;                              // of all elements that are open
+  std::deque<Level, StandardAllocator<Level>> levels_;  // kept for further elements when one ends
+  std::size_t depth_ = 0;
+  TextBuffer value_;
+};
+
+}  // namespace orvane_adapter

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <cstddef>
+#include <string_view>
+#include <vector>
+
+#include "orvane/core/standard_allocator.h"
+
+namespace orvane_api {
+
+class Stream;
+
+/// Collects the bytes of an XML text in front of a stream and escapes them on the way. All texts are UTF-8.
+///
+/// Each call may throw `Exception` 258, when the stream refuses what was collected until then.
+class XmlOutput {
+ public:
+  struct Options {
+    bool escapesGreater = false;   // ">" everywhere, not only where XML asks for it
+    bool filtersControls = false;  // blanks in place of characters that XML forbids, rather than U+FFFD
+    int lineWidth = 0;             // where lists go on in a new line; 0 for never
+  };
+
+  /// Without a stream nothing is written.
+  XmlOutput(Stream* stream, Options const& options);
+  XmlOutput(XmlOutput const&) = delete;
+  XmlOutput& operator=(XmlOutput const&) = delete;
+
+  /// Writes markup, as it is.
+  void Write(char byte) { *Reserve(1) = byte, ++next_; }
+  void Write(std::string_view markup);
+
+  void WriteContent(std::string_view text) { WriteEscaped(text, contentEscapes_); }
+  void WriteAttributeValue(std::string_view text) { WriteEscaped(text, attributeEscapes_); }
+
+  /// Writes an attribute's value that may go on in new lines, at its blanks.
+  void WriteList(std::string_view text);
+
+  void Flush();
+
+  /// Whether the text had characters that XML forbids.
+  bool HasReplaced() const { return hasReplaced_; }
+
+ private:
+  static constexpr std::size_t kSize = 1 << 16;
+
+  /// Makes room for so many bytes, few compared to the buffer, and answers where.
+  char* Reserve(std::size_t size) {
+    if (GetRoom() < size) Flush();
+    return next_;
+  }
+  std::size_t GetRoom() const { return buffer_.data() + kSize - next_; }
+  std::size_t GetColumn() const;
+  void WriteEscaped(std::string_view text, unsigned char escapes);
+  std::size_t WriteSpecial(std::string_view text, std::size_t position);
+  void WriteReplacement();
+  void WriteItem(std::string_view item);
+
+  Stream* stream_;
+  Options options_;
+  unsigned char contentEscapes_;
+  unsigned char attributeEscapes_;
+  bool hasReplaced_ = false;
+  std::vector<char, StandardAllocator<char>> buffer_;
+  char* next_;
+  std::size_t flushedColumn_ = 0;  // where the buffer's first byte stands in its line
+};
+
+}  // namespace orvane_api
