@@ -16,7 +16,7 @@ namespace {
 /// The blocks that came from malloc. Handlers that are registered later must never see them.
 class HeapBlocks {
  public:
-  void* Allocate(std::size_t size) {
+  [[gnu::noinline]] void* Allocate(std::size_t size) {
     void* block = std::malloc(size);
     if (!block) return nullptr;
     Shard& shard = ShardOf(block);
@@ -58,6 +58,12 @@ HeapBlocks& GetHeapBlocks() {
   return blocks;
 }
 
+[[gnu::noinline]] void DeallocateElsewhere(void* block, DeAllocatorBase* deallocator) {
+  bool fromHeap = block && GetHeapBlocks().Remove(block);
+  if (deallocator && !fromHeap) return deallocator->deallocate(block);
+  std::free(block);
+}
+
 }  // namespace
 
 constinit std::atomic<AllocatorBase*> Allocator::pAllocatorBase = nullptr;
@@ -75,11 +81,7 @@ void* Allocator::allocate(std::size_t size) noexcept {
 }
 
 void Allocator::deallocate(void* block) noexcept {
-  if (slabs::Owns(block)) return slabs::Deallocate(block);
-  bool fromHeap = block && GetHeapBlocks().Remove(block);
-  DeAllocatorBase* deallocator = GetDeAllocator();
-  if (deallocator && !fromHeap) return deallocator->deallocate(block);
-  std::free(block);
+  if (!slabs::Deallocate(block)) DeallocateElsewhere(block, GetDeAllocator());
 }
 
 void Allocator::set(void* block, int value, std::size_t size) { std::memset(block, value, size); }

@@ -47,10 +47,8 @@ std::size_t ResidentMemory() {
 }
 
 bool HasSlabs() {
-  void* block = Allocator::allocate(16);
-  bool owned = slabs::Owns(block);
-  Allocator::deallocate(block);
-  return owned;
+  void* block = slabs::Allocate(16);
+  return block && slabs::Deallocate(block);
 }
 
 TEST(Allocator, ComparesBytesAsUnsigned) {

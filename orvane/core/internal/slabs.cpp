@@ -22,7 +22,7 @@ constexpr int kSlabsInChunk = kChunkSize / kSlabSize;
 // So many empty chunks keep their memory for the next document.
 constexpr int kKeptChunks = 16;
 
-// So many blocks go back at once from a thread that frees more than it takes.
+// So many blocks go back at once, from a thread that frees more than it takes.
 constexpr int kBatch = 256;
 
 // Block sizes rise by 16 up to 512, then in four steps for each doubling.
@@ -208,47 +208,69 @@ class alignas(64) Store {
   }
 
   /// Takes back up to `count` blocks from the front of a list, and answers the rest of it.
-  Block* Give(Block* blocks, int count) {
+  [[gnu::noinline]] Block* Give(Block* blocks, int count) {
     Slab* emptied = nullptr;
-    std::unique_lock lock(mutex_);
-    for (; blocks && count > 0; --count) {
-      Block* block = std::exchange(blocks, blocks->next);
-      Slab* slab = SlabOf(block);
-      if (slab->supply.IsEmpty()) slabs_.Add(slab);
-      block->next = std::exchange(slab->supply.returned, block);
-      if (--slab->blocksOut > 0) continue;
-      slabs_.Remove(slab);
-      slab->next = std::exchange(emptied, slab);
+    {
+      std::lock_guard lock(mutex_);
+      for (; blocks && count > 0; --count) {
+        Block* block = std::exchange(blocks, blocks->next);
+        Slab* slab = Reopen(block);
+        block->next = std::exchange(slab->supply.returned, block);
+        if (!KeepsBlocksOut(slab, 1)) slab->next = std::exchange(emptied, slab);
+      }
     }
-    lock.unlock();
     while (emptied) emptySlabs.Give(std::exchange(emptied, emptied->next));
     return blocks;
   }
 
+  /// Takes back blocks that were never used, without touching them.
+  void GiveUnused(char* unused, char* end) {
+    Slab* slab = nullptr;
+    {
+      std::lock_guard lock(mutex_);
+      slab = Reopen(unused);
+      slab->supply.unused = unused;
+      slab->supply.end = end;
+      if (KeepsBlocksOut(slab, (end - unused) / kBlockSizes[slab->sizeClass])) return;
+    }
+    emptySlabs.Give(slab);
+  }
+
  private:
+  Slab* Reopen(void* block) {
+    Slab* slab = SlabOf(block);
+    if (slab->supply.IsEmpty()) slabs_.Add(slab);
+    return slab;
+  }
+
+  /// Answers whether more blocks are out than those that came back. Without any the slab leaves the store.
+  bool KeepsBlocksOut(Slab* slab, std::uint32_t cameBack) {
+    slab->blocksOut -= cameBack;
+    if (slab->blocksOut == 0) slabs_.Remove(slab);
+    return slab->blocksOut > 0;
+  }
+
   std::mutex mutex_;
   List<Slab> slabs_;
 };
 constinit std::array<Store, kBlockSizes.size()> stores;
 
-/// What a thread has at hand, so that it seldom needs a lock.
+/// What a thread has at hand, so that it seldom needs a lock. What it seldom calls stays out of line, which
+/// keeps the usual way at some ten instructions.
 class ThreadCache {
  public:
   ~ThreadCache() {
     for (std::size_t sizeClass = 0; sizeClass < shelves_.size(); ++sizeClass) {
-      Supply& supply = shelves_[sizeClass].supply;
-      while (!supply.IsEmpty())
-        stores[sizeClass].Give(static_cast<Block*>(supply.Take(kBlockSizes[sizeClass])), 1);
+      auto [returned, unused, end] = shelves_[sizeClass].supply;
+      if (unused != end) stores[sizeClass].GiveUnused(unused, end);
+      while (returned) returned = stores[sizeClass].Give(returned, kBatch);
     }
     while (slabs_) emptySlabs.Give(std::exchange(slabs_, slabs_->next));
   }
 
   void* Allocate(int sizeClass) {
     Shelf& shelf = shelves_[sizeClass];
-    if (shelf.supply.IsEmpty()) {
-      shelf = {FindSupply(sizeClass)};
-      if (shelf.supply.IsEmpty()) return nullptr;
-    }
+    if (shelf.supply.IsEmpty()) return Restock(sizeClass);
     ++shelf.room;
     return shelf.supply.Take(kBlockSizes[sizeClass]);
   }
@@ -266,6 +288,11 @@ class ThreadCache {
     Supply supply{};
     int room = kBatch;  // for blocks that come back
   };
+
+  [[gnu::noinline]] void* Restock(int sizeClass) {
+    shelves_[sizeClass] = {FindSupply(sizeClass)};
+    return shelves_[sizeClass].supply.IsEmpty() ? nullptr : Allocate(sizeClass);
+  }
 
   Supply FindSupply(int sizeClass) {
     Supply supply = stores[sizeClass].Take();
@@ -289,7 +316,7 @@ class ThreadCache {
 [[gnu::tls_model("initial-exec")]] constinit thread_local ThreadCache* threadCache = nullptr;
 [[gnu::tls_model("initial-exec")]] constinit thread_local bool threadEnds = false;
 
-ThreadCache* MakeThreadCache() {
+[[gnu::noinline]] ThreadCache* MakeThreadCache() {
   struct Owner {
     Owner() { threadCache = new (std::nothrow) ThreadCache; }
     ~Owner() {
@@ -312,16 +339,17 @@ void* Allocate(std::size_t size) noexcept {
   return cache ? cache->Allocate(kSizeClasses[(size + 15) / 16]) : nullptr;
 }
 
-bool Owns(void const* block) noexcept {
-  auto address = reinterpret_cast<std::uintptr_t>(block);
-  return range.begin <= address && address < range.end;
-}
-
-void Deallocate(void* memory) noexcept {
+bool Deallocate(void* memory) noexcept {
+  auto address = reinterpret_cast<std::uintptr_t>(memory);
+  if (address < range.begin || address >= range.end) return false;
   auto block = static_cast<Block*>(memory);
   int sizeClass = SlabOf(block)->sizeClass;
-  if (ThreadCache* cache = GetThreadCache()) return cache->Deallocate(block, sizeClass);
-  stores[sizeClass].Give(block, 1);
+  if (ThreadCache* cache = GetThreadCache()) {
+    cache->Deallocate(block, sizeClass);
+  } else {
+    stores[sizeClass].Give(block, 1);
+  }
+  return true;
 }
 
 }  // namespace orvane_api::slabs

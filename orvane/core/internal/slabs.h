@@ -14,9 +14,7 @@ namespace orvane_api::slabs {
 /// Answers null for a size above 8 KiB, and whenever the slabs can't serve: take the block elsewhere then.
 void* Allocate(std::size_t size) noexcept;
 
-/// Whether `Allocate` gave out this block.
-bool Owns(void const* block) noexcept;
-
-void Deallocate(void* block) noexcept;
+/// Answers false for a block that came from elsewhere, and leaves it alone.
+bool Deallocate(void* block) noexcept;
 
 }  // namespace orvane_api::slabs
