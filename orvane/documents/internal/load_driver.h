@@ -22,6 +22,9 @@ struct ReferenceData {
 };
 using ReferenceList = std::vector<ReferenceData, StandardAllocator<ReferenceData>>;
 
+/// The bit in a stream's mode that says: the bytes are UTF-8, whatever encoding the document declares.
+inline constexpr unsigned kUtf8TextMode = 0x100000;
+
 /// Reads the documents of a stream and appends them to `roots`; they are the caller's own, also those that
 /// were begun when an error ended the reading. Their references are recorded in the order of the text, to be
 /// resolved once everything is there. `name` is what the document is called. Throws `Exception` 2 when the

@@ -1,0 +1,56 @@
+#include "orvane/documents/internal/document_namespaces.h"
+
+#include "orvane/model/internal/class_registry.h"
+
+namespace orvane_api {
+
+void DocumentNamespaces::Predeclare(String const& prefix, String const& uri) {
+  Bindings& bindings = GetBindings(prefix.View());
+  if (bindings.empty()) bindings.push_back(GetNamespace(uri, prefix, true));
+}
+
+void DocumentNamespaces::PredeclareRegistered() {
+  ClassDescriptorNameMap::Get().RegisterAll();
+  for (int i = 0; Namespace* registered = Namespace::GetAt(i); ++i) {
+    Predeclare(registered->GetPrefix(), registered->GetURI());
+  }
+}
+
+void DocumentNamespaces::Declare(std::u16string_view prefix, std::u16string_view uri, Result& result) {
+  String name(uri);
+  Namespace* registered = Namespace::FindByURI(name);
+  if (registered && registered->GetMain()) {
+    result.AddError(520, ErrorSeverity::Message, "Legacy namespace found: " + name);
+    name = registered->GetMain()->GetURI();
+  }
+  Bindings& bindings = GetBindings(prefix);
+  bindings.push_back(GetNamespace(name, String(prefix), registered != nullptr));
+  declared_.push_back({depth_, &bindings});
+}
+
+DocumentNamespace* DocumentNamespaces::Find(std::u16string_view prefix) {
+  if (prefix.empty()) return GetDefault();
+  auto found = prefixes_.find(std::u16string(prefix));
+  return found == prefixes_.end() || found->second.empty() ? nullptr : found->second.back();
+}
+
+DocumentNamespaces::Bindings& DocumentNamespaces::GetBindings(std::u16string_view prefix) {
+  return prefix.empty() ? default_ : prefixes_[std::u16string(prefix)];
+}
+
+DocumentNamespace* DocumentNamespaces::GetNamespace(String const& uri, String const& prefix, bool isKnown) {
+  std::u16string key(uri.View());
+  auto found = namespaces_.find(key);
+  if (found == namespaces_.end()) {
+    found = namespaces_.emplace(key, DocumentNamespace{Namespace(uri, prefix, nullptr), isKnown}).first;
+  }
+  found->second.isKnown |= isKnown;
+  return &found->second;
+}
+
+void DocumentNamespaces::Undeclare() {
+  declared_.back().bindings->pop_back();
+  declared_.pop_back();
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "orvane/core/result.h"
+#include "orvane/model/internal/namespace.h"
+
+namespace orvane_api {
+
+/// A namespace that a document names.
+struct DocumentNamespace {
+  Namespace space;
+  bool isKnown;  // classes belong to it, or the options name it
+};
+
+/// The namespaces that prefixes stand for at the place where the reading of a document is. What an element
+/// declares holds until it ends.
+class DocumentNamespaces {
+ public:
+  /// Makes a prefix known to the whole document, unless it is known already.
+  void Predeclare(String const& prefix, String const& uri);
+  /// Does so for the namespaces that classes belong to.
+  void PredeclareRegistered();
+
+  void EnterElement() { ++depth_; }
+  void LeaveElement() {
+    while (!declared_.empty() && declared_.back().depth == depth_) Undeclare();
+    --depth_;
+  }
+  /// Declares a namespace for the element that was entered last. One that only has a newer name now is taken
+  /// for that, with a message.
+  void Declare(std::u16string_view prefix, std::u16string_view uri, Result& result);
+
+  /// Null for a prefix that nothing declares. The answer stays valid as long as this instance.
+  DocumentNamespace* Find(std::u16string_view prefix);
+  /// That of elements without a prefix.
+  DocumentNamespace* GetDefault() const { return default_.empty() ? nullptr : default_.back(); }
+
+ private:
+  using Bindings = std::vector<DocumentNamespace*>;  // of one prefix, the innermost last
+  struct Declaration {
+    int depth;
+    Bindings* bindings;
+  };
+
+  Bindings& GetBindings(std::u16string_view prefix);
+  DocumentNamespace* GetNamespace(String const& uri, String const& prefix, bool isKnown);
+  void Undeclare();
+
+  std::unordered_map<std::u16string, DocumentNamespace> namespaces_;  // by URI
+  std::unordered_map<std::u16string, Bindings> prefixes_;
+  Bindings default_;
+  std::vector<Declaration> declared_;
+  int depth_ = 0;
+};
+
+}  // namespace orvane_api

@@ -1,0 +1,218 @@
+#include "orvane/documents/internal/element_rules.h"
+
+#include "orvane/core/exception.h"
+#include "orvane/documents/internal/run_time_classes.h"
+#include "orvane/model/internal/class_registry.h"
+#include "orvane/model/internal/text_hash.h"
+#include "orvane/model/object.h"
+
+namespace orvane_api {
+namespace {
+
+struct DocumentElement {
+  char16_t const* element;
+  char16_t const* objectClass;
+};
+constexpr DocumentElement kDocumentElements[] = {{u"ORVANE", u"Document"},
+                                                 {u"qZV", u"Document"},
+                                                 {u"ORVANERequest", u"RequestDocument"},
+                                                 {u"qZVRequest", u"RequestDocument"}};
+
+std::u16string_view GetRootClassName(std::u16string_view element) {
+  for (DocumentElement const& document : kDocumentElements) {
+    if (element == document.element) return document.objectClass;
+  }
+  return element;
+}
+
+ElementRule Skip(ErrorSeverity complaint = ErrorSeverity::Warning) {
+  ElementRule rule;
+  rule.complaint = complaint;
+  return rule;
+}
+
+bool IsKnown(ElementRules::Element const& element) { return element.space && element.space->isKnown; }
+
+ElementName ChooseName(ClassDescriptorImpl& objectClass, FieldDescriptor* field,
+                       std::u16string_view element) {
+  if (!field || objectClass.GetOutputName().View() == element) return ElementName::kOutputNameOfClass;
+  if (field->GetName().View() == element) return ElementName::kNameOfField;
+  bool isNamedByField = !field->GetOutputName().IsEmpty() && element != u"Part";
+  return isNamedByField ? ElementName::kUnset : ElementName::kOutputNameOfClass;
+}
+
+ElementRule MakeObject(ClassDescriptorImpl& objectClass, FieldDescriptor* field,
+                       std::u16string_view element) {
+  ElementRule rule;
+  rule.action = ElementRule::kMakeObject;
+  rule.objectClass = &objectClass;
+  rule.field = field;
+  rule.elementName = ChooseName(objectClass, field, element);
+  rule.mayHaveId = objectClass.IsIdObject() && !objectClass.IsDocumentBase();
+  rule.content = objectClass.GetContentField();
+  for (FieldDescriptor* each : objectClass.GetAllFields()) {
+    if (each->GetRequired() && !each->IsElement()) rule.required.push_back(each);
+  }
+  return rule;
+}
+
+/// A field that takes any element; of several the one of the farthest base.
+FieldDescriptor* FindFieldForAny(ClassDescriptorImpl& parentClass) {
+  FieldDescriptor* found = nullptr;
+  for (FieldDescriptor* field : parentClass.GetAllFields()) {
+    if (field->GetName().IsEmpty()) found = field;
+  }
+  return found;
+}
+
+/// An element whose class stands in for another one can lie in the fields of that.
+FieldDescriptor* FindFieldByEquivalence(ClassDescriptorImpl& parentClass, ClassDescriptorImpl& elementClass) {
+  std::vector<ClassDescriptorImpl*> replaced;
+  for (auto* each = elementClass.GetEquivalenceClass(); each; each = each->GetEquivalenceClass()) {
+    if (std::find(replaced.begin(), replaced.end(), each) != replaced.end()) break;
+    replaced.push_back(each);
+  }
+  for (FieldDescriptor* field : parentClass.GetAllFields()) {
+    if (!field->IsElement()) continue;
+    if (std::find(replaced.begin(), replaced.end(), field->GetFieldClass()) != replaced.end()) return field;
+  }
+  return nullptr;
+}
+
+/// The field among whose children an element of an unknown name goes best: a list, in the nearest class that
+/// has any.
+FieldDescriptor* FindFieldForUnknown(ClassDescriptorImpl& parentClass) {
+  FieldDescriptor* found = nullptr;
+  for (FieldDescriptor* field : parentClass.GetAllFields()) {
+    if (found && found->GetOwner() != field->GetOwner()) break;
+    bool isBetter = !found || found->GetType() == kElementField || field->GetType() == kElementsField;
+    if (field->IsElement() && isBetter) found = field;
+  }
+  return found;
+}
+
+}  // namespace
+
+std::size_t ElementRules::Hash::operator()(Key const& key) const {
+  auto address = [](void const* pointer) { return reinterpret_cast<std::uintptr_t>(pointer) >> 4; };
+  return HashText(key.name) + address(key.parentClass) + 31 * address(key.space);
+}
+
+void ElementRules::AdmitBareNames() {
+  if (!admitsBareNames_) rules_.clear();
+  admitsBareNames_ = true;
+}
+
+ElementRule& ElementRules::FindForRoot(Element const& element) {
+  Element document = element;
+  document.name = GetRootClassName(element.name);
+  ClassDescriptorImpl* objectClass = FindClass(document);
+  if (!objectClass && !skipsUnknown_) objectClass = MakeClass(element);
+  isDelta_ =
+      objectClass && objectClass->IsInFormatNamespace() && objectClass->GetOutputName() == u"ORVANEDelta";
+  return all_.emplace_back(objectClass ? MakeObject(*objectClass, nullptr, element.name) : Skip());
+}
+
+ElementRule& ElementRules::Find(ElementRule const& parentRule, Object* parent, Element const& element) {
+  std::uint64_t changes = ClassValues::changes.load(std::memory_order_acquire);
+  if (changes != changes_) {
+    rules_.clear();
+    changes_ = changes;
+  }
+  auto found = rules_.find({parentRule.objectClass, element.space, element.name});
+  if (found != rules_.end()) return *found->second;
+
+  ElementRule& made = all_.emplace_back(Make(*parentRule.objectClass, parent, element));
+  std::u16string const& name = names_.emplace_back(element.name);
+  rules_.emplace(Key{parentRule.objectClass, element.space, name}, &made);
+  return made;
+}
+
+ElementRule ElementRules::Make(ClassDescriptorImpl& parentClass, Object* parent, Element const& element) {
+  if (skipsUnknown_ && !IsKnown(element)) return Skip();
+
+  if (BoundForm const* form = FindBoundForm(element.name); form && parent->BoundOwner()) {
+    ClassDescriptorImpl* bound = ClassDescriptorNameMap::Get().Find("Bound");
+    FieldDescriptor* field = parentClass.FindField(u"Bound", kElements);
+    if (!bound || !field) return Skip();
+    ElementRule rule = MakeObject(*bound, field, u"Bound");
+    rule.action = ElementRule::kMakeBound;
+    rule.bound = form;
+    return rule;
+  }
+  if (BoundPart const* part = FindBoundPart(element.name); part && parent->Is("Bound")) {
+    ElementRule rule;
+    rule.action = ElementRule::kKeepBound;
+    rule.boundPart = part;
+    return rule;
+  }
+
+  if (FieldDescriptor* field = FindFieldByName(parentClass, element)) {
+    ClassDescriptorImpl* fieldClass = field->GetFieldClass();
+    if (!fieldClass && field->IsElement() && field->GetOwner()->IsGeneric()) {
+      fieldClass = MakeClass(element);
+      field->GetOwner()->ChangeField(field->GetName(), [&](FieldDescriptor& changed) {
+        changed.SetClass(fieldClass);
+        return true;
+      });
+    }
+    return MakeForField(field, fieldClass, element);
+  }
+  ClassDescriptorImpl* objectClass = FindClass(element);
+  if (objectClass) {
+    FieldDescriptor* field = FindFieldByEquivalence(parentClass, *objectClass);
+    if (field) return MakeForField(field, objectClass, element);
+  }
+  if (parentClass.IsGeneric()) {
+    if (!objectClass) objectClass = MakeClass(element);
+    return MakeObject(*objectClass, UseChildField(parentClass, element.name, *objectClass), element.name);
+  }
+  if (FieldDescriptor* field = FindFieldForAny(parentClass)) {
+    if (!objectClass && skipsUnknown_ && !isDelta_) return Skip(ErrorSeverity::Error);
+    return MakeObject(objectClass ? *objectClass : *MakeClass(element), field, element.name);
+  }
+  if (objectClass || skipsUnknown_) return Skip();
+  FieldDescriptor* field = FindFieldForUnknown(parentClass);
+  if (!field) return Skip(ErrorSeverity::Unset);
+  return MakeObject(*MakeClass(element, field->GetFieldClass()), field, element.name);
+}
+
+ElementRule ElementRules::MakeForField(FieldDescriptor* field, ClassDescriptorImpl* objectClass,
+                                       Element const& element) {
+  if (field->GetType() == kContentElementField) {
+    ElementRule rule;
+    rule.action = ElementRule::kKeepText;
+    rule.field = field;
+    return rule;
+  }
+  if (!objectClass) throw Exception(2, "No ClassDescriptor");
+  if (!IsKnown(element)) throw Exception(4, "Wrong namespace for element: " + String(element.qualifiedName));
+  return MakeObject(*objectClass, field, element.name);
+}
+
+FieldDescriptor* ElementRules::FindFieldByName(ClassDescriptorImpl& parentClass,
+                                               Element const& element) const {
+  auto isOfNamespace = [&](ClassDescriptorImpl* owner) {
+    String const& uri = owner->GetNamespace();
+    return (element.space && element.space->space.GetURI() == uri) || (admitsBareNames_ && uri.IsEmpty());
+  };
+  for (FieldDescriptor* field : parentClass.GetAllFields()) {
+    if (field->GetName().View() != element.name) continue;
+    bool isChild = field->IsElement() || field->GetType() == kContentElementField;
+    if (isChild && isOfNamespace(field->GetOwner())) return field;
+  }
+  return nullptr;
+}
+
+ClassDescriptorImpl* ElementRules::FindClass(Element const& element) const {
+  ClassDescriptorNameMap& classes = ClassDescriptorNameMap::Get();
+  if (!element.space) return classes.Find(String(element.name));
+  unsigned search = admitsBareNames_ ? unsigned{ClassDescriptorNameMap::kUnchangedName} : 0;
+  return classes.Find(element.name, element.space->space, search);
+}
+
+ClassDescriptorImpl* ElementRules::MakeClass(Element const& element, ClassDescriptorImpl* model) const {
+  return MakeRunTimeClass(element.name, admitsBareNames_ ? nullptr : element.space, model);
+}
+
+}  // namespace orvane_api

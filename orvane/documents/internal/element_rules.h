@@ -1,0 +1,93 @@
+#pragma once
+
+#include <cstdint>
+#include <deque>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "orvane/core/result.h"
+#include "orvane/documents/internal/document_namespaces.h"
+#include "orvane/documents/internal/element_bounds.h"
+#include "orvane/model/internal/class_data.h"
+
+namespace orvane_api {
+
+/// What the reader does with the elements of one name below objects of one class.
+struct ElementRule {
+  enum Action : std::uint8_t {
+    kMakeObject,  // of the class, a child in the field
+    kMakeBound,   // the same, in the form of older documents
+    kKeepText,    // for a field of the object around it
+    kKeepBound,   // numbers of the bound around it
+    kSkip,        // with all that is in the element
+  };
+
+  Action action = kSkip;
+  ErrorSeverity complaint = ErrorSeverity::Unset;  // about an element that is skipped
+  ElementName elementName = ElementName::kUnset;
+  bool mayHaveId = false;
+  std::uint16_t childFields = 0;  // how many fields for children the last such object needed
+  ClassDescriptorImpl* objectClass = nullptr;
+  FieldDescriptor* field = nullptr;    // of the object around it
+  FieldDescriptor* content = nullptr;  // that takes the element's text
+  std::vector<FieldDescriptor*> required;
+  BoundForm const* bound = nullptr;      // for kMakeBound
+  BoundPart const* boundPart = nullptr;  // for kKeepBound
+};
+
+/// Finds the rule for each element. Most elements of a document follow a few rules, so each rule is made once
+/// and then found by one hash, until a class changes.
+class ElementRules {
+ public:
+  struct Element {
+    std::u16string_view name;  // without its prefix
+    DocumentNamespace* space;  // null when nothing declares the prefix
+    std::u16string_view qualifiedName;
+  };
+
+  /// Elements without a class are passed over, or else get classes made at run time.
+  void SkipUnknown(bool skips) { skipsUnknown_ = skips; }
+  /// The document has elements without a namespace: they belong to classes that have none either.
+  void AdmitBareNames();
+
+  /// The rule for the first element of a document. It skips what can't be one.
+  ElementRule& FindForRoot(Element const& element);
+  /// The rule for an element below an object of the class that another rule tells. Throws `Exception` when
+  /// the classes contradict the document. Both answers stay valid as long as this instance.
+  ElementRule& Find(ElementRule const& parentRule, Object* parent, Element const& element);
+
+ private:
+  struct Key {
+    ClassDescriptorImpl const* parentClass;
+    DocumentNamespace const* space;
+    std::u16string_view name;
+    bool operator==(Key const&) const = default;
+  };
+  struct Hash {
+    std::size_t operator()(Key const& key) const;
+  };
+
+  ElementRule Make(ClassDescriptorImpl& parentClass, Object* parent, Element const& element);
+  ElementRule MakeForField(FieldDescriptor* field, ClassDescriptorImpl* objectClass, Element const& element);
+  ElementRule MakeForRunTimeParent(ClassDescriptorImpl& parentClass, Element const& element);
+  ElementRule MakeForAnyElement(FieldDescriptor* field, ClassDescriptorImpl* objectClass,
+                                Element const& element);
+  ElementRule MakeForUnknown(ClassDescriptorImpl& parentClass, Element const& element);
+
+  FieldDescriptor* FindFieldByName(ClassDescriptorImpl& parentClass, Element const& element) const;
+  ClassDescriptorImpl* FindClass(Element const& element) const;
+  /// The class for an element that none describes.
+  ClassDescriptorImpl* MakeClass(Element const& element, ClassDescriptorImpl* model = nullptr) const;
+
+  bool skipsUnknown_ = true;
+  bool admitsBareNames_ = false;
+  bool isDelta_ = false;
+  std::uint64_t changes_ = 0;  // of the classes, when the rules were made
+  std::unordered_map<Key, ElementRule*, Hash> rules_;
+  std::deque<ElementRule> all_;  // also those that no longer hold: elements that are open follow them
+  std::deque<std::u16string> names_;
+};
+
+}  // namespace orvane_api

@@ -1,0 +1,102 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "orvane/documents/internal/document_namespaces.h"
+#include "orvane/documents/internal/element_rules.h"
+#include "orvane/documents/internal/load_driver.h"
+#include "orvane/documents/parser.h"
+#include "orvane/model/internal/ownership.h"
+
+namespace orvane_api {
+
+/// How documents are read: the options of a load that count for every element.
+struct ReadOptions {
+  explicit ReadOptions(Configuration const* configuration);
+
+  bool skipsUnknown =
+      true;  ///< Else elements that no class describes become objects of classes made for them.
+  bool keepsEmptyAttributes = false;  ///< An empty attribute has an empty value, not none.
+  bool validates = true;              ///< Ids that come twice and missing attributes are reported.
+  Misfit misfit = Misfit::kError;     ///< What becomes of a second child where there is room for one.
+  std::vector<std::pair<String, String>>
+      namespaces;  ///< Prefixes that documents needn't declare, and their URIs.
+};
+
+/// Builds the objects of a document from its tags and texts.
+///
+/// This is the road that every element of every document takes. What an element means is looked up in
+/// `ElementRules`; all else that the road needs stands in this state.
+class ParserImpl : public Allocator {
+ public:
+  using Texts = Parser::Texts;
+
+  ParserImpl() = default;
+  ParserImpl(ParserImpl const&) = delete;
+  ParserImpl& operator=(ParserImpl const&) = delete;
+
+  /// Must come before the first tag. Roots and references are appended to the lists as they are met.
+  void Begin(ReadOptions const& options, Array<Object*>& roots, ReferenceList& references);
+
+  void StartElement(std::u16string_view name, Texts names, Texts values, Result& result);
+  void Characters(std::u16string_view text);
+  void EndElement(Result& result);
+  /// Must come after the last tag, also when an error ended the reading.
+  void End();
+
+  /// The last value of an attribute "id", which tells where in the document an error lies.
+  std::u16string const& GetLastId() const { return lastId_; }
+
+ private:
+  /// An element whose end tag is still to come.
+  struct OpenElement {
+    Object* object;  // for an element that only holds a value, the one around it
+    ElementRule* rule;
+    std::size_t textStart;
+    std::uint32_t attributes;
+  };
+
+  void DeclareNamespaces(Texts names, Texts values, Result& result);
+  ElementRules::Element Identify(std::u16string_view name, Result& result);
+  void StartRoot(ElementRules::Element const& element, Texts names, Texts values, Result& result);
+  void StartObject(ElementRule& rule, Texts names, Texts values, Result& result);
+  /// Answers false when the object's owner has no room for it, and the options let that pass.
+  bool AttachObject(Object* object, ElementRule const& rule, Result& result);
+  void Skip(std::u16string_view name, ErrorSeverity complaint, Result& result);
+
+  void ReadAttributes(ClassData& object, ElementRule& rule, Texts names, Texts values, Result& result);
+  void ReadValue(ClassData& object, FieldDescriptor* field, std::u16string_view text, Result& result);
+  void ReadId(ClassData& object, ElementRule const& rule, std::u16string_view text, Result& result);
+  /// For a name that no field has.
+  void ReadOtherAttribute(ClassData& object, ElementRule& rule, std::u16string_view name,
+                          std::u16string_view text, Result& result);
+  void ReadNewAttribute(ClassData& object, ElementRule& rule, std::u16string_view name,
+                        std::u16string_view text, Result& result);
+  bool HasRequiredAttributes(ClassData const& object, ElementRule const& rule) const;
+
+  void ReadText(OpenElement const& element, std::u16string_view text, Result& result);
+  void ReadContent(ClassData& object, ElementRule const& rule, std::u16string_view text, Result& result);
+  void ReadContentElement(ClassData& object, FieldDescriptor* field, std::u16string_view text,
+                          Result& result);
+
+  ReadOptions options_{nullptr};
+  Array<Object*>* roots_ = nullptr;
+  ReferenceList* references_ = nullptr;
+
+  DocumentNamespaces namespaces_;
+  ElementRules rules_;
+  std::vector<OpenElement> open_;  // from the root inwards; empty outside of roots
+  int skipped_ = 0;                // how deep the reading is in an element that is passed over
+  std::u16string text_;            // of the open elements, one behind the other
+
+  IdTable* ids_ = nullptr;  // of the root
+  std::u16string lastId_;
+  RecentTexts recentTexts_;
+  TextOptions textOptions_;
+  std::vector<Object*> withoutId_;  // that get an id once all of the document's own are known
+  std::vector<Object*> replaced_;   // that had to make room for another child
+};
+
+}  // namespace orvane_api

@@ -1,0 +1,47 @@
+#include "orvane/documents/internal/run_time_classes.h"
+
+#include "orvane/documents/internal/document_namespaces.h"
+#include "orvane/model/generic_object.h"
+#include "orvane/model/internal/class_registry.h"
+
+namespace orvane_api {
+
+ClassDescriptorImpl* MakeRunTimeClass(std::u16string_view name, DocumentNamespace* space,
+                                      ClassDescriptorImpl* model) {
+  ClassDescriptorImpl* made = ClassDescriptorNameMap::Get().Create();
+  made->SetName(String(name));
+  made->SetNamespace(space ? space->space.GetURI() : String(), space ? space->space.GetPrefix() : String());
+  made->SetGenericMakeFunction(GenericObject::MakeFunction);
+  made->SetBaseClass(model ? model->GetQualifiedName() : String("Object"));
+  if (model) made->SetEquivalenceClass(model->GetQualifiedName());
+  if (space) space->isKnown = true;
+  return ClassDescriptorNameMap::Get().Register(made);
+}
+
+FieldDescriptor* UseChildField(ClassDescriptorImpl& parentClass, std::u16string_view name,
+                               ClassDescriptorImpl& childClass) {
+  if (FieldDescriptor* field = parentClass.FindExactField(name, kElements)) return field;
+  parentClass.RegisterField(String(name), kElementsField);
+  parentClass.ChangeField(String(name), [&](FieldDescriptor& field) {
+    field.SetClass(&childClass);
+    return true;
+  });
+  return parentClass.FindExactField(name, kElements);
+}
+
+FieldDescriptor* UseAttributeField(ClassDescriptorImpl& objectClass, std::u16string_view name,
+                                   String const& uri) {
+  if (name == u"id" && objectClass.GetBaseClassName() == "Object") {
+    objectClass.SetBaseClass(String("IdObject"));
+  } else if (!objectClass.RegisterNamespaceField(String(name), kStringField, uri)) {
+    return nullptr;
+  }
+  return objectClass.FindField(name, kAttributes);
+}
+
+FieldDescriptor* UseContentField(ClassDescriptorImpl& objectClass) {
+  if (!objectClass.GetContentField()) objectClass.RegisterField("Content", kStringField);
+  return objectClass.GetContentField();
+}
+
+}  // namespace orvane_api

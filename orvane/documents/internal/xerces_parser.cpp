@@ -1,0 +1,176 @@
+#include "orvane/documents/internal/xerces_parser.h"
+
+#include <xercesc/framework/MemBufInputSource.hpp>
+#include <xercesc/framework/XMLElementDecl.hpp>
+#include <xercesc/internal/XMLScanner.hpp>
+#include <xercesc/parsers/SAXParser.hpp>
+#include <xercesc/sax/HandlerBase.hpp>
+#include <xercesc/util/SecurityManager.hpp>
+#include <xercesc/util/XMLResourceIdentifier.hpp>
+#include <xercesc/validators/DTD/DTDEntityDecl.hpp>
+
+#include "orvane/core/exception.h"
+#include "orvane/core/parser_platform.h"
+#include "orvane/documents/configuration.h"
+#include "orvane/documents/internal/options.h"
+#include "orvane/documents/internal/stream_source.h"
+#include "orvane/model/link_node.h"
+
+namespace orvane_parser {
+namespace {
+
+using orvane_api::Configuration;
+using orvane_api::ErrorSeverity;
+using orvane_api::Exception;
+using orvane_api::GetOption;
+using orvane_api::PluginDescriptor;
+using orvane_api::PluginProcessData;
+using orvane_api::Result;
+using orvane_api::Stream;
+using orvane_api::String;
+
+/// As much text as all entities of a document may expand to, in units.
+constexpr XMLSize_t kMostExpandedText = 100'000'000;
+
+/// Hands what the scanner finds straight to the reader, without the views that SAX puts between them: every
+/// element takes this way.
+class Scanner : public xercesc::SAXParser {
+ public:
+  Scanner(orvane_api::Parser& reader, Result& result) : reader_(reader), result_(result) {
+    // The parser reports nothing without these, and everything to the functions below with them.
+    setDocumentHandler(&silent_);
+    setDTDHandler(&silent_);
+    setEntityResolver(&silent_);
+    setErrorHandler(&silent_);
+    setValidationScheme(Val_Never);
+    setLoadExternalDTD(false);
+    setSecurityManager(&limit_);
+  }
+
+  void Validate() {
+    setValidationScheme(Val_Always);
+    setDoNamespaces(true);
+    setDoSchema(true);
+  }
+
+  // --- Content ---
+
+  void startElement(xercesc::XMLElementDecl const& element, unsigned, XMLCh const* prefix,
+                    xercesc::RefVectorOf<xercesc::XMLAttr> const& attributes, XMLSize_t count, bool isEmpty,
+                    bool) override {
+    names_.clear();
+    values_.clear();
+    for (XMLSize_t i = 0; i < count; ++i) {
+      xercesc::XMLAttr const* attribute = attributes.elementAt(i);
+      names_.emplace_back(attribute->getQName());
+      values_.emplace_back(attribute->getValue());
+    }
+    std::u16string_view name = GetName(element, prefix);
+    reader_.StartElement(name, names_, values_, result_);
+    if (isEmpty) reader_.EndElement(name, result_);
+  }
+  void endElement(xercesc::XMLElementDecl const& element, unsigned, bool, XMLCh const* prefix) override {
+    reader_.EndElement(GetName(element, prefix), result_);
+  }
+  void docCharacters(XMLCh const* text, XMLSize_t length, bool) override {
+    reader_.Characters({text, length}, result_);
+  }
+  void ignorableWhitespace(XMLCh const*, XMLSize_t, bool) override {}
+
+  // --- What documents must not do ---
+
+  void error(unsigned, XMLCh const*, xercesc::XMLErrorReporter::ErrTypes type, XMLCh const* text,
+             XMLCh const*, XMLCh const*, XMLFileLoc, XMLFileLoc) override {
+    if (type != xercesc::XMLErrorReporter::ErrType_Warning)
+      throw Exception(4, "XML Parser error: " + String(text));
+  }
+
+  void doctypeDecl(xercesc::DTDElementDecl const&, XMLCh const*, XMLCh const* place, bool,
+                   bool isExternal) override {
+    if (!isExternal) return;
+    externalDTD_ = place;
+    result_.AddError(4, ErrorSeverity::Warning, "External DTD is not read: \"" + externalDTD_ + "\".");
+  }
+
+  xercesc::InputSource* resolveEntity(xercesc::XMLResourceIdentifier* resource) override {
+    if (resource->getResourceIdentifierType() != xercesc::XMLResourceIdentifier::ExternalEntity)
+      return nullptr;
+    String place(resource->getSystemId());
+    if (place != externalDTD_) throw Exception(4, "External entity refused: \"" + place + "\".");
+    return new xercesc::MemBufInputSource(nullptr, 0, u"");
+  }
+
+  /// Each reference to an entity adds at most the longest text that was declared.
+  void entityDecl(xercesc::DTDEntityDecl const& entity, bool, bool) override {
+    longestEntity_ = std::max(longestEntity_, entity.getValueLen());
+    limit_.setEntityExpansionLimit(kMostExpandedText / longestEntity_);
+    const_cast<xercesc::XMLScanner&>(getScanner()).setSecurityManager(&limit_);
+  }
+
+ private:
+  /// The name as the document writes it. While namespaces are processed the parser keeps it in parts.
+  std::u16string_view GetName(xercesc::XMLElementDecl const& element, XMLCh const* prefix) {
+    if (!getDoNamespaces()) return element.getFullName();
+    if (!prefix || !*prefix) return element.getBaseName();
+    name_.assign(prefix).append(u":").append(element.getBaseName());
+    return name_;
+  }
+
+  orvane_api::Parser& reader_;
+  Result& result_;
+  std::vector<std::u16string_view> names_;
+  std::vector<std::u16string_view> values_;
+  std::u16string name_;
+  String externalDTD_;
+  XMLSize_t longestEntity_ = 100;
+  xercesc::SecurityManager limit_;
+  xercesc::HandlerBase silent_;
+};
+
+void Parse(orvane_api::Parser& reader, Stream& stream, Configuration const* options, Result& result) {
+  if (!InitialisePlatform()) {
+    result.AddError(82, "Unable to initialise parser.");
+    return;
+  }
+  try {
+    Scanner scanner(reader, result);
+    if (GetOption(options, "parsers/validate") == "true") scanner.Validate();
+    bool blanksControls = GetOption(options, "adapters/ORVANE/char_filter") == "true";
+    scanner.parse(StreamSource(stream, {.blanksControls = blanksControls}));
+  } catch (Exception const& exception) {
+    result.AddError(exception.GetCode(), exception.GetMessage());
+  } catch (...) {
+    result.AddError(4, "Unexpected throw");
+  }
+}
+
+// --- Registration ---
+
+PluginDescriptor* xercesPlugin = nullptr;
+
+int Register(void* argument) {
+  auto* plugin = static_cast<PluginDescriptor*>(argument);
+  if (!plugin) return 0;
+  plugin->SetType(orvane_api::kParserPlugin);
+  plugin->SetName("Xerces");
+  plugin->SetBase(orvane_api::Parser::GetStaticPluginDescriptor());
+  plugin->SetInstanceFunction([]() -> void* { return new Xerces; });
+  plugin->SetPropertiesFunction(
+      [](PluginDescriptor*, Configuration* properties) { properties->Set("THREADING", "MULTIPLE"); });
+  xercesPlugin = plugin;
+  return 1;
+}
+orvane_api::LinkNode const xercesNode(Register, orvane_api::LinkNode::kPlugin);
+
+}  // namespace
+
+PluginDescriptor* Xerces::GetPluginDescriptor() const { return xercesPlugin; }
+
+void Xerces::Process(PluginProcessData* data) {
+  if (data->operation != kParse) return Parser::Process(data);
+  auto* result = data->Get<Result>(0);
+  auto* stream = data->Get<Stream>(kSourceKey);
+  if (result && stream) Parse(*this, *stream, data->Get<Configuration>(1), *result);
+}
+
+}  // namespace orvane_parser

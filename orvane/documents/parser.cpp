@@ -1,0 +1,30 @@
+#include "orvane/documents/parser.h"
+
+#include "orvane/documents/internal/parser_impl.h"
+#include "orvane/documents/internal/plugin_registry.h"
+
+namespace orvane_api {
+
+Parser::Parser() : impl_(new ParserImpl) {}
+
+Parser::~Parser() = default;
+
+PluginDescriptor* Parser::GetPluginDescriptor() const { return GetStaticPluginDescriptor(); }
+
+PluginDescriptor* Parser::GetStaticPluginDescriptor() {
+  return PluginRegistry::GetBaseDescriptor(kParserPlugin);
+}
+
+void Parser::Process(PluginProcessData* data) {
+  if (auto* result = data->Get<Result>(0)) result->AddError(6, "Invalid Parser operation code.");
+}
+
+void Parser::StartElement(std::u16string_view name, Texts names, Texts values, Result& result) {
+  impl_->StartElement(name, names, values, result);
+}
+
+void Parser::Characters(std::u16string_view text, Result&) { impl_->Characters(text); }
+
+void Parser::EndElement(std::u16string_view, Result& result) { impl_->EndElement(result); }
+
+}  // namespace orvane_api

@@ -1,0 +1,29 @@
+#include "orvane/documents/parser.h"
+
+#include <gtest/gtest.h>
+
+#include <memory>
+
+#include "orvane/core/test_support.h"
+
+namespace orvane_api {
+namespace {
+
+TEST(ParserTest, RefusesWhatItDoesNotServe) {
+  std::unique_ptr<Parser> builtIn(
+      static_cast<Parser*>(PluginDescriptor::GetInstance(kParserPlugin, "Xerces")));
+  ASSERT_NE(builtIn, nullptr);
+  Parser plain;
+  for (Parser* parser : {&plain, builtIn.get()}) {
+    PluginProcessData data(21);
+    parser->Process(&data);  // nobody to tell
+    Result result;
+    data.Set(0, &result);
+    parser->Process(&data);
+    EXPECT_EQ(result.GetCode(), 6);
+    EXPECT_EQ(result.GetMessage(), "Invalid Parser operation code.");
+  }
+}
+
+}  // namespace
+}  // namespace orvane_api
