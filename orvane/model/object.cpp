@@ -1,7 +1,9 @@
 #include "orvane/model/object.h"
 
+#include "orvane/core/object_services.h"
 #include "orvane/model/internal/children.h"
 #include "orvane/model/internal/class_data.h"
+#include "orvane/model/internal/class_table.h"
 #include "orvane/model/internal/copy.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/ownership.h"
@@ -31,6 +33,28 @@ bool IsDocumentBase(Object* object) {
 
 /// What saving and selecting answer while there are no documents.
 Result FailAsNotImplemented() { return Result(6); }
+
+/// Stands for every class that was made at run time.
+constexpr short kRunTimeClass = -25;
+
+bool GetIdOf(Object* object, Id& id) {
+  StoredId stored = ObjectAccessGuard(object)->GetStoredId();
+  if (stored.IsEmpty()) return false;
+  id = stored.ToId();
+  return true;
+}
+
+bool GetVectorOf(Object* object, Vector& vector) {
+  static String const kVectorField = GetURI(kMainNamespace) + ":VectorField";
+  return object->Is(kVectorField) && object->GetContent(vector).Ok();
+}
+
+/// Tells the value types, which lie below, what they ask of objects.
+[[maybe_unused]] bool const isServing = [] {
+  objectServices.getId = GetIdOf;
+  objectServices.getVector = GetVectorOf;
+  return true;
+}();
 
 /// Describes the class that all others derive from.
 int DescribeObject(void* argument) {
@@ -66,7 +90,11 @@ ClassData* Object::GetImplementation() const { return m_pImpl; }
 
 short Object::Is() const { return ObjectAccessGuard(this)->GetClassValue(); }
 
-int Object::Is(short const& classValue) const { return Is() == classValue; }
+int Object::Is(short const& classValue) const {
+  if (classValue != kRunTimeClass) return Is() == classValue;
+  ClassDescriptorImpl* objectClass = ObjectAccessGuard(this)->GetClass();
+  return objectClass && objectClass->IsGeneric();
+}
 
 int Object::Is(String const& className) const {
   ClassDescriptor* other = className.IsEmpty() ? nullptr : ClassDescriptor::FindByName(className);

@@ -34,7 +34,6 @@ void ClassData::Bind(ClassDescriptorImpl& objectClass) {
     if (objectClass.IsIdObject() && id_.IsUnset()) id_ = StoredId::Empty();
     return;
   }
-  flags_ |= kDeletesNetwork;
   TextOptions const quietly{.markChanged = false};
   SetAttributeText(String(u"schemaVersion"), u"6.0", quietly);
   SetAttributeText(String(u"author"), u"unset", quietly);

@@ -183,8 +183,8 @@ class ClassData : public Allocator {
   /// A document that was loaded only because a reference leads to it.
   bool IsLoadedForReference() const { return flags_ & kLoadedForReference; }
   void SetLoadedForReference(bool isLoaded) { SetFlag(kLoadedForReference, isLoaded); }
-  /// Whether a document, when it goes, takes those along that are loaded only for its references.
-  void SetDeletesNetwork(bool deletes) { SetFlag(kDeletesNetwork, deletes); }
+  /// A document that goes together with all that it reaches: nobody has to search for these again.
+  void SetNetworkGoes() { SetFlag(kNetworkGoes, true); }
 
   // For the tree's functions alone.
   void SetOwner(Object* owner) { owner_ = owner; }
@@ -195,11 +195,11 @@ class ClassData : public Allocator {
   enum Flag : std::uint32_t {
     kBound = 1 << 0,  // the class was asked for, and a document has its stamps
     kBeingDestroyed = 1 << 1,
-    kChanged = 1 << 2,         // on a root: its tree changed since it was read
-    kDeletesNetwork = 1 << 3,  // a document that takes those along that it refers to
-    kHasWrappers = 1 << 4,     // XPath has wrapped the object
-    kResetsPeers = 1 << 5,     // Java's collector destroys the object
-    kAwaitsPeer = 1 << 6,      // a document without its first Java reference
+    kChanged = 1 << 2,      // on a root: its tree changed since it was read
+    kNetworkGoes = 1 << 3,  // a document that is destroyed with all that it reaches
+    kHasWrappers = 1 << 4,  // XPath has wrapped the object
+    kResetsPeers = 1 << 5,  // Java's collector destroys the object
+    kAwaitsPeer = 1 << 6,   // a document without its first Java reference
     kLoadedForReference = 1 << 7,
   };
 

@@ -33,7 +33,7 @@ void ClassData::Destroy() {
   flags_ |= kBeingDestroyed;
   if (owner_) {
     Withdraw(object_);
-  } else if (flags_ & kDeletesNetwork) {
+  } else if (!(flags_ & kNetworkGoes)) {
     DeleteDocumentNetwork(object_);
   }
   ReleaseExtensions();

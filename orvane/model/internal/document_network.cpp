@@ -75,8 +75,10 @@ void AddLoadedDocument(Object* referrer, Object* loaded) {
 void KeepDocument(Object* document) { SetLoadedForReference(document, false); }
 
 void DeleteDocumentNetwork(Object* document) {
-  KeepDocument(document);
   if (loadedCount == 0) return;
+  KeepDocument(document);
+  ClassDescriptorImpl* documentClass = ObjectAccessGuard(document)->GetClass();
+  if (!documentClass || !documentClass->IsDocumentBase()) return;
   Network reached;
   reached.Add(document);
   reached.Close(0);
@@ -94,7 +96,7 @@ void DeleteDocumentNetwork(Object* document) {
   }
   // They form one network, which has been searched by now.
   for (Object* other : left) KeepDocument(other);
-  for (Object* other : left) ObjectAccessGuard(other)->SetDeletesNetwork(false);
+  for (Object* other : left) ObjectAccessGuard(other)->SetNetworkGoes();
   for (Object* other : left) delete other;
 }
 

@@ -13,7 +13,7 @@ void AddLoadedDocument(Object* referrer, Object* loaded);
 /// Must be called when such a document is given to a caller after all.
 void KeepDocument(Object* document);
 
-/// Destroys what a document that is about to go would leave to nobody.
+/// Destroys what a document that is about to go would leave to nobody. Passes over any other object.
 void DeleteDocumentNetwork(Object* document);
 
 }  // namespace orvane_api

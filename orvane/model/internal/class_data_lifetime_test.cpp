@@ -1,0 +1,127 @@
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <vector>
+
+#include "orvane/model/internal/document_network.h"
+#include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/test_classes.h"
+
+namespace orvane_api {
+namespace {
+
+using namespace test;
+
+/// An application's own object, which tells when it goes.
+template <class Base>
+class Counted : public Base {
+ public:
+  explicit Counted(int& gone) : gone_(gone) {}
+  ~Counted() override {
+    ++gone_;
+    EXPECT_EQ(this->GetRoot(), this->GetOwner() ? this->GetOwner()->GetRoot() : this);
+  }
+
+ private:
+  int& gone_;
+};
+
+TEST(LifetimeTest, ATreeGoesWithItsRoot) {
+  int gone = 0;
+  auto shelf = std::make_unique<Shelf>();
+  auto* box = new Counted<Box>(gone);
+  ASSERT_TRUE(shelf->AddElement(box).Ok());
+  for (int i = 0; i < 3; ++i) ASSERT_TRUE(box->AddElement(new Counted<Item>(gone)).Ok());
+  shelf.reset();
+  EXPECT_EQ(gone, 4);
+}
+
+TEST(LifetimeTest, ADeletedChildLeavesNothingBehind) {
+  int gone = 0;
+  Shelf shelf;
+  Object* other = nullptr;
+  ASSERT_TRUE(shelf.AddElement("test:Box", "", other).Ok());
+  auto* box = new Counted<Box>(gone);
+  auto* item = new Counted<Item>(gone);
+  box->SetId("box");
+  item->SetId("item");
+  ASSERT_TRUE(box->AddElement(item).Ok());
+  ASSERT_TRUE(shelf.AddElement(box).Ok());
+  ASSERT_TRUE(other->SetAttributeValue("linkRef", Reference("#item", Handle(item))).Ok());
+  ASSERT_TRUE(other->SetAttributeValue("mainRef", Reference("item", Handle(item))).Ok());
+
+  delete box;
+  EXPECT_EQ(gone, 2);
+  Array<Object*> children;
+  shelf.GetElements(children);
+  EXPECT_EQ(children.GetSize(), 1);
+  EXPECT_EQ(shelf.ResolveId("item"), nullptr);
+  EXPECT_EQ(shelf.ResolveId("box"), nullptr);
+
+  String text;
+  Reference reference;
+  EXPECT_TRUE(other->GetAttributeValue("linkRef", reference).Ok());
+  EXPECT_EQ(reference.GetString(), "#item");
+  EXPECT_EQ(reference.GetHandle().GetObject(), nullptr);
+  EXPECT_TRUE(other->GetAttributeValue("mainRef", text).Ok());
+  EXPECT_EQ(text, "item");
+}
+
+// --- Documents that references lead to ---
+
+/// Documents that refer to each other, by their positions.
+class DocumentNetworkTest : public ::testing::Test {
+ protected:
+  void Make(int count) {
+    gone_.assign(count, 0);
+    for (int i = 0; i < count; ++i) documents_.push_back(new Counted<Shelf>(gone_[i]));
+  }
+  /// As resolving does it when it has to load the document first.
+  void Load(int from, int to) {
+    Refer(from, to);
+    AddLoadedDocument(documents_[from], documents_[to]);
+  }
+  void Refer(int from, int to) {
+    Object* box = nullptr;
+    ASSERT_TRUE(documents_[from]->AddElement("test:Box", "", box).Ok());
+    ASSERT_TRUE(box->SetAttributeValue("linkRef", Reference("other.xml", Handle(documents_[to]))).Ok());
+  }
+
+  std::vector<int> gone_;
+  std::vector<Object*> documents_;
+};
+
+TEST_F(DocumentNetworkTest, GoesWithTheDocumentThatItWasLoadedFor) {
+  Make(4);
+  Load(0, 1);
+  Load(1, 2);
+  Refer(2, 0);
+  Refer(2, 3);
+  delete documents_[0];
+  EXPECT_EQ(gone_, (std::vector<int>{1, 1, 1, 0})) << "the last was made by the caller";
+  delete documents_[3];
+}
+
+TEST_F(DocumentNetworkTest, SparesWhatTheCallerHasOrReaches) {
+  Make(4);
+  Load(0, 1);
+  Load(1, 2);
+  Load(0, 3);
+  KeepDocument(documents_[1]);
+  delete documents_[0];
+  EXPECT_EQ(gone_, (std::vector<int>{1, 0, 0, 1}));
+  delete documents_[1];
+  EXPECT_EQ(gone_, (std::vector<int>{1, 1, 1, 1}));
+}
+
+TEST_F(DocumentNetworkTest, IncludesDocumentsWithoutTheExpectedTarget) {
+  Make(3);
+  AddLoadedDocument(documents_[0], documents_[1]);
+  AddLoadedDocument(documents_[0], documents_[2]);
+  delete documents_[1];
+  delete documents_[0];
+  EXPECT_EQ(gone_, (std::vector<int>{1, 1, 1}));
+}
+
+}  // namespace
+}  // namespace orvane_api

@@ -1,0 +1,121 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <memory>
+
+#include "orvane/model/internal/test_classes.h"
+
+namespace orvane_api {
+namespace {
+
+using namespace test;
+
+String GetText(Object const* object, char const* field) {
+  String text;
+  object->GetAttributeValue(field, text);
+  return text;
+}
+
+class CopyTest : public ::testing::Test {
+ protected:
+  CopyTest() {
+    EXPECT_TRUE(box_.SetAttributeValue("name", "grey").Ok());
+    EXPECT_TRUE(box_.SetAttributeValue("size", 3).Ok());
+    EXPECT_TRUE(box_.SetAttributeValue("weight", 0.1).Ok());
+    box_.SetId("box");
+    box_.SetUserPointer(this);
+    EXPECT_TRUE(box_.AddElement("test:Item", "Spare", item_).Ok());
+    item_->SetId("item");
+    EXPECT_TRUE(item_->SetContent("what it says").Ok());
+    EXPECT_TRUE(box_.SetAttributeValue("mainRef", Reference("item", Handle(item_))).Ok());
+    EXPECT_TRUE(box_.SetAttributeValue("linkRef", Reference("#item", Handle(item_))).Ok());
+  }
+  ~CopyTest() override { ClassDescriptor::Reset(); }
+
+  std::unique_ptr<Object> Copy(unsigned flags) {
+    Object* copy = nullptr;
+    EXPECT_TRUE(box_.Copy(copy, flags).Ok());
+    return std::unique_ptr<Object>(copy);
+  }
+
+  static Object* GetTarget(Object const* object, char const* field) {
+    Reference reference;
+    object->GetAttributeValue(field, reference);
+    return reference.GetHandle().GetObject();
+  }
+
+  Box box_;
+  Object* item_ = nullptr;
+};
+
+TEST_F(CopyTest, TakesAttributes) {
+  std::unique_ptr<Object> copy = Copy(0);
+  EXPECT_EQ(copy->Is(), classBox);
+  EXPECT_EQ(copy->GetId(), "box");
+  EXPECT_EQ(copy->GetUserPointer(), this);
+  EXPECT_EQ(GetText(copy.get(), "name"), "grey");
+  EXPECT_EQ(GetText(copy.get(), "weight"), "0.1");
+  int isSet = -1;
+  EXPECT_TRUE(copy->HasAttributeValue("size", isSet));
+  EXPECT_EQ(isSet, 0) << "a value that equals the default isn't copied";
+  Array<Object*> children;
+  copy->GetElements(children);
+  EXPECT_EQ(children.GetSize(), 0);
+  EXPECT_EQ(GetTarget(copy.get(), "linkRef"), item_);
+}
+
+TEST_F(CopyTest, TakesTheTreeWithTheReferencesWithinIt) {
+  std::unique_ptr<Object> copy = Copy(Object::kCopyDeep);
+  Object* item = copy->ResolveId("item");
+  ASSERT_TRUE(item && item != item_);
+  EXPECT_EQ(item->GetOwner(), copy.get());
+  EXPECT_EQ(item->GetElementName(), "Spare");
+  EXPECT_EQ(GetText(item, "Content"), "what it says");
+  EXPECT_EQ(GetTarget(copy.get(), "linkRef"), item);
+  Array<Handle> targets;
+  EXPECT_TRUE(copy->ResolveAttribute("mainRef", targets).Ok());
+  EXPECT_EQ(targets[0].GetObject(), item);
+}
+
+TEST_F(CopyTest, TakesOnlyTheTextsOfReferences) {
+  std::unique_ptr<Object> copy = Copy(Object::kCopyReferenceTexts);
+  EXPECT_EQ(GetText(copy.get(), "linkRef"), "#item");
+  EXPECT_EQ(GetTarget(copy.get(), "linkRef"), nullptr);
+  EXPECT_EQ(GetText(copy.get(), "mainRef"), "item");
+}
+
+TEST_F(CopyTest, MakesAClassForTheElementWhenThereIsNone) {
+  Object* copy = nullptr;
+  ASSERT_TRUE(item_->Copy(copy, Object::kCopyAsElement).Ok());
+  std::unique_ptr<Object> owned(copy);
+  EXPECT_EQ(copy->GetClassName(), "Spare");
+  EXPECT_TRUE(copy->Is(short(-25)));
+  EXPECT_EQ(GetText(copy, "Content"), "what it says");
+}
+
+TEST_F(CopyTest, KeepsChildrenWithEqualIds) {
+  Object* twin = nullptr;
+  ASSERT_TRUE(box_.AddElement("test:Item", "", twin).Ok());
+  twin->SetId("item");
+  std::unique_ptr<Object> copy = Copy(Object::kCopyDeep);
+  Array<Object*> children;
+  copy->GetElements(children);
+  EXPECT_EQ(children.GetSize(), 2);
+}
+
+TEST_F(CopyTest, TakesTreesOfAnyDepth) {
+  constexpr int kLevels = 200'000;
+  Note top;
+  Object* lowest = &top;
+  for (int i = 0; i < kLevels; ++i) ASSERT_TRUE(lowest->AddElement("test:Note", "", lowest).Ok());
+  Object* copy = nullptr;
+  ASSERT_TRUE(top.Copy(copy, Object::kCopyDeep).Ok());
+  std::unique_ptr<Object> owned(copy);
+  int levels = 0;
+  Array<Object*> children;
+  for (Object* note = copy; note->GetElements(children).Ok() && children.GetSize() == 1; note = children[0]) ++levels;
+  EXPECT_EQ(levels, kLevels);
+}
+
+}  // namespace
+}  // namespace orvane_api
