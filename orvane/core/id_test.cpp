@@ -96,8 +96,9 @@ TEST(Id, FollowsItsSourceObject) {
   reference.GetString(text);
   EXPECT_EQ(text, "renamed");
 
-  objectServices = before;
+  objectServices.getId = [](Object*, Id&) { return false; };
   EXPECT_EQ(TextOf(reference), "renamed") << "the last one known";
+  objectServices = before;
 }
 
 }  // namespace

@@ -113,7 +113,8 @@ TEST_F(CopyTest, TakesTreesOfAnyDepth) {
   std::unique_ptr<Object> owned(copy);
   int levels = 0;
   Array<Object*> children;
-  for (Object* note = copy; note->GetElements(children).Ok() && children.GetSize() == 1; note = children[0]) ++levels;
+  for (Object* note = copy; note->GetElements(children).Ok() && children.GetSize() == 1; note = children[0])
+    ++levels;
   EXPECT_EQ(levels, kLevels);
 }
 
