@@ -25,6 +25,11 @@ bool CanBeEmpty(FieldDescriptor const* field) {
 
 void ConvertDoubles(std::u16string_view text, FieldData& made) {
   FieldDescriptor const* field = made.GetField();
+  if (made.GetStorage() == Storage::kDouble) {
+    double value;
+    ParseNumbers(text, {&value, 1});
+    return made.SetDouble(value);
+  }
   NumberList<double> numbers;
   if (field->IsList()) {
     ParseNumberList(text, numbers);
@@ -32,11 +37,7 @@ void ConvertDoubles(std::u16string_view text, FieldData& made) {
     numbers.resize(field->GetLength());
     ParseNumbers(text, numbers);
   }
-  if (made.GetStorage() == Storage::kDouble) {
-    made.SetDouble(numbers[0]);
-  } else {
-    made.SetNumbers(StoredNumbers::From(std::span<double const>(numbers)));
-  }
+  made.SetNumbers(StoredNumbers::From(std::span<double const>(numbers)));
 }
 
 Result ConvertWord(std::u16string_view text, StoredText stored, FieldData& made) {

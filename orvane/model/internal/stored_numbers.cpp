@@ -28,11 +28,10 @@ Form Classify(int value, std::int32_t& shortForm) {
 Form Classify(double value, std::int32_t& shortForm) {
   if (std::bit_cast<std::uint64_t>(value) == 0) return kZero;  // not -0
   if (value == 1) return kOne;
-  double const units = std::nearbyint(value * kShortUnits);
-  if (!(std::abs(units) <= INT32_MAX) || units == 0) return kLong;
-  shortForm = static_cast<std::int32_t>(units);
+  if (!(std::abs(value) < INT32_MAX / kShortUnits)) return kLong;
+  shortForm = static_cast<std::int32_t>(value * kShortUnits + std::copysign(0.5, value));
   // The division rounds like the reading of the decimal does, so short decimals come back exactly.
-  return shortForm / kShortUnits == value ? kShort : kLong;
+  return shortForm != 0 && shortForm / kShortUnits == value ? kShort : kLong;
 }
 
 void FromShortForm(std::int32_t shortForm, int& value) { value = shortForm; }

@@ -38,6 +38,10 @@ class NumberReader {
   /// Reads the number that begins here or behind white space; without one it stays where it is and gives 0.
   template <class Number>
   Outcome Read(Number& value) {
+    if (IsSingleDigit()) {
+      value = *next_++ - '0';
+      return kNumber;
+    }
     value = 0;
     char const* start = next_;
     while (start != end_ && (*start == ' ' || (*start >= '\t' && *start <= '\r'))) ++start;
@@ -51,6 +55,11 @@ class NumberReader {
   }
 
  private:
+  /// Transforms and flags are full of them.
+  bool IsSingleDigit() const {
+    return end_ - next_ > 1 && next_[0] >= '0' && next_[0] <= '9' && (next_[1] == ' ' || next_[1] == ',');
+  }
+
   /// What becomes of a real number too large or too small to hold.
   static double GetLimit(std::string_view text) {
     std::size_t const exponent = text.find_first_of("eE");
@@ -75,6 +84,9 @@ void AppendNumber(int value, TextBuffer& out) {
 
 void AppendNumber(double value, TextBuffer& out) {
   double const size = std::abs(value);
+  if (size < INT32_MAX && value == static_cast<int>(value) && !std::signbit(value)) {
+    return AppendNumber(static_cast<int>(value), out);  // the same digits, found faster
+  }
   bool const isPlain = size == 0 || (size >= kSmallestPlain && size < kFirstWithExponent);
   char buffer[32];
   auto const format = isPlain ? std::chars_format::fixed : std::chars_format::scientific;
@@ -115,7 +127,7 @@ bool ParseNumbers(std::u16string_view text, std::span<double> values) {
 bool ParseNumberList(std::u16string_view text, NumberList<int>& values) {
   bool fits = true;
   ForEachToken(text, u" \t\n\r\v\f", [&](std::u16string_view token) {
-    int value;
+    int value = 0;
     fits = fits && NumberReader(token).Read(value) != NumberReader::kTooLarge;
     values.push_back(value);
   });
