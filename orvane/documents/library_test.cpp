@@ -7,9 +7,8 @@
 
 #include "orvane/core/test_support.h"
 #include "orvane/core/unicode.h"
-#include "orvane/documents/adapter.h"
-#include "orvane/documents/configuration.h"
 #include "orvane/documents/testing/test_plugin.h"
+#include "orvane/orvane.h"
 
 namespace orvane_api {
 namespace {

@@ -7,11 +7,13 @@
 #include <thread>
 #include <vector>
 
+#include "orvane/core/pointer.h"
 #include "orvane/core/test_support.h"
 #include "orvane/documents/internal/attached_plugins.h"
 #include "orvane/documents/internal/plugin_lock.h"
 #include "orvane/documents/internal/plugin_registry.h"
 #include "orvane/documents/testing/test_plugin.h"
+#include "orvane/model/internal/test_classes.h"
 
 namespace orvane_api {
 namespace {
@@ -103,6 +105,29 @@ TEST(PluginRegistry, PrefersWhatAConfigurationCarries) {
   AttachResolver(configuration, &resolver);
   EXPECT_EQ(PluginRegistry::FindInstance(kURIResolverPlugin, "", &configuration, &isNew), &resolver);
   EXPECT_FALSE(isNew);
+}
+
+TEST(AttachedPlugins, GoWithTheirDocument) {
+  class Resolver : public URIResolver {
+   public:
+    explicit Resolver(int& count) : count_(++count) {}
+    ~Resolver() override { --count_; }
+
+   private:
+    int& count_;
+  };
+  int resolvers = 0;
+  auto document = std::make_unique<test::Shelf>();
+  EXPECT_EQ(FindAttachedResolver(document.get()), nullptr);
+  AttachResolver(*document, new Resolver(resolvers));
+  auto* second = new Resolver(resolvers);
+  AttachResolver(*document, second);
+  AttachResolver(*document, second);
+  EXPECT_EQ(FindAttachedResolver(document.get()), second);
+  EXPECT_EQ(resolvers, 1);
+  second->RegisterObject(Handle(document.get()), Pointer(String("a.xml")));
+  document.reset();
+  EXPECT_EQ(resolvers, 0);
 }
 
 /// Counts how many of its calls run at the same time.
