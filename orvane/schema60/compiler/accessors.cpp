@@ -1,5 +1,7 @@
 #include "orvane/schema60/compiler/accessors.h"
 
+#include <string_view>
+
 #include "orvane/schema60/compiler/naming.h"
 
 namespace schema_compiler {
@@ -112,6 +114,43 @@ Templates const kUris = {
      "Resolve(*this, index, handle, configuration)"},
 };
 
+/// The same for references by URI.
+Templates const kSingleUriForms = {
+    {"orvane_api::Result", "Get$FURI(orvane_api::Handle& handle) const", "Get(*this, 0, handle)"},
+    {"orvane_api::String", "Get$FURI() const", "Get(*this, 0)"},
+    {"orvane_api::Result", "Set$FURI(orvane_api::Handle const& handle)", "SetOnly(*this, handle)"},
+    {"orvane_api::Result", "Set$FURI(orvane_api::String const& uri)", "SetOnly(*this, uri)"},
+    {"int", "Has$FURI() const", "Has(*this)"},
+    {"orvane_api::Result", "Delete$FURI()", "DeleteAll(*this)"},
+    {"orvane_api::Result",
+     "Resolve$FURI(orvane_api::Handle& handle, orvane_api::Configuration* configuration)",
+     "Resolve(*this, 0, handle, configuration)"},
+};
+
+/// The reference to an external document, which an object has at most once.
+Templates const kExternalReference = {
+    {"orvane_api::Result", "GetExternalRef(orvane_api::Array<orvane_api::Handle>& handles) const",
+     "Get(*this, handles)"},
+    {"orvane_api::Result", "SetExternalRef(orvane_api::Array<orvane_api::Handle> const& handles)",
+     "Set(*this, handles)"},
+    {"orvane_api::Result", "SetExternalRef(orvane_api::Handle const& handle)", "Set(*this, handle)"},
+    {"orvane_api::Result", "DeleteExternalRef()", "Delete(*this)"},
+    {"orvane_api::Result",
+     "ResolveExternalRef(orvane_api::Array<orvane_api::Handle>& handles, orvane_api::Configuration* "
+     "configuration)",
+     "Resolve(*this, handles, configuration)"},
+    {"orvane_api::String", "GetExternalRefURI() const", "GetURI(*this)"},
+    {"orvane_api::Result", "SetExternalRefURI(orvane_api::String const& uri)", "Set(*this, uri)"},
+    {"int", "HasExternalRefURI() const", "Has(*this)"},
+    {"int", "GetExternalRefLoad() const", "GetLoad(*this)"},
+    {"void", "SetExternalRefLoad(int load)", "SetLoad(*this, load)"},
+    {"void*", "GetHandle(int index) const", "GetData(*this, index)"},
+    {"int", "NumberOfHandles() const", "Count(*this)"},
+    {"void", "AddHandle(void* data)", "AddData(*this, data)"},
+    {"void", "SetHandles(int count, void* const* data)", "SetData(*this, count, data)"},
+    {"void", "DetachHandles(orvane_api::Array<orvane_api::Handle>& handles)", "Detach(*this, handles)"},
+};
+
 Templates const kIdRef = {
     {"orvane_api::String", "Get$FId() const", "Get(*this)"},
     {"int", "Set$FId(orvane_api::String const& id)", "Set(*this, id)"},
@@ -140,65 +179,21 @@ Templates const kIdRefs = {
 };
 
 /// The members of `orvane_api::Object`: a class that declares one of these names again keeps both.
-std::set<std::string> const kObjectMembers = {"AddAttributeValue",
-                                              "AddChildElement",
-                                              "AddElement",
-                                              "AttributesOwner",
-                                              "BoundOwner",
-                                              "Copy",
-                                              "DeleteAttribute",
-                                              "DeleteChildElement",
-                                              "DeleteElement",
-                                              "DeleteElements",
-                                              "DeleteElementsByClass",
-                                              "DeleteElementsByField",
-                                              "DescriptionOwner",
-                                              "GetAttributeTypes",
-                                              "GetAttributeValue",
-                                              "GetAttributeValues",
-                                              "GetChildElementName",
-                                              "GetChildElementTypes",
-                                              "GetChildElements",
-                                              "GetClassDescriptor",
-                                              "GetClassName",
-                                              "GetContent",
-                                              "GetDocument",
-                                              "GetDocumentBase",
-                                              "GetDocumentBaseRoot",
-                                              "GetDocumentRoot",
-                                              "GetElementName",
-                                              "GetElements",
-                                              "GetElementsByClass",
-                                              "GetElementsByField",
-                                              "GetId",
-                                              "GetObjectDescription",
-                                              "GetOwner",
-                                              "GetRoot",
-                                              "GetUserPointer",
-                                              "GetXML",
-                                              "HasAttribute",
-                                              "HasAttributeValue",
-                                              "HasContent",
-                                              "HasField",
-                                              "Is",
-                                              "IsSubClass",
-                                              "ResetAttributeValue",
-                                              "ResetContent",
-                                              "ResolveAttribute",
-                                              "ResolveAttributeValue",
-                                              "ResolveId",
-                                              "ResolveIdConflict",
-                                              "Save",
-                                              "Select",
-                                              "SelectElements",
-                                              "SetAttributeValue",
-                                              "SetContent",
-                                              "SetId",
-                                              "SetObjectDescription",
-                                              "SetOwner",
-                                              "SetUserPointer",
-                                              "Traverse",
-                                              "Validate"};
+constexpr char kObjectMembers[] =
+    " AddAttributeValue AddChildElement AddElement AttributesOwner BoundOwner Copy DeleteAttribute "
+    "DeleteChildElement DeleteElement DeleteElements DeleteElementsByClass DeleteElementsByField "
+    "DescriptionOwner GetAttributeTypes GetAttributeValue GetAttributeValues GetChildElementName "
+    "GetChildElementTypes GetChildElements GetClassDescriptor GetClassName GetContent GetDocument "
+    "GetDocumentBase GetDocumentBaseRoot GetDocumentRoot GetElementName GetElements "
+    "GetElementsByClass GetElementsByField GetId GetObjectDescription GetOwner GetRoot "
+    "GetUserPointer GetXML HasAttribute HasAttributeValue HasContent HasField Is IsSubClass "
+    "ResetAttributeValue ResetContent ResolveAttribute ResolveAttributeValue ResolveId "
+    "ResolveIdConflict Save Select SelectElements SetAttributeValue SetContent SetId "
+    "SetObjectDescription SetOwner SetUserPointer Traverse Validate ";
+
+bool IsObjectMember(std::string const& name) {
+  return std::string_view(kObjectMembers).find(" " + name + " ") != std::string_view::npos;
+}
 
 Templates const& TemplatesOf(Field const& field) {
   switch (field.kind) {
@@ -229,8 +224,9 @@ Templates const& TemplatesOf(Field const& field) {
     case Kind::kExternal:
       break;
   }
+  // "load" is a part of the same reference.
   static Templates const none;
-  return none;
+  return field.name == "location" ? kExternalReference : none;
 }
 
 /// The type of the field's value in C++.
@@ -288,7 +284,7 @@ std::vector<Accessor> AccessorsOf(Field const& field, Module const& user) {
     }
   };
   add(TemplatesOf(field));
-  if (!field.singleName.empty()) add(kSingleForms);
+  if (!field.singleName.empty()) add(field.kind == Kind::kUris ? kSingleUriForms : kSingleForms);
   return accessors;
 }
 
@@ -320,7 +316,7 @@ std::string AccessType(Field const& field, Module const& user) {
     case Kind::kChildren:
       return "Children<" + ValueType(field, user) + ">";
     case Kind::kExternal:
-      break;
+      return "ExternalReference";
   }
   return "";
 }
@@ -347,7 +343,7 @@ std::vector<std::string> HiddenMembers(Class const& owner) {
     }
   }
   for (std::string const& name : names) {
-    if (kObjectMembers.contains(name)) hidden.push_back("orvane_api::Object::" + name);
+    if (IsObjectMember(name)) hidden.push_back("orvane_api::Object::" + name);
   }
   return hidden;
 }

@@ -32,6 +32,7 @@ class HeaderWriter {
 
   std::string Run() {
     out_ << "// Generated from " << module_.name << ".schema, which is the file to edit.\n#pragma once\n\n";
+    for (std::string const& header : module_.includes) out_ << "#include \"" << header << "\"\n";
     if (!module_.enumerations.empty()) out_ << "#include \"orvane/model/enum_base.h\"\n";
     out_ << "#include \"orvane/model/object.h\"\n";
     for (Module const* needed : module_.needed) out_ << "#include \"" << HeaderPath(*needed) << "\"\n";

@@ -105,6 +105,7 @@ struct Module {
   std::string xmlNamespace;  ///< Empty for the format's own.
   std::string xmlPrefix;
   std::vector<std::string> unregistered;  ///< Names of classes that documents use and no module registers.
+  std::vector<std::string> includes;      ///< Headers that the members written by hand need.
   std::deque<Enumeration> enumerations;
   std::deque<Class> classes;
 

@@ -102,6 +102,8 @@ class Parser {
       module_.xmlPrefix = text;
     } else if (word == "unregistered") {
       module_.unregistered = SplitList(text);
+    } else if (word == "include") {
+      module_.includes = SplitList(text);
     } else if (word == "enum") {
       ParseEnumeration(text);
     } else if (word == "class" || word == "abstract") {
@@ -172,8 +174,8 @@ class Parser {
   // NAME TYPE [= DEFAULT] [, OPTION ...], or a line of C++ after a "+"
   void ParseMember(std::string text) {
     Class& owner = module_.classes.back();
-    if (TakePrefix(text, "+")) {
-      owner.members.push_back(text);
+    if (text.starts_with("+")) {
+      owner.members.push_back(text.size() > 2 ? text.substr(2) : "");
       return;
     }
     Field& field = owner.fields.emplace_back();

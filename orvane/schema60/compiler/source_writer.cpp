@@ -54,7 +54,7 @@ std::string NamespaceOf(std::string const& space, Module const& user) {
 }
 
 std::string NamespaceConstant(std::string const& name) {
-  return name == "format" ? "kFormatNamespace" : "k" + Raise(name) + "Namespace";
+  return name == "format" ? "kMainNamespace" : "k" + Raise(name) + "Namespace";
 }
 
 /// Classes are registered under their XML namespace, but `Object` and what files without a schema file name.
@@ -105,8 +105,8 @@ class SourceWriter {
     prefixes.erase("format");
     if (!prefixes.empty()) out_ << "\n";
     for (auto const& [name, prefix] : prefixes) {
-      out_ << "static constexpr orvane_api::NamespaceTable " << NamespaceConstant(name)
-           << " = {\"/Schemas/ORVANE" << Raise(name) << "Schema\", " << Quote(prefix) << "};\n";
+      out_ << "static constexpr NamespaceTable " << NamespaceConstant(name) << " = {\"/Schemas/ORVANE"
+           << Raise(name) << "Schema\", " << Quote(prefix) << "};\n";
     }
   }
 
@@ -150,8 +150,8 @@ class SourceWriter {
     for (Value const& value : written.values) texts.push_back(value.text);
     WriteTexts("k" + written.name + "Texts", texts);
     out_ << "int " << kind << " = orvane_api::EnumBase::Init();\n"
-         << "constinit orvane_api::EnumTable const " << table << "(" << Quote(written.name) << ", k"
-         << written.name << "Texts, &" << kind << ");\n\n"
+         << "constinit EnumTable const " << table << "(" << Quote(written.name) << ", k" << written.name
+         << "Texts, &" << kind << ");\n\n"
          << name << "::" << name << "() : EnumBase(" << table << ", Entry{0}) {}\n"
          << name << "::" << name << "(char const* text) : EnumBase(" << table << ", text) {}\n"
          << name << "::" << name << "(orvane_api::String const& text) : EnumBase(" << table
@@ -190,8 +190,8 @@ class SourceWriter {
       if (field.allowed.empty()) continue;
       std::string const name = AccessName(written, field);
       WriteTexts(name + "Texts", field.allowed);
-      out_ << "static constinit orvane_api::EnumTable const " << name << "Table("
-           << Quote(field.enumeration->name) << ", " << name << "Texts, &"
+      out_ << "static constinit EnumTable const " << name << "Table(" << Quote(field.enumeration->name)
+           << ", " << name << "Texts, &"
            << Qualify("orvaneFieldEnum" + field.enumeration->name, *field.enumeration->module, module_)
            << ");\n";
     }
@@ -213,7 +213,7 @@ class SourceWriter {
 
   void WriteField(Class const& owner, Field const& field) {
     out_ << "    {.name = " << Quote(field.name);
-    if (!field.enumeration) out_ << ", .kind = orvane_api::" << FieldKindOf(field);
+    if (!field.enumeration) out_ << ", .kind = " << FieldKindOf(field);
     if (field.length != 1) out_ << ", .length = " << field.length;
     if (field.isRequired) out_ << ", .isRequired = true";
     if (field.isDeprecated) out_ << ", .isDeprecated = true";
@@ -255,7 +255,7 @@ class SourceWriter {
     }
     out_ << "}\n"
          << name << "::" << name << "(orvane_api::Object* owner) : " << name
-         << "() { Attach(*this, owner); }\n"
+         << "() { AttachTo(*this, owner); }\n"
          << name << "::~" << name << "() = default;\n";
   }
 
@@ -277,7 +277,7 @@ class SourceWriter {
          << Quote(module_.version + (module_.schemaFile.empty() ? "" : " " + module_.schemaFile))
          << ", .classNamespace = &" << NamespaceConstant(NamespaceOf("", module_))
          << ", .classes = kClasses};\n"
-         << "static orvane_api::ModuleNode const moduleNode(kModule);\n";
+         << "static ModuleNode const moduleNode(kModule);\n";
   }
 
   void WriteClassTable(Class const& written) {

@@ -1,0 +1,406 @@
+#include "orvane/schema60/internal/access.h"
+
+#include <algorithm>
+
+#include "orvane/core/exception.h"
+#include "orvane/model/internal/children.h"
+#include "orvane/model/internal/class_data.h"
+#include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/ownership.h"
+#include "orvane/schema60/main.h"
+
+namespace orvane_api::access {
+namespace {
+
+constexpr int kOutOfRange = 16;
+
+orvane60::IdObject* ToIdObject(Reference const& reference) {
+  return static_cast<orvane60::IdObject*>(reference.GetHandle().GetObject());
+}
+
+bool IsInside(int index, std::size_t size) { return index >= 0 && static_cast<std::size_t>(index) < size; }
+
+}  // namespace
+
+/// An object's store, opened for one field. A class that lost the field is asked for it by name, which gives
+/// the caller the error for that.
+class Access {
+ public:
+  Access(Object const& object, Field const& field) : store_(&object), field_(field.GetDescriptor()) {
+    if (!field_) name_ = field.GetName();
+  }
+
+  ClassData* operator->() const { return store_.Get(); }
+  FieldKey GetKey() const { return field_ ? FieldKey(field_) : FieldKey(name_); }
+  FieldDescriptor* GetField() const { return field_; }
+  /// Null unless the object holds a value.
+  FieldData* GetValue() const {
+    FieldData* value = field_ ? store_->FindValue(field_) : nullptr;
+    return value && value->HasValue() ? value : nullptr;
+  }
+
+ private:
+  ObjectAccessGuard store_;
+  FieldDescriptor* field_;
+  String name_;
+};
+
+// --- Values ---
+
+int Field::Has(Object const& object) const {
+  Access access(object, *this);
+  return access->HasField(access.GetKey(), kAttributes);
+}
+
+Result Field::Unset(Object& object) const {
+  Access access(object, *this);
+  return access->ResetAttributeValue(access.GetKey());
+}
+
+int Int::Get(Object const& object) const {
+  Access access(object, *this);
+  if (FieldData const* value = access.GetValue()) return value->GetInt();
+  int number = 0;
+  if (access.GetField() && access.GetField()->HasDefault())
+    access->GetAttributeValue(access.GetKey(), number);
+  return number;
+}
+
+double Double::Get(Object const& object) const {
+  Access access(object, *this);
+  if (FieldData const* value = access.GetValue()) return value->GetDouble();
+  double number = 0;
+  if (access.GetField() && access.GetField()->HasDefault())
+    access->GetAttributeValue(access.GetKey(), number);
+  return number;
+}
+
+String Text::Get(Object const& object) const {
+  Access access(object, *this);
+  String text;
+  access->GetAttributeValue(access.GetKey(), text);
+  return text;
+}
+
+template <class Number>
+Result Numbers<Number>::Get(Object const& object, Array<Number>& values) const {
+  Access access(object, *this);
+  return access->GetAttributeValue(access.GetKey(), values);
+}
+
+template <class Number>
+Result Numbers<Number>::Get(Object const& object, Number* values, int count) const {
+  Array<Number> found;
+  Result result = Get(object, found);
+  std::copy_n(found.begin(), std::min(found.GetSize(), count), values);
+  return result;
+}
+
+Result Vector::Get(Object const& object, orvane_api::Vector& value) const {
+  Access access(object, *this);
+  return access->GetAttributeValue(access.GetKey(), value);
+}
+
+Result Transform::Get(Object const& object, Transf& value) const {
+  if (!Has(object)) return Result(2, String(GetName()) + " has not been set.");
+  Access access(object, *this);
+  return access->GetAttributeValue(access.GetKey(), value);
+}
+
+namespace {
+
+template <class Value>
+Result SetValue(Object& object, Field const& field, Value const& value) {
+  Access access(object, field);
+  return access->SetAttributeValue(access.GetKey(), value);
+}
+
+}  // namespace
+
+Result Int::Set(Object& object, int value) const { return SetValue(object, *this, value); }
+Result Double::Set(Object& object, double value) const { return SetValue(object, *this, value); }
+Result Text::Set(Object& object, String const& text) const { return SetValue(object, *this, text); }
+Result Vector::Set(Object& object, orvane_api::Vector const& value) const {
+  return SetValue(object, *this, value);
+}
+Result Transform::Set(Object& object, Transf const& value) const { return SetValue(object, *this, value); }
+
+template <class Number>
+Result Numbers<Number>::Set(Object& object, Array<Number> const& values) const {
+  return SetValue(object, *this, values);
+}
+
+template <class Number>
+Result Numbers<Number>::Set(Object& object, Number const* values, int count) const {
+  return SetValue(object, *this, Array<Number>(count, values));
+}
+
+template class Numbers<int>;
+template class Numbers<double>;
+
+// --- Children ---
+
+std::span<Object* const> Elements::GetAll(Object const& object) const {
+  FieldData const* value = Access(object, *this).GetValue();
+  return value ? value->GetElements().GetAll() : std::span<Object* const>();
+}
+
+Object* Elements::GetAt(Object const& object, int index) const {
+  auto const children = GetAll(object);
+  return IsInside(index, children.size()) ? children[index] : nullptr;
+}
+
+Result Elements::Attach(Object& object, Object* child) const {
+  if (!child) return Result(2);
+  Access access(object, *this);
+  return orvane_api::Attach(child, &object, access.GetKey());
+}
+
+Object* Elements::Make(Object& object) const {
+  Access access(object, *this);
+  Object* child = nullptr;
+  AddElement(&object, String(), access.GetKey(), child);
+  return child;
+}
+
+void Elements::Delete(Object& object, Object* child) { object.DeleteElement(child); }
+
+void Elements::DeleteAt(Object& object, int index) const {
+  Object* child = GetAt(object, index);
+  if (!child) throw Exception(kOutOfRange);
+  Delete(object, child);
+}
+
+void Elements::DeleteAll(Object& object) const {
+  Access access(object, *this);
+  DeleteElementsByField(&object, access.GetKey());
+}
+
+Result Elements::Refuse(Object const& object, char const* childName) {
+  return Result(2, String::Format("Cannot add child of type: %s to parent of type: %s.", childName,
+                                  static_cast<char const*>(object.GetClassName())));
+}
+
+// --- References by URI ---
+
+Result Uri::Get(Object const& object, Handle& handle) const {
+  Access access(object, *this);
+  Reference reference;
+  Result result = access->GetAttributeValue(access.GetKey(), reference);
+  handle = reference.GetHandle();
+  return result;
+}
+
+String Uri::Get(Object const& object) const {
+  Access access(object, *this);
+  String text;
+  access->GetAttributeValue(access.GetKey(), text);
+  return text;
+}
+
+Result Uri::Set(Object& object, Handle const& handle) const {
+  return SetValue(object, *this, Reference(handle));
+}
+Result Uri::Set(Object& object, String const& uri) const { return SetValue(object, *this, uri); }
+
+Result Uri::Resolve(Object& object, Handle& handle, Configuration* configuration) const {
+  Access access(object, *this);
+  Reference reference;
+  Result result = access->GetAttributeValue(access.GetKey(), reference, true, configuration);
+  handle = reference.GetHandle();
+  return result;
+}
+
+namespace {
+
+Result AddReference(Object& object, Field const& field, Reference const& reference) {
+  Access access(object, field);
+  return access->AddAttributeValue(access.GetKey(), reference);
+}
+
+Result SetReference(Object& object, Field const& field, int index, Reference const& reference) {
+  Access access(object, field);
+  return access->SetReferenceAt(access.GetKey(), index, reference);
+}
+
+/// The stored references of a list; none when the field has no value.
+std::span<ExternalRep* const> GetURIs(Access const& access) {
+  FieldData const* value = access.GetValue();
+  return value ? value->GetURIs() : std::span<ExternalRep* const>();
+}
+
+/// What reading a list reports, and that it lacks an index.
+Result OutOfRange(Access const& access) {
+  Array<Reference> references;
+  Result result = access->GetAttributeValue(access.GetKey(), references);
+  result.AddError(kOutOfRange);
+  return result;
+}
+
+}  // namespace
+
+Result Uris::Add(Object& object, Handle const& handle) const { return AddReference(object, *this, handle); }
+Result Uris::Add(Object& object, String const& uri) const { return AddReference(object, *this, uri); }
+
+Result Uris::Get(Object const& object, int index, Handle& handle) const {
+  Access access(object, *this);
+  auto const uris = GetURIs(access);
+  if (!IsInside(index, uris.size())) return OutOfRange(access);
+  if (!uris[index]->GetHandle(0, handle)) handle.Clear();
+  return Result();
+}
+
+String Uris::Get(Object const& object, int index) const {
+  Access access(object, *this);
+  auto const uris = GetURIs(access);
+  if (!IsInside(index, uris.size())) throw Exception(kOutOfRange);
+  return uris[index]->GetString();
+}
+
+Result Uris::Set(Object& object, int index, Handle const& handle) const {
+  return SetReference(object, *this, index, handle);
+}
+Result Uris::Set(Object& object, int index, String const& uri) const {
+  return SetReference(object, *this, index, uri);
+}
+
+Result Uris::SetOnly(Object& object, Reference const& reference) const {
+  int const before = Count(object);
+  Result const result = AddReference(object, *this, reference);
+  if (result.HasError() || Count(object) == before) return result;
+  for (int i = 0; i < before; ++i) Delete(object, 0);
+  return result;
+}
+
+Result Uris::Delete(Object& object, int index) const {
+  Access access(object, *this);
+  if (!IsInside(index, GetURIs(access).size())) return OutOfRange(access);
+  return access->SetReferenceAt(access.GetKey(), index, Reference());
+}
+
+int Uris::Count(Object const& object) const {
+  return static_cast<int>(GetURIs(Access(object, *this)).size());
+}
+
+Result Uris::Resolve(Object& object, int index, Handle& handle, Configuration* configuration) const {
+  Access access(object, *this);
+  Array<Reference> references;
+  Result result = access->GetAttributeValue(access.GetKey(), references, true, configuration);
+  if (result.HasError()) return result;
+  if (IsInside(index, references.GetSize())) {
+    handle = references[index].GetHandle();
+  } else {
+    result.AddError(kOutOfRange);
+  }
+  return result;
+}
+
+// --- References by id ---
+
+namespace {
+
+std::span<StoredId const> GetIds(Access const& access) {
+  FieldData const* value = access.GetValue();
+  return value ? value->GetIds() : std::span<StoredId const>();
+}
+
+/// A reference that was made from an object tells the id that the object has now.
+String GetText(StoredId id) {
+  Object const* target = id.GetObject();
+  return target ? target->GetId() : id.ToString();
+}
+
+/// All references of a field with their targets, which lie in the same tree.
+Array<Reference> GetReferences(Object const& object, Field const& field) {
+  Access access(object, field);
+  Array<Reference> references;
+  access->GetAttributeValue(access.GetKey(), references);
+  return references;
+}
+
+}  // namespace
+
+String IdRef::Get(Object const& object) const {
+  Access access(object, *this);
+  auto const ids = GetIds(access);
+  return ids.empty() ? String() : GetText(ids[0]);
+}
+
+int IdRef::Set(Object& object, String const& id) const { return SetValue(object, *this, id).Ok(); }
+
+int IdRef::Set(Object& object, orvane60::IdObject* target) const {
+  if (target) return SetValue(object, *this, Reference(Handle(target))).Ok();
+  Unset(object);
+  return 1;
+}
+
+orvane60::IdObject* IdRef::Resolve(Object& object) const {
+  auto const references = GetReferences(object, *this);
+  return references.GetSize() > 0 ? ToIdObject(references[0]) : nullptr;
+}
+
+int IdRefs::Add(Object& object, String const& id) const { return AddReference(object, *this, id).Ok(); }
+int IdRefs::Add(Object& object, orvane60::IdObject* target) const {
+  return AddReference(object, *this, Handle(target)).Ok();
+}
+
+String IdRefs::Get(Object const& object, int index) const {
+  Access access(object, *this);
+  auto const ids = GetIds(access);
+  if (!IsInside(index, ids.size())) throw Exception(kOutOfRange);
+  return GetText(ids[index]);
+}
+
+void IdRefs::Get(Object const& object, Array<String>& ids) const {
+  Access access(object, *this);
+  for (StoredId id : GetIds(access)) ids.Add(GetText(id));
+}
+
+int IdRefs::Set(Object& object, int index, String const& id) const {
+  return SetReference(object, *this, index, id).Ok();
+}
+int IdRefs::Set(Object& object, int index, orvane60::IdObject* target) const {
+  return SetReference(object, *this, index, Handle(target)).Ok();
+}
+
+int IdRefs::Count(Object const& object) const {
+  return static_cast<int>(GetIds(Access(object, *this)).size());
+}
+
+void IdRefs::Remove(Object& object, int index) const {
+  Access access(object, *this);
+  if (!IsInside(index, GetIds(access).size())) throw Exception(kOutOfRange);
+  access->SetReferenceAt(access.GetKey(), index, Reference());
+}
+
+void IdRefs::Remove(Object& object, String const& id) const {
+  auto const references = GetReferences(object, *this);
+  auto const found = std::find_if(references.begin(), references.end(),
+                                  [&](Reference const& reference) { return reference.GetString() == id; });
+  if (found != references.end()) Remove(object, static_cast<int>(found - references.begin()));
+}
+
+void IdRefs::Remove(Object& object, orvane60::IdObject* target) const {
+  auto const references = GetReferences(object, *this);
+  auto const found = std::find_if(references.begin(), references.end(), [&](Reference const& reference) {
+    return reference.GetHandle().GetObject() == target;
+  });
+  if (found != references.end()) Remove(object, static_cast<int>(found - references.begin()));
+}
+
+orvane60::IdObject* IdRefs::Resolve(Object& object, int index) const {
+  auto const references = GetReferences(object, *this);
+  return IsInside(index, references.GetSize()) ? ToIdObject(references[index]) : nullptr;
+}
+
+void IdRefs::Resolve(Object& object, Array<orvane60::IdObject*>& targets) const {
+  for (Reference const& reference : GetReferences(object, *this)) targets.Add(ToIdObject(reference));
+}
+
+}  // namespace orvane_api::access
+
+void orvane_api::generated::AttachTo(Object& object, Object* owner) {
+  if (!owner) return;
+  Result const result = object.SetOwner(owner);
+  if (result.HasError()) throw Exception(2, result.GetMessage());
+}
