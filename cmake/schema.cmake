@@ -14,7 +14,7 @@ set(generated_files)
 foreach(schema ${schemas})
   # Large modules are split, so that all processors share in compiling them.
   file(SIZE ${schema} size)
-  math(EXPR parts "1 + ${size} / 12000")
+  math(EXPR parts "1 + ${size} / 20000")
   list(APPEND modules ${schema}:${parts})
   cmake_path(GET schema STEM name)
   list(APPEND generated_files ${generated_dir}/orvane/schema60/${name}.h)
@@ -29,4 +29,7 @@ add_custom_command(
   COMMENT "Writing the classes of the vocabulary"
   VERBATIM)
 
-add_custom_target(vocabulary ALL DEPENDS ${generated_files})
+target_sources(orvane_objects PRIVATE ${generated_files})
+target_include_directories(orvane_objects PUBLIC $<BUILD_INTERFACE:${generated_dir}>)
+target_include_directories(orvane PUBLIC $<BUILD_INTERFACE:${generated_dir}>)
+install(DIRECTORY ${generated_dir}/orvane TYPE INCLUDE FILES_MATCHING PATTERN "*.h")

@@ -38,8 +38,8 @@ Templates const kText = {
     {"orvane_api::Result", "Unset$F()", "Unset(*this)"},
 };
 
-/// Values that go through the caller's object: lists, vectors and transforms.
-Templates const kValue = {
+/// Values that go through an object of the caller's: lists, vectors and transforms.
+Templates const kCompound = {
     {"orvane_api::Result", "Get$F($T& value) const", "Get(*this, value)"},
     {"orvane_api::Result", "Set$F($T const& value)", "Set(*this, value)"},
     {"int", "Has$F() const", "Has(*this)"},
@@ -199,14 +199,14 @@ Templates const& TemplatesOf(Field const& field) {
   switch (field.kind) {
     case Kind::kLogical:
     case Kind::kInt:
-      return field.length == 1 ? kInt : field.length == 0 ? kValue : kBuffer;
+      return field.length == 1 ? kInt : field.length == 0 ? kCompound : kBuffer;
     case Kind::kDouble:
-      return field.length == 1 ? kDouble : field.length == 0 ? kValue : kBuffer;
+      return field.length == 1 ? kDouble : field.length == 0 ? kCompound : kBuffer;
     case Kind::kString:
       return kText;
     case Kind::kVector:
     case Kind::kMatrix:
-      return kValue;
+      return kCompound;
     case Kind::kEnumeration:
       return kEnumeration;
     case Kind::kIdRef:
@@ -289,20 +289,19 @@ std::vector<Accessor> AccessorsOf(Field const& field, Module const& user) {
 }
 
 std::string AccessType(Field const& field, Module const& user) {
+  std::string const value = ValueType(field, user);
   switch (field.kind) {
     case Kind::kLogical:
     case Kind::kInt:
-      return field.length == 1 ? "Int" : "Ints";
     case Kind::kDouble:
-      return field.length == 1 ? "Double" : "Doubles";
+      return (field.length == 1 ? "Number<" : field.length == 0 ? "Compound<" : "Buffer<") + value + ">";
     case Kind::kString:
       return "Text";
     case Kind::kVector:
-      return "Vector";
     case Kind::kMatrix:
-      return "Transform";
+      return "Compound<" + value + ">";
     case Kind::kEnumeration:
-      return "Enumeration<" + ValueType(field, user) + ">";
+      return "Enumeration<" + value + ">";
     case Kind::kIdRef:
       return "IdRef";
     case Kind::kIdRefs:
@@ -312,9 +311,9 @@ std::string AccessType(Field const& field, Module const& user) {
     case Kind::kUris:
       return "Uris";
     case Kind::kChild:
-      return "Child<" + ValueType(field, user) + ">";
+      return "Child<" + value + ">";
     case Kind::kChildren:
-      return "Children<" + ValueType(field, user) + ">";
+      return "Children<" + value + ">";
     case Kind::kExternal:
       return "ExternalReference";
   }

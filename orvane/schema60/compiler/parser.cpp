@@ -180,8 +180,8 @@ class Parser {
     }
     Field& field = owner.fields.emplace_back();
     field.line = line_;
-    field.text = text;
     field.name = TakeWord(text);
+    field.text = field.name + ": " + text;
     if (field.name == "-") {
       field.name.clear();
     } else {

@@ -57,22 +57,16 @@ Result Field::Unset(Object& object) const {
   return access->ResetAttributeValue(access.GetKey());
 }
 
-int Int::Get(Object const& object) const {
-  Access access(object, *this);
-  if (FieldData const* value = access.GetValue()) return value->GetInt();
-  int number = 0;
-  if (access.GetField() && access.GetField()->HasDefault())
-    access->GetAttributeValue(access.GetKey(), number);
-  return number;
-}
+static int GetNumber(FieldData const& data, int) { return data.GetInt(); }
+static double GetNumber(FieldData const& data, double) { return data.GetDouble(); }
 
-double Double::Get(Object const& object) const {
+template <class Value>
+Value Number<Value>::Get(Object const& object) const {
   Access access(object, *this);
-  if (FieldData const* value = access.GetValue()) return value->GetDouble();
-  double number = 0;
-  if (access.GetField() && access.GetField()->HasDefault())
-    access->GetAttributeValue(access.GetKey(), number);
-  return number;
+  Value value = 0;
+  if (FieldData const* data = access.GetValue()) return GetNumber(*data, value);
+  if (access.GetField() && access.GetField()->HasDefault()) access->GetAttributeValue(access.GetKey(), value);
+  return value;
 }
 
 String Text::Get(Object const& object) const {
@@ -82,29 +76,27 @@ String Text::Get(Object const& object) const {
   return text;
 }
 
-template <class Number>
-Result Numbers<Number>::Get(Object const& object, Array<Number>& values) const {
+template <class Value>
+Result Compound<Value>::Get(Object const& object, Value& value) const {
   Access access(object, *this);
-  return access->GetAttributeValue(access.GetKey(), values);
+  return access->GetAttributeValue(access.GetKey(), value);
 }
 
-template <class Number>
-Result Numbers<Number>::Get(Object const& object, Number* values, int count) const {
-  Array<Number> found;
-  Result result = Get(object, found);
+/// A missing transform is an error, not a warning like any other missing value.
+template <>
+Result Compound<Transf>::Get(Object const& object, Transf& value) const {
+  Access access(object, *this);
+  if (!access.GetValue()) return Result(2, String(GetName()) + " has not been set.");
+  return access->GetAttributeValue(access.GetKey(), value);
+}
+
+template <class Value>
+Result Buffer<Value>::Get(Object const& object, Value* values, int count) const {
+  Access access(object, *this);
+  Array<Value> found;
+  Result result = access->GetAttributeValue(access.GetKey(), found);
   std::copy_n(found.begin(), std::min(found.GetSize(), count), values);
   return result;
-}
-
-Result Vector::Get(Object const& object, orvane_api::Vector& value) const {
-  Access access(object, *this);
-  return access->GetAttributeValue(access.GetKey(), value);
-}
-
-Result Transform::Get(Object const& object, Transf& value) const {
-  if (!Has(object)) return Result(2, String(GetName()) + " has not been set.");
-  Access access(object, *this);
-  return access->GetAttributeValue(access.GetKey(), value);
 }
 
 namespace {
@@ -117,26 +109,31 @@ Result SetValue(Object& object, Field const& field, Value const& value) {
 
 }  // namespace
 
-Result Int::Set(Object& object, int value) const { return SetValue(object, *this, value); }
-Result Double::Set(Object& object, double value) const { return SetValue(object, *this, value); }
 Result Text::Set(Object& object, String const& text) const { return SetValue(object, *this, text); }
-Result Vector::Set(Object& object, orvane_api::Vector const& value) const {
+
+template <class Value>
+Result Number<Value>::Set(Object& object, Value value) const {
   return SetValue(object, *this, value);
 }
-Result Transform::Set(Object& object, Transf const& value) const { return SetValue(object, *this, value); }
 
-template <class Number>
-Result Numbers<Number>::Set(Object& object, Array<Number> const& values) const {
-  return SetValue(object, *this, values);
+template <class Value>
+Result Compound<Value>::Set(Object& object, Value const& value) const {
+  return SetValue(object, *this, value);
 }
 
-template <class Number>
-Result Numbers<Number>::Set(Object& object, Number const* values, int count) const {
-  return SetValue(object, *this, Array<Number>(count, values));
+template <class Value>
+Result Buffer<Value>::Set(Object& object, Value const* values, int count) const {
+  return SetValue(object, *this, Array<Value>(count, values));
 }
 
-template class Numbers<int>;
-template class Numbers<double>;
+template class Number<int>;
+template class Number<double>;
+template class Compound<Array<int>>;
+template class Compound<Array<double>>;
+template class Compound<Vector>;
+template class Compound<Transf>;
+template class Buffer<int>;
+template class Buffer<double>;
 
 // --- Children ---
 

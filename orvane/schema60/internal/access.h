@@ -38,19 +38,13 @@ class Field {
   FieldPlace const& place_;
 };
 
-/// A number or logical.
-class Int : public Field {
+/// A single number; a logical is an `int`.
+template <class Value>
+class Number : public Field {
  public:
   using Field::Field;
-  int Get(Object const& object) const;
-  Result Set(Object& object, int value) const;
-};
-
-class Double : public Field {
- public:
-  using Field::Field;
-  double Get(Object const& object) const;
-  Result Set(Object& object, double value) const;
+  Value Get(Object const& object) const;
+  Result Set(Object& object, Value value) const;
 };
 
 class Text : public Field {
@@ -60,31 +54,22 @@ class Text : public Field {
   Result Set(Object& object, String const& text) const;
 };
 
-/// Several values, in an array or in a buffer of the caller's that holds `count` of them.
-template <class Number>
-class Numbers : public Field {
+/// A value that goes through an object of the caller's: an array of numbers, a vector or a transform.
+template <class Value>
+class Compound : public Field {
  public:
   using Field::Field;
-  Result Get(Object const& object, Array<Number>& values) const;
-  Result Get(Object const& object, Number* values, int count) const;
-  Result Set(Object& object, Array<Number> const& values) const;
-  Result Set(Object& object, Number const* values, int count) const;
-};
-using Ints = Numbers<int>;
-using Doubles = Numbers<double>;
-
-class Vector : public Field {
- public:
-  using Field::Field;
-  Result Get(Object const& object, orvane_api::Vector& value) const;
-  Result Set(Object& object, orvane_api::Vector const& value) const;
+  Result Get(Object const& object, Value& value) const;
+  Result Set(Object& object, Value const& value) const;
 };
 
-class Transform : public Field {
+/// A fixed number of values, in a buffer of the caller's that holds `count` of them.
+template <class Value>
+class Buffer : public Field {
  public:
   using Field::Field;
-  Result Get(Object const& object, Transf& value) const;
-  Result Set(Object& object, Transf const& value) const;
+  Result Get(Object const& object, Value* values, int count) const;
+  Result Set(Object& object, Value const* values, int count) const;
 };
 
 template <class Value>
