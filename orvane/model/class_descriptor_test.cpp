@@ -361,10 +361,10 @@ TEST_F(ClassDescriptorTest, ClassesInACircleHaveAnEnd) {
 }
 
 TEST_F(ClassDescriptorTest, ObjectsKeepTheirClassAfterReset) {
-  ClassDescriptorImpl* base = MakeRunTimeClass("Form");
+  ClassDescriptorImpl* base = MakeRunTimeClass("Leaflet");
   base->RegisterField("title", kStringField);
   Registry().Register(base);
-  ClassDescriptorImpl* form = Registry().Register(MakeRunTimeClass("Order", "Form"));
+  ClassDescriptorImpl* form = Registry().Register(MakeRunTimeClass("Order", "Leaflet"));
   form->AddObject();
   FieldDescriptor* title = form->FindField(u"title", kAttributes);
   ASSERT_NE(title, nullptr);

@@ -33,18 +33,16 @@ std::vector<std::string> OwnFields(char const* name) {
 }
 
 TEST(Vocabulary, EveryClassCanBeMade) {
-  std::set<short> values;
-  int made = 0;
+  std::set<short> made;  // a class with a former name is listed twice
   for (int i = 0; i < ClassDescriptor::NumberOfClassDescriptors(); ++i) {
     ClassDescriptor* const described = ClassDescriptor::GetClassDescriptor(i);
     std::unique_ptr<orvane_api::Object> const object(described->MakeObject());
     if (!object) continue;
-    ++made;
     EXPECT_EQ(object->Is(), described->GetClass());
-    EXPECT_TRUE(values.insert(object->Is()).second);
+    made.insert(object->Is());
     EXPECT_TRUE(described->GetBaseClass() != nullptr) << static_cast<char const*>(described->GetName());
   }
-  EXPECT_GE(made, 881);
+  EXPECT_GE(made.size(), 881u);
 }
 
 TEST(Vocabulary, ClassesKeepWhatTheirFileSays) {

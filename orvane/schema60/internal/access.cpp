@@ -215,11 +215,6 @@ Result AddReference(Object& object, Field const& field, Reference const& referen
   return access->AddAttributeValue(access.GetKey(), reference);
 }
 
-Result SetReference(Object& object, Field const& field, int index, Reference const& reference) {
-  Access access(object, field);
-  return access->SetReferenceAt(access.GetKey(), index, reference);
-}
-
 /// The stored references of a list; none when the field has no value.
 std::span<ExternalRep* const> GetURIs(Access const& access) {
   FieldData const* value = access.GetValue();
@@ -236,8 +231,9 @@ Result OutOfRange(Access const& access) {
 
 }  // namespace
 
-Result Uris::Add(Object& object, Handle const& handle) const { return AddReference(object, *this, handle); }
-Result Uris::Add(Object& object, String const& uri) const { return AddReference(object, *this, uri); }
+Result Uris::Add(Object& object, Reference const& reference) const {
+  return AddReference(object, *this, reference);
+}
 
 Result Uris::Get(Object const& object, int index, Handle& handle) const {
   Access access(object, *this);
@@ -254,11 +250,10 @@ String Uris::Get(Object const& object, int index) const {
   return uris[index]->GetString();
 }
 
-Result Uris::Set(Object& object, int index, Handle const& handle) const {
-  return SetReference(object, *this, index, handle);
-}
-Result Uris::Set(Object& object, int index, String const& uri) const {
-  return SetReference(object, *this, index, uri);
+Result Uris::Set(Object& object, int index, Reference const& reference) const {
+  Access access(object, *this);
+  if (!IsInside(index, GetURIs(access).size())) return OutOfRange(access);
+  return access->SetReferenceAt(access.GetKey(), index, reference);
 }
 
 Result Uris::SetOnly(Object& object, Reference const& reference) const {
@@ -336,9 +331,11 @@ orvane60::IdObject* IdRef::Resolve(Object& object) const {
   return references.GetSize() > 0 ? ToIdObject(references[0]) : nullptr;
 }
 
-int IdRefs::Add(Object& object, String const& id) const { return AddReference(object, *this, id).Ok(); }
+int IdRefs::Add(Object& object, Reference const& reference) const {
+  return AddReference(object, *this, reference).Ok();
+}
 int IdRefs::Add(Object& object, orvane60::IdObject* target) const {
-  return AddReference(object, *this, Handle(target)).Ok();
+  return Add(object, Reference(Handle(target)));
 }
 
 String IdRefs::Get(Object const& object, int index) const {
@@ -353,11 +350,12 @@ void IdRefs::Get(Object const& object, Array<String>& ids) const {
   for (StoredId id : GetIds(access)) ids.Add(GetText(id));
 }
 
-int IdRefs::Set(Object& object, int index, String const& id) const {
-  return SetReference(object, *this, index, id).Ok();
+int IdRefs::Set(Object& object, int index, Reference const& reference) const {
+  Access access(object, *this);
+  return access->SetReferenceAt(access.GetKey(), index, reference).Ok();
 }
 int IdRefs::Set(Object& object, int index, orvane60::IdObject* target) const {
-  return SetReference(object, *this, index, Handle(target)).Ok();
+  return Set(object, index, Reference(Handle(target)));
 }
 
 int IdRefs::Count(Object const& object) const {

@@ -154,12 +154,10 @@ class Uri : public Field {
 class Uris : public Field {
  public:
   using Field::Field;
-  Result Add(Object& object, Handle const& handle) const;
-  Result Add(Object& object, String const& uri) const;
+  Result Add(Object& object, Reference const& reference) const;
   Result Get(Object const& object, int index, Handle& handle) const;
   String Get(Object const& object, int index) const;
-  Result Set(Object& object, int index, Handle const& handle) const;
-  Result Set(Object& object, int index, String const& uri) const;
+  Result Set(Object& object, int index, Reference const& reference) const;
   /// Leaves this reference alone in the list; a refused one changes nothing.
   Result SetOnly(Object& object, Reference const& reference) const;
   Result Delete(Object& object, int index) const;
@@ -183,11 +181,11 @@ class IdRef : public Field {
 class IdRefs : public Field {
  public:
   using Field::Field;
-  int Add(Object& object, String const& id) const;
+  int Add(Object& object, Reference const& reference) const;
   int Add(Object& object, orvane60::IdObject* target) const;
   String Get(Object const& object, int index) const;
   void Get(Object const& object, Array<String>& ids) const;
-  int Set(Object& object, int index, String const& id) const;
+  int Set(Object& object, int index, Reference const& reference) const;
   int Set(Object& object, int index, orvane60::IdObject* target) const;
   int Count(Object const& object) const;
   void Remove(Object& object, String const& id) const;

@@ -313,15 +313,15 @@ TEST(Accessors, TheExternalReferenceOfARepresentation) {
   EXPECT_EQ(representation.GetHandle(1), &data[1]);
   EXPECT_EQ(representation.GetHandle(2), nullptr);
   representation.SetExternalRefLoad(5);
-  EXPECT_TRUE(representation.GetExternalRefLoad());
+  EXPECT_EQ(representation.GetExternalRefLoad(), 32);
 
   representation.DetachHandles(handles);
   ASSERT_EQ(handles.GetSize(), 2);
   EXPECT_EQ(handles[0], Handle(&data[0], u"STEP"));
   EXPECT_EQ(representation.NumberOfHandles(), 0);
-  EXPECT_TRUE(representation.GetExternalRefLoad());
 
   EXPECT_TRUE(representation.SetExternalRefURI(u"a.step").Ok());
+  EXPECT_EQ(representation.GetExternalRefLoad(), 32);
   EXPECT_EQ(representation.GetExternalRefURI(), u"a.step");
   EXPECT_TRUE(representation.DeleteExternalRef().Ok());
   EXPECT_FALSE(representation.HasExternalRefURI());

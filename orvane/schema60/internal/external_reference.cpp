@@ -7,6 +7,9 @@ namespace {
 String const kLocation = u"location";
 String const kLoad = u"load";
 
+/// What callers have always got for a set load flag.
+constexpr int kToBeLoaded = 32;
+
 /// How the object calls the format of its data.
 String GetFormat(Object const& object) {
   String format;
@@ -61,7 +64,7 @@ String ExternalReference::GetURI(Object const& object) const {
 int ExternalReference::GetLoad(Object const& object) const {
   int load = 0;
   object.GetAttributeValue(kLoad, load);
-  return load;
+  return load ? kToBeLoaded : 0;
 }
 
 void ExternalReference::SetLoad(Object& object, int load) const { object.SetAttributeValue(kLoad, load); }
