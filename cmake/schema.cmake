@@ -29,7 +29,12 @@ add_custom_command(
   COMMENT "Writing the classes of the vocabulary"
   VERBATIM)
 
-target_sources(orvane_objects PRIVATE ${generated_files})
-target_include_directories(orvane_objects PUBLIC $<BUILD_INTERFACE:${generated_dir}>)
+file(GLOB_RECURSE schema_sources CONFIGURE_DEPENDS orvane/schema60/*.cpp)
+list(FILTER schema_sources EXCLUDE REGEX "_test\\.cpp$|/compiler/")
+add_library(schema_objects OBJECT ${schema_sources} ${generated_files})
+target_include_directories(schema_objects PUBLIC $<BUILD_INTERFACE:${generated_dir}>)
+target_link_libraries(schema_objects PUBLIC orvane_objects)
+
+target_sources(orvane PRIVATE $<TARGET_OBJECTS:schema_objects>)
 target_include_directories(orvane PUBLIC $<BUILD_INTERFACE:${generated_dir}>)
 install(DIRECTORY ${generated_dir}/orvane TYPE INCLUDE FILES_MATCHING PATTERN "*.h")

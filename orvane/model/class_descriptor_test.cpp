@@ -361,10 +361,10 @@ TEST_F(ClassDescriptorTest, ClassesInACircleHaveAnEnd) {
 }
 
 TEST_F(ClassDescriptorTest, ObjectsKeepTheirClassAfterReset) {
-  ClassDescriptorImpl* base = MakeRunTimeClass("Leaflet");
+  ClassDescriptorImpl* base = MakeRunTimeClass("Form");
   base->RegisterField("title", kStringField);
   Registry().Register(base);
-  ClassDescriptorImpl* form = Registry().Register(MakeRunTimeClass("Order", "Leaflet"));
+  ClassDescriptorImpl* form = Registry().Register(MakeRunTimeClass("Order", "Form"));
   form->AddObject();
   FieldDescriptor* title = form->FindField(u"title", kAttributes);
   ASSERT_NE(title, nullptr);
