@@ -8,7 +8,9 @@
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/class_registry.h"
 #include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/ownership.h"
 #include "orvane/model/internal/services.h"
+#include "orvane/model/internal/test_classes.h"
 #include "orvane/model/link_node.h"
 #include "orvane/model/object.h"
 
@@ -34,6 +36,7 @@ class Described : public Object {
 using Sample = Described<0>;
 using Transform = Described<1>;
 using Instance = Described<2>;
+using Sheet = Described<3>;  // a document
 
 ClassDescriptor& Describe(void* argument, char const* name, char const* uri, char const* base, short& value,
                           Object* (*make)()) {
@@ -83,6 +86,7 @@ int DescribeSample(void* argument) {
       {"Points", kContentElementField, 0, "", "Double"},
       {"Odd", kContentElementField, 1, "", "Strange"},
       {"Content", kVectorField, 3},
+      {"Sample", kElementsField, 1, "", "urn:samples:Sample"},
   };
   for (Field const& field : fields) {
     sample.RegisterField(field.name, field.kind);
@@ -114,9 +118,18 @@ int DescribeInstance(void* argument) {
   return 1;
 }
 
+int DescribeSheet(void* argument) {
+  ClassDescriptor& sheet =
+      Describe(argument, "Sheet", kSampleNamespace, "DocumentBase", Sheet::value, Sheet::Make);
+  for (char const* name : {"schemaVersion", "author", "date", "time"})
+    sheet.RegisterField(name, kStringField);
+  return 1;
+}
+
 LinkNode const nodes[] = {{DescribeSample, LinkNode::kClass},
                           {DescribeTransform, LinkNode::kClass},
-                          {DescribeInstance, LinkNode::kClass}};
+                          {DescribeInstance, LinkNode::kClass},
+                          {DescribeSheet, LinkNode::kClass}};
 
 String GetText(Object const& object, char const* name) {
   String text;
@@ -512,6 +525,59 @@ TEST_F(ReferencesTest, WrongFormsSaySo) {
       "Reference array != 1.");
   EXPECT_EQ(Set(referrer, "linkRef", Reference(MakeArray({Handle(&a), Handle(&b)}))).GetMessage(),
             "Unable to set attribute, multiple handles in ExternalReference: \"linkRef\".");
+}
+
+TEST_F(ReferencesTest, IdsAreOnlyForTargetsInTheSameTree) {
+  Sample root;
+  auto* owned = new Sample;
+  auto* sibling = new Sample;
+  Set(*sibling, "id", 5);
+  ASSERT_TRUE(Attach(owned, &root, String()).Ok());
+  ASSERT_TRUE(Attach(sibling, &root, String()).Ok());
+
+  EXPECT_TRUE(Set(*owned, "itemRefs", Reference(Handle(sibling))).Ok());
+  EXPECT_EQ(GetReferences(*owned, "itemRefs")[0].GetHandle().GetObject(), sibling);
+  Array<Reference> const mixed = MakeArray({Reference("id7"), Reference(Handle(&a))});
+  EXPECT_EQ(
+      Set(*owned, "itemRefs", mixed).GetMessage(),
+      "Unable to set attribute: \"itemRefs\". The reference \"id1\" must be in the same root as object.");
+  EXPECT_EQ(GetText(*owned, "itemRefs"), "id5");
+  EXPECT_TRUE(Set(*owned, "linkRef", Reference(Handle(&a))).Ok());
+}
+
+TEST_F(ReferencesTest, ReadingCanFindTheTargetsFirst) {
+  static Object* target;
+  target = &a;
+  GetDocumentServices().resolve = [](ExternalRep& value, Object* owner, FieldDescriptor*, Configuration*, int,
+                                     Result& result) {
+    if (value.GetString() == "#id1") return value.SetObject(owner, target);
+    result.AddError(517, "Locator failed: id9");
+  };
+  SetText(referrer, "linkRefs", u"#id1 #id9");
+  Array<Reference> references;
+  Result const result = (*referrer)->GetAttributeValue(String("linkRefs"), references, true);
+  GetDocumentServices().resolve = nullptr;
+  EXPECT_EQ(result.GetCode(), 517);
+  ASSERT_EQ(references.GetSize(), 2);
+  EXPECT_EQ(references[0].GetHandle().GetObject(), &a);
+  EXPECT_EQ(references[1].GetString(), "#id9");
+}
+
+TEST(DocumentTest, IsStampedOnFirstUse) {
+  Sheet sheet;
+  EXPECT_EQ(GetText(sheet, "schemaVersion"), "6.0");
+  EXPECT_EQ(GetText(sheet, "author"), "unset");
+  EXPECT_THAT(static_cast<char const*>(GetText(sheet, "date")),
+              testing::MatchesRegex("[0-9]{4}-[0-9]{2}-[0-9]{2}"));
+  EXPECT_THAT(static_cast<char const*>(GetText(sheet, "time")),
+              testing::MatchesRegex("[0-9]{2}:[0-9]{2}:[0-9]{2}"));
+  EXPECT_FALSE((*sheet)->IsRootChanged());
+
+  SetText(sheet, "date", u"yesterday");
+  SetText(sheet, "time", u"unset");
+  (*sheet)->StampDocument(false, true);
+  EXPECT_EQ(GetText(sheet, "date"), "yesterday");
+  EXPECT_NE(GetText(sheet, "time"), "unset");
 }
 
 TEST(InstanceTest, NamesItsPartByIdAlone) {
