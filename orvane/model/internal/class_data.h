@@ -131,6 +131,7 @@ class ClassData : public Allocator {
   /// Replaces one entry of a list of references and leaves the others as they are; an empty reference takes
   /// the entry out. Code 16 for an index outside the list.
   Result SetReferenceAt(FieldKey key, int index, Reference const& value);
+  Result RemoveReferenceAt(FieldKey key, int index);
 
   Result ResetAttributeValue(FieldKey key);
   int HasField(FieldKey key, unsigned mask);
@@ -250,6 +251,8 @@ class ClassData : public Allocator {
   ExternalRep* MakeURI(FieldDescriptor const* field, String const& text) const;
   /// Adds what fits of a reference to a value; nothing of an empty one, unless that counts as a value too.
   Result AppendReference(Reference const& value, FieldData& made);
+  /// Null takes the entry out.
+  Result ReplaceReference(FieldKey key, int index, Reference const* value);
   Result StoreReferences(FieldKey key, std::span<Reference const> values, FieldDescriptor* field);
   Result SetURI(FieldKey key, FieldDescriptor* field, Reference const& value);
   template <class Use>

@@ -262,6 +262,12 @@ Result ClassData::AddAttributeValue(FieldKey key, Reference const& value, unsign
 }
 
 Result ClassData::SetReferenceAt(FieldKey key, int index, Reference const& value) {
+  return ReplaceReference(key, index, &value);
+}
+
+Result ClassData::RemoveReferenceAt(FieldKey key, int index) { return ReplaceReference(key, index, nullptr); }
+
+Result ClassData::ReplaceReference(FieldKey key, int index, Reference const* value) {
   FieldDescriptor* const field = FindField(key, kAttributes);
   if (!field) return NoSuchField(key);
   if (!HoldsList(field)) return kNoReferenceList();
@@ -273,9 +279,9 @@ Result ClassData::SetReferenceAt(FieldKey key, int index, Reference const& value
   if (index < 0 || static_cast<std::size_t>(index) >= size) return kNoSuchIndex();
 
   FieldData made(field);
-  Result result = AppendReference(value, made);
+  Result result = value ? AppendReference(*value, made) : Result();
   std::size_t const count = isIds ? made.UseIdList().GetSize() : made.UseURIList().GetSize();
-  if (result.Ok() && count != 1 && !IsEmpty(value)) result = kRefused(key.GetName());
+  if (result.Ok() && count != 1 && value && !IsEmpty(*value)) result = kRefused(key.GetName());
   if (result.HasError()) {
     made.Clear();
     return result;

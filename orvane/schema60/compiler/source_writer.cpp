@@ -54,7 +54,8 @@ std::string NamespaceOf(std::string const& space, Module const& user) {
 }
 
 std::string NamespaceConstant(std::string const& name) {
-  return name == "format" ? "kMainNamespace" : "k" + Raise(name) + "Namespace";
+  std::string const raised = Raise(name);
+  return name == "format" ? "kMainNamespace" : "k" + raised + "Namespace";
 }
 
 /// Classes are registered under their XML namespace, but `Object` and what files without a schema file name.

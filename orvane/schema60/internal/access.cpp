@@ -14,10 +14,6 @@ namespace {
 
 constexpr int kOutOfRange = 16;
 
-orvane60::IdObject* ToIdObject(Reference const& reference) {
-  return static_cast<orvane60::IdObject*>(reference.GetHandle().GetObject());
-}
-
 bool IsInside(int index, std::size_t size) { return index >= 0 && static_cast<std::size_t>(index) < size; }
 
 }  // namespace
@@ -180,12 +176,30 @@ Result Elements::Refuse(Object const& object, char const* childName) {
 
 // --- References by URI ---
 
+namespace {
+
+/// The stored references of a field; none when it has no value.
+std::span<ExternalRep* const> GetURIs(Access const& access) {
+  FieldData const* value = access.GetValue();
+  return value ? value->GetURIs() : std::span<ExternalRep* const>();
+}
+
+/// The target of a reference as far as it is known; empty before it is resolved.
+void GetTarget(ExternalRep const& uri, Handle& handle) {
+  if (!uri.GetHandle(0, handle)) handle.Clear();
+}
+
+}  // namespace
+
 Result Uri::Get(Object const& object, Handle& handle) const {
   Access access(object, *this);
+  if (auto const uris = GetURIs(access); !uris.empty()) {
+    GetTarget(*uris[0], handle);
+    return Result();
+  }
+  handle.Clear();
   Reference reference;
-  Result result = access->GetAttributeValue(access.GetKey(), reference);
-  handle = reference.GetHandle();
-  return result;
+  return access->GetAttributeValue(access.GetKey(), reference);
 }
 
 String Uri::Get(Object const& object) const {
@@ -202,6 +216,10 @@ Result Uri::Set(Object& object, String const& uri) const { return SetValue(objec
 
 Result Uri::Resolve(Object& object, Handle& handle, Configuration* configuration) const {
   Access access(object, *this);
+  if (auto const uris = GetURIs(access); !uris.empty() && uris[0]->IsResolved()) {
+    GetTarget(*uris[0], handle);
+    return Result();
+  }
   Reference reference;
   Result result = access->GetAttributeValue(access.GetKey(), reference, true, configuration);
   handle = reference.GetHandle();
@@ -213,12 +231,6 @@ namespace {
 Result AddReference(Object& object, Field const& field, Reference const& reference) {
   Access access(object, field);
   return access->AddAttributeValue(access.GetKey(), reference);
-}
-
-/// The stored references of a list; none when the field has no value.
-std::span<ExternalRep* const> GetURIs(Access const& access) {
-  FieldData const* value = access.GetValue();
-  return value ? value->GetURIs() : std::span<ExternalRep* const>();
 }
 
 /// What reading a list reports, and that it lacks an index.
@@ -239,7 +251,7 @@ Result Uris::Get(Object const& object, int index, Handle& handle) const {
   Access access(object, *this);
   auto const uris = GetURIs(access);
   if (!IsInside(index, uris.size())) return OutOfRange(access);
-  if (!uris[index]->GetHandle(0, handle)) handle.Clear();
+  GetTarget(*uris[index], handle);
   return Result();
 }
 
@@ -267,7 +279,7 @@ Result Uris::SetOnly(Object& object, Reference const& reference) const {
 Result Uris::Delete(Object& object, int index) const {
   Access access(object, *this);
   if (!IsInside(index, GetURIs(access).size())) return OutOfRange(access);
-  return access->SetReferenceAt(access.GetKey(), index, Reference());
+  return access->RemoveReferenceAt(access.GetKey(), index);
 }
 
 int Uris::Count(Object const& object) const {
@@ -296,18 +308,18 @@ std::span<StoredId const> GetIds(Access const& access) {
   return value ? value->GetIds() : std::span<StoredId const>();
 }
 
-/// A reference that was made from an object tells the id that the object has now.
-String GetText(StoredId id) {
-  Object const* target = id.GetObject();
-  return target ? target->GetId() : id.ToString();
+/// The target of a reference, which lies in the same tree; null when no object there has the id.
+orvane60::IdObject* Find(Access const& access, StoredId id) {
+  Object* const target = id.GetObject();
+  return static_cast<orvane60::IdObject*>(target ? target : access->ResolveId(id));
 }
 
-/// All references of a field with their targets, which lie in the same tree.
-Array<Reference> GetReferences(Object const& object, Field const& field) {
-  Access access(object, field);
-  Array<Reference> references;
-  access->GetAttributeValue(access.GetKey(), references);
-  return references;
+/// Takes the first reference out of a list for which the test holds.
+template <class Test>
+void RemoveFirst(Access const& access, Test test) {
+  auto const ids = GetIds(access);
+  auto const found = std::ranges::find_if(ids, test);
+  if (found != ids.end()) access->RemoveReferenceAt(access.GetKey(), static_cast<int>(found - ids.begin()));
 }
 
 }  // namespace
@@ -315,7 +327,7 @@ Array<Reference> GetReferences(Object const& object, Field const& field) {
 String IdRef::Get(Object const& object) const {
   Access access(object, *this);
   auto const ids = GetIds(access);
-  return ids.empty() ? String() : GetText(ids[0]);
+  return ids.empty() ? String() : ids[0].ToString();
 }
 
 int IdRef::Set(Object& object, String const& id) const { return SetValue(object, *this, id).Ok(); }
@@ -327,8 +339,9 @@ int IdRef::Set(Object& object, orvane60::IdObject* target) const {
 }
 
 orvane60::IdObject* IdRef::Resolve(Object& object) const {
-  auto const references = GetReferences(object, *this);
-  return references.GetSize() > 0 ? ToIdObject(references[0]) : nullptr;
+  Access access(object, *this);
+  auto const ids = GetIds(access);
+  return ids.empty() ? nullptr : Find(access, ids[0]);
 }
 
 int IdRefs::Add(Object& object, Reference const& reference) const {
@@ -342,12 +355,12 @@ String IdRefs::Get(Object const& object, int index) const {
   Access access(object, *this);
   auto const ids = GetIds(access);
   if (!IsInside(index, ids.size())) throw Exception(kOutOfRange);
-  return GetText(ids[index]);
+  return ids[index].ToString();
 }
 
 void IdRefs::Get(Object const& object, Array<String>& ids) const {
   Access access(object, *this);
-  for (StoredId id : GetIds(access)) ids.Add(GetText(id));
+  for (StoredId id : GetIds(access)) ids.Add(id.ToString());
 }
 
 int IdRefs::Set(Object& object, int index, Reference const& reference) const {
@@ -365,31 +378,27 @@ int IdRefs::Count(Object const& object) const {
 void IdRefs::Remove(Object& object, int index) const {
   Access access(object, *this);
   if (!IsInside(index, GetIds(access).size())) throw Exception(kOutOfRange);
-  access->SetReferenceAt(access.GetKey(), index, Reference());
+  access->RemoveReferenceAt(access.GetKey(), index);
 }
 
 void IdRefs::Remove(Object& object, String const& id) const {
-  auto const references = GetReferences(object, *this);
-  auto const found = std::find_if(references.begin(), references.end(),
-                                  [&](Reference const& reference) { return reference.GetString() == id; });
-  if (found != references.end()) Remove(object, static_cast<int>(found - references.begin()));
+  RemoveFirst(Access(object, *this), [&](StoredId each) { return each.ToString() == id; });
 }
 
 void IdRefs::Remove(Object& object, orvane60::IdObject* target) const {
-  auto const references = GetReferences(object, *this);
-  auto const found = std::find_if(references.begin(), references.end(), [&](Reference const& reference) {
-    return reference.GetHandle().GetObject() == target;
-  });
-  if (found != references.end()) Remove(object, static_cast<int>(found - references.begin()));
+  Access access(object, *this);
+  RemoveFirst(access, [&](StoredId each) { return Find(access, each) == target; });
 }
 
 orvane60::IdObject* IdRefs::Resolve(Object& object, int index) const {
-  auto const references = GetReferences(object, *this);
-  return IsInside(index, references.GetSize()) ? ToIdObject(references[index]) : nullptr;
+  Access access(object, *this);
+  auto const ids = GetIds(access);
+  return IsInside(index, ids.size()) ? Find(access, ids[index]) : nullptr;
 }
 
 void IdRefs::Resolve(Object& object, Array<orvane60::IdObject*>& targets) const {
-  for (Reference const& reference : GetReferences(object, *this)) targets.Add(ToIdObject(reference));
+  Access access(object, *this);
+  for (StoredId id : GetIds(access)) targets.Add(Find(access, id));
 }
 
 }  // namespace orvane_api::access

@@ -3,10 +3,12 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <utility>
 #include <vector>
 
 #include "orvane/core/exception.h"
 #include "orvane/core/reference.h"
+#include "orvane/model/internal/services.h"
 #include "orvane/schema60/main.h"
 
 namespace orvane60 {
@@ -243,6 +245,29 @@ TEST(Accessors, AURISetByPositionReplacesTheWholeEntry) {
   managed.SetAccessURI(0, u"elsewhere");
   managed.GetAccessURI(0, handle);
   EXPECT_EQ(handle.GetObject(), nullptr);
+}
+
+TEST(Accessors, DeletingAReferenceLeavesNoEmptyOne) {
+  auto& keepsEmpty = orvane_api::GetDocumentServices().keepsEmptyAttributes;
+  auto const former = std::exchange(keepsEmpty, [] { return true; });
+  Managed managed;
+  managed.AddAccessURI(u"a");
+  managed.AddAccessURI(u"b");
+  managed.SetAccessURI(0, u"");
+  EXPECT_EQ(managed.NumberOfAccessURIs(), 2);
+  managed.DeleteAccessURI(0);
+  EXPECT_EQ(managed.NumberOfAccessURIs(), 1);
+  keepsEmpty = former;
+}
+
+TEST(Accessors, HandlesThatAListCantHoldAreRefused) {
+  Managed managed;
+  managed.AddAccessURI(u"a");
+  int data;
+  EXPECT_EQ(managed.SetAccessURI(0, Handle(&data, u"STEP")).GetCode(), 2);
+  EXPECT_EQ(managed.GetAccessURI(0), u"a");
+  EXPECT_TRUE(managed.SetAccessURI(0, Handle()).Ok());
+  EXPECT_EQ(managed.NumberOfAccessURIs(), 0);
 }
 
 TEST(Accessors, AListOfURIsAsASingleOne) {
