@@ -5,6 +5,7 @@
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/class_table.h"
 #include "orvane/model/internal/copy.h"
+#include "orvane/model/internal/memory.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/ownership.h"
 #include "orvane/model/internal/services.h"
@@ -72,9 +73,9 @@ LinkNode const objectNode(DescribeObject, LinkNode::kClass);
 
 short orvaneClassObject = 0;
 
-Object::Object() : m_pImpl(new ClassData(this)) {}
+Object::Object() : m_pImpl(New<ClassData>(this)) {}
 
-Object::Object(Object const&) : Allocator(), m_pImpl(new ClassData(this)) {}
+Object::Object(Object const&) : Allocator(), m_pImpl(New<ClassData>(this)) {}
 
 Object::~Object() { m_pImpl->Destroy(); }
 

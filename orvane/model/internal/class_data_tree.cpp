@@ -1,6 +1,6 @@
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/object_access_guard.h"
-#include "orvane/model/internal/ownership.h"
+#include "orvane/model/internal/tree_ids.h"
 #include "orvane/model/internal/root_finder.h"
 
 namespace orvane_api {

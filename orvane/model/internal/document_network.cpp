@@ -6,6 +6,7 @@
 
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/loaded_documents.h"
+#include "orvane/model/internal/memory.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/tree_walker.h"
 
@@ -67,7 +68,7 @@ void AddLoadedDocument(Object* referrer, Object* loaded) {
   Object* root = ObjectAccessGuard(referrer)->GetRoot();
   LoadedDocuments* documents = GetLoadedDocuments(root);
   if (!documents) {
-    ObjectAccessGuard(root)->SetExtension(ClassData::kLoadedDocuments, documents = new LoadedDocuments);
+    ObjectAccessGuard(root)->SetExtension(ClassData::kLoadedDocuments, documents = New<LoadedDocuments>());
   }
   documents->Add(loaded);
 }

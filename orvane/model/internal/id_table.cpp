@@ -10,12 +10,15 @@ namespace orvane_api {
 
 namespace {
 
-constexpr std::uint32_t kSmallestCapacity = 8;
+constexpr std::uint32_t kGroup = 16;
+constexpr std::uint32_t kSmallestCapacity = kGroup;
 
-/// Spreads the hash over all bits, of which the table reads the upper ones.
+/// Documents number their elements in order, so 16 numbers in a row stay together: the last four bits are
+/// their order, the others are spread. Never 0.
 std::uint32_t GetHash(StoredId id) {
-  std::uint64_t hash = id.Hash() * 0x9E3779B97F4A7C15u;
-  return static_cast<std::uint32_t>(hash >> 32);
+  std::uint32_t hash = id.Hash();
+  std::uint32_t spread = (hash / kGroup) * 0x9E3779B1u / kGroup * kGroup;
+  return std::max(spread, kGroup) + hash % kGroup;
 }
 
 }  // namespace
@@ -23,7 +26,7 @@ std::uint32_t GetHash(StoredId id) {
 Object* IdTable::Find(StoredId id) const {
   if (size_ == 0) return nullptr;
   std::uint32_t hash = GetHash(id);
-  for (std::uint32_t slot = GetHome(hash); objects_[slot]; slot = GetNext(slot)) {
+  for (std::uint32_t slot = GetHome(hash); hashes_[slot]; slot = GetNext(slot)) {
     if (hashes_[slot] == hash && ObjectAccessGuard(objects_[slot])->GetStoredId().Equals(id))
       return objects_[slot];
   }
@@ -38,22 +41,23 @@ void IdTable::Insert(StoredId id, Object* object) {
 
 void IdTable::Remove(StoredId id, Object const* object) {
   if (size_ == 0) return;
-  std::uint32_t hole = GetHome(GetHash(id));
-  while (objects_[hole] != object) {
-    if (!objects_[hole]) return;
+  std::uint32_t hash = GetHash(id);
+  std::uint32_t hole = GetHome(hash);
+  while (hashes_[hole] != hash || objects_[hole] != object) {
+    if (!hashes_[hole]) return;
     hole = GetNext(hole);
   }
   --size_;
 
   // The entries behind move up unless that would take them in front of their home. Equal ids keep their
   // order.
-  for (std::uint32_t slot = GetNext(hole); objects_[slot]; slot = GetNext(slot)) {
+  for (std::uint32_t slot = GetNext(hole); hashes_[slot]; slot = GetNext(slot)) {
     if (GetDistance(GetHome(hashes_[slot]), slot) < GetDistance(hole, slot)) continue;
     objects_[hole] = objects_[slot];
     hashes_[hole] = hashes_[slot];
     hole = slot;
   }
-  objects_[hole] = nullptr;
+  hashes_[hole] = 0;
 
   // What runs through the table must not pay for entries long gone.
   if (GetCapacity() > kSmallestCapacity && size_ < GetCapacity() / 8)
@@ -95,10 +99,15 @@ void IdTable::Rehash(std::uint32_t capacity) {
   PutAll(former, Place::kLast);
 }
 
+std::uint32_t IdTable::GetHome(std::uint32_t hash) const {
+  std::uint64_t home = (std::uint64_t{hash / kGroup * kGroup} * GetCapacity() >> 32) + hash % kGroup;
+  return static_cast<std::uint32_t>(home < GetCapacity() ? home : home - GetCapacity());
+}
+
 /// Enters an object behind all others with its hash, or in front of them.
 void IdTable::Put(std::uint32_t hash, Object* object, Place place) {
   std::uint32_t slot = GetHome(hash);
-  for (; objects_[slot]; slot = GetNext(slot)) {
+  for (; hashes_[slot]; slot = GetNext(slot)) {
     if (place == Place::kFirst && hashes_[slot] == hash) std::swap(object, objects_[slot]);
   }
   objects_[slot] = object;
@@ -111,7 +120,7 @@ void IdTable::PutAll(IdTable const& other, Place place) {
   if (other.size_ == 0) return;
   // From behind an empty slot on, objects with equal ids follow each other as they were entered.
   std::uint32_t slot = 0;
-  while (other.objects_[slot]) ++slot;
+  while (other.hashes_[slot]) ++slot;
 
   for (std::uint32_t rest = other.GetCapacity() - 1; rest > 0; --rest) {
     if (place == Place::kLast) {
@@ -119,7 +128,7 @@ void IdTable::PutAll(IdTable const& other, Place place) {
     } else {
       slot = (slot == 0 ? other.GetCapacity() : slot) - 1;
     }
-    if (other.objects_[slot]) Put(other.hashes_[slot], other.objects_[slot], place);
+    if (other.hashes_[slot]) Put(other.hashes_[slot], other.objects_[slot], place);
   }
 }
 

@@ -33,15 +33,15 @@ class IdTable : public Allocator {
   /// The highest number of all ids that were ever entered, 0 for none.
   std::uint32_t GetHighestNumber() const { return highestNumber_; }
   void RaiseHighestNumber(std::uint32_t number);
-  /// The number for the next id that the library gives by itself: the one behind the highest, while ids can have it,
-  /// else one that no object has.
+  /// The number for the next id that the library gives by itself: the one behind the highest, while ids can
+  /// have it, else one that no object has.
   std::uint32_t TakeFreeNumber();
 
   /// Whether the test holds for an entry. The table must not change meanwhile.
   template <class Test>
   bool Any(Test test) const {
-    for (Object* object : objects_) {
-      if (object && test(object)) return true;
+    for (std::uint32_t slot = 0; slot < GetCapacity(); ++slot) {
+      if (hashes_[slot] && test(objects_[slot])) return true;
     }
     return false;
   }
@@ -51,7 +51,7 @@ class IdTable : public Allocator {
 
   std::uint32_t GetCapacity() const { return static_cast<std::uint32_t>(objects_.size()); }
   /// Where the search for a hash begins. Hashes keep their order, so that growing runs through memory once.
-  std::uint32_t GetHome(std::uint32_t hash) const { return std::uint64_t{hash} * GetCapacity() >> 32; }
+  std::uint32_t GetHome(std::uint32_t hash) const;
   std::uint32_t GetNext(std::uint32_t slot) const { return ++slot == GetCapacity() ? 0 : slot; }
   std::uint32_t GetDistance(std::uint32_t from, std::uint32_t to) const {
     return to >= from ? to - from : to + GetCapacity() - from;
@@ -62,8 +62,8 @@ class IdTable : public Allocator {
   void PutAll(IdTable const& other, Place place);
   void Swap(IdTable& other);
 
-  std::vector<Object*, StandardAllocator<Object*>> objects_;  // null where there is no entry
-  std::vector<std::uint32_t, StandardAllocator<std::uint32_t>> hashes_;
+  std::vector<Object*, StandardAllocator<Object*>> objects_;
+  std::vector<std::uint32_t, StandardAllocator<std::uint32_t>> hashes_;  // 0 where there is no entry
   std::uint32_t size_ = 0;
   std::uint32_t highestNumber_ = 0;
   std::uint32_t lastSearched_ = 0;  // where the search for a free number stands

@@ -3,7 +3,7 @@
 #include "orvane/core/result.h"
 #include "orvane/core/string.h"
 #include "orvane/model/internal/class_data.h"
-#include "orvane/model/internal/id_table.h"
+#include "orvane/model/internal/tree_ids.h"
 
 /// How objects come to lie in an owner, and leave it. The ids go with them: an object's id is found through
 /// the root of its tree, whose table holds the ids of the whole tree.
@@ -31,14 +31,5 @@ Result Detach(Object* object, String const& field = String());
 
 /// Takes an object that is being destroyed out of its tree.
 void Withdraw(Object* object);
-
-/// The table of the tree with this root, made when there is none.
-IdTable& UseIdTable(Object* root);
-/// Gives an object of that tree the next free id.
-void GenerateId(Object* object, Object* root);
-
-/// Gives new ids to those objects below `root` whose ids the tree of `other` has too, and has the references
-/// below `root` follow. Without a mode, an id that the library didn't give by itself is an error.
-Result ResolveIdConflicts(Object* root, Object* other, int mode);
 
 }  // namespace orvane_api
