@@ -236,7 +236,8 @@ void ClassData::SetURIText(FieldKey key, FieldDescriptor* field, std::u16string_
 // --- Transforms ---
 
 bool ClassData::IsTransformContent(FieldDescriptor const* field) {
-  return field->GetType() == kMatrixField && GetClass()->IsTransform();
+  return field->GetType() == kMatrixField && field->GetStorage() == Storage::kDoubles &&
+         GetClass()->IsTransform();
 }
 
 String ClassData::GetTransformType() const {
@@ -251,7 +252,9 @@ String ClassData::GetTransformType() const {
 Result ClassData::SetTransformContent(std::u16string_view text) {
   ClassDescriptorImpl* const objectClass = GetClass();
   FieldDescriptor* const field = objectClass ? objectClass->GetContentField() : nullptr;
-  if (!field || field->GetType() != kMatrixField) return kNoTransformContent();
+  if (!field || field->GetType() != kMatrixField || field->GetStorage() != Storage::kDoubles) {
+    return kNoTransformContent();
+  }
   FieldData made(field);
   Result result = ConvertTransform(text, made);
   if (result.Ok()) result.Merge(Store(field, made));

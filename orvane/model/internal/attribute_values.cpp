@@ -1,7 +1,7 @@
 // Reading and writing the values of attributes and content.
 
 #include <algorithm>
-#include <cmath>
+#include <utility>
 
 #include "orvane/core/map.h"
 #include "orvane/model/field_info.h"
@@ -22,9 +22,9 @@ bool HoldsVector(FieldDescriptor const* field) {
 }
 
 bool HoldsTransform(FieldDescriptor const* field) {
-  if (field->GetType() == kMatrixField) return true;
-  return field->GetStorage() == Storage::kDoubles && field->GetType() == kContentElementField &&
-         (field->IsList() || field->GetLength() == kTransformSize);
+  if (field->GetStorage() != Storage::kDoubles) return false;
+  return field->GetType() == kMatrixField || (field->GetType() == kContentElementField &&
+                                              (field->IsList() || field->GetLength() == kTransformSize));
 }
 
 /// Whether so many numbers are a value of the field.
@@ -316,9 +316,10 @@ Result ClassData::Store(FieldKey key, FieldData value, bool markChanged) {
     ClassDescriptorImpl* const objectClass = GetClass();
     return kNotCreated(key.GetName(), objectClass ? objectClass->GetName() : String::EmptyString());
   }
-  record->Clear();
-  *record = value;
+  // The former value goes last: with it can go documents, whose end may reach this object.
+  std::swap(*record, value);
   if (markChanged) MarkRootChanged();
+  value.Clear();
   return Result();
 }
 

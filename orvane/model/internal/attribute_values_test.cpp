@@ -85,6 +85,7 @@ int DescribeSample(void* argument) {
       {"hidden", kInternalField},
       {"Points", kContentElementField, 0, "", "Double"},
       {"Odd", kContentElementField, 1, "", "Strange"},
+      {"single", kMatrixField},
       {"Content", kVectorField, 3},
       {"Sample", kElementsField, 1, "", "urn:samples:Sample"},
   };
@@ -294,6 +295,8 @@ TEST(AttributeValuesTest, ARefusedWriteSaysWhyAndChangesNothing) {
       {Set(sample, "pair", MakeArray({1, 2, 3})), 2, "Unable to set attribute: \"pair\"."},
       {Set(sample, "ratio", 5), 2, "Cannot get attribute: \"ratio\". Attribute field is of the wrong type."},
       {Set(sample, "text", 5.0), 2, "Cannot get attribute: \"text\". Attribute field is of the wrong type."},
+      {Set(sample, "single", Transf()), 2,
+       "Cannot get attribute: \"single\". Attribute field is of the wrong type."},
       {Set(sample, "count", Vector()), 2,
        "Cannot get attribute: \"count\". Attribute field is of the wrong type."},
   };
@@ -499,6 +502,9 @@ TEST_F(ReferencesTest, OneEntryChangesAndTheOthersStay) {
   EXPECT_TRUE(Set(referrer, "linkRefs", references).Ok());
   EXPECT_EQ(GetText(referrer, "linkRefs"), "a%20b.xml #id1");
   EXPECT_EQ(GetReferences(referrer, "linkRefs")[1].GetHandle().GetObject(), &a);
+  references[0] = Reference(references[0].GetString(), Handle(&b));
+  EXPECT_TRUE(Set(referrer, "linkRefs", references).Ok());
+  EXPECT_EQ(GetText(referrer, "linkRefs"), "a%20b.xml #id1");
 }
 
 TEST_F(ReferencesTest, ReadingASingleIdAppends) {

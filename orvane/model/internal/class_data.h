@@ -249,6 +249,7 @@ class ClassData : public Allocator {
   /// target, and adds an error when only this object can't.
   bool MakeId(FieldDescriptor const* field, Handle const& handle, StoredId& id, Result& result);
   ExternalRep* MakeURI(FieldDescriptor const* field, String const& text) const;
+  bool AppendTarget(Handle const& handle, String const& text, FieldData& made, Result& result);
   /// Adds what fits of a reference to a value; nothing of an empty one, unless that counts as a value too.
   Result AppendReference(Reference const& value, FieldData& made);
   /// Null takes the entry out.

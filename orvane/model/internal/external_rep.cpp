@@ -36,7 +36,7 @@ String GetFormatAttribute(Object* object) {
 }
 
 void SetFormatAttribute(Object* object, String const& format) {
-  ObjectAccessGuard(object)->SetAttributeText(String(u"format"), format.View(), {});
+  ObjectAccessGuard(object)->SetAttributeText(String(u"format"), format.View(), {.markChanged = false});
 }
 
 bool IsSomeFormat(String const& format) { return !format.IsEmpty() && format != kNoFormat; }
@@ -186,7 +186,7 @@ void ExternalRep::SetFormat(Object* owner, String const& format, bool notifyOwne
   if (notifyOwner && owner) TellKeepers(owner, format);
 }
 
-void ExternalRep::SetObject(Object* owner, Object* target, String const& text) {
+void ExternalRep::SetObject(Object* owner, Object* target, bool keepText) {
   Keeper const keeper = GetKeeper(target);
   if (keeper == Keeper::kRepresentation || keeper == Keeper::kCompoundRep) {
     String const format = format_.IsEmpty() ? GetFormatAttribute(target) : String();
@@ -195,7 +195,7 @@ void ExternalRep::SetObject(Object* owner, Object* target, String const& text) {
     SetFormat(owner, kNativeFormat, true);
   }
   SetTarget(target);
-  if (!text.IsEmpty()) return StoreText(text.View());
+  if (keepText && HasText()) return;
   StoredId const id = ObjectAccessGuard(target)->GetStoredId().Share();
   text_.Release();
   text_ = id;

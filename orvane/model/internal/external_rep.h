@@ -51,8 +51,8 @@ class ExternalRep : public Allocator {
   Object* GetObject() const { return hasHandles_ || !link_ ? nullptr : link_->GetObject(); }
   bool GetHandle(int index, Handle& handle) const;
   void GetHandles(Array<Handle>& handles) const;
-  /// Without a text, the object's id is the text.
-  void SetObject(Object* owner, Object* target, String const& text = String());
+  /// The object's id becomes the text, unless there is one to keep.
+  void SetObject(Object* owner, Object* target, bool keepText = false);
   void SetHandles(Array<Handle> const& handles);
   void TakeHandles(Array<Handle>& handles);
   void DropTarget();

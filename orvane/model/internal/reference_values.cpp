@@ -33,6 +33,10 @@ bool IsSame(ExternalRep const* a, ExternalRep const* b) {
   return a->GetObject() ? b->RefersTo(a->GetObject()) : a->GetString() == b->GetString();
 }
 
+void AppendId(StoredId id, FieldData& made) {
+  made.GetStorage() == Storage::kIdRef ? made.SetId(id) : made.UseIdList().Append(id);
+}
+
 void Free(StoredId id) { id.Release(); }
 void Free(ExternalRep* uri) { delete uri; }
 
@@ -148,38 +152,42 @@ ExternalRep* ClassData::MakeURI(FieldDescriptor const* field, String const& text
   return uri;
 }
 
+bool ClassData::AppendTarget(Handle const& handle, String const& text, FieldData& made, Result& result) {
+  FieldDescriptor const* const field = made.GetField();
+  if (field->GetStorage() == Storage::kUris) {
+    if (!IsIdObject(handle)) return false;
+    ExternalRep* const uri = MakeURI(field, text);
+    made.UseURIList().Append(uri);
+    uri->SetObject(object_, handle.GetObject(), true);
+    return true;
+  }
+  StoredId id;
+  if (!MakeId(field, handle, id, result)) return false;
+  AppendId(id, made);
+  return true;
+}
+
 Result ClassData::AppendReference(Reference const& value, FieldData& made) {
   FieldDescriptor const* const field = made.GetField();
-  Storage const storage = field->GetStorage();
   Array<Handle> const& handles = value.GetHandles();
-  bool hasTarget = false;
-  for (Handle const& handle : handles) {
-    if (storage == Storage::kUris) {
-      if (!IsIdObject(handle)) continue;
-      auto* const uri = New<ExternalRep>();
-      made.UseURIList().Append(uri);
-      uri->SetObject(object_, handle.GetObject(), handles.GetSize() == 1 ? value.GetString() : String());
-    } else {
-      StoredId id;
-      Result result;
-      if (!MakeId(field, handle, id, result)) {
-        if (result.HasError()) return result;
-        continue;
-      }
-      storage == Storage::kIdRef ? made.SetId(id) : made.UseIdList().Append(id);
-    }
-    hasTarget = true;
-  }
   String const& text = value.GetString();
-  if (hasTarget || (text.IsEmpty() && (handles.GetSize() > 0 || !KeepsEmptyAttributes()))) return Result();
-
-  if (storage == Storage::kUris) {
-    made.UseURIList().Append(MakeURI(field, text));
-    return Result();
+  bool const isOne = handles.GetSize() == 1;
+  Result result;
+  bool hasTarget = false;
+  if (isOne || field->GetStorage() != Storage::kIdRef) {
+    for (Handle const& handle : handles) {
+      hasTarget |= AppendTarget(handle, isOne ? text : String::EmptyString(), made, result);
+    }
   }
-  StoredId const id = StoredId::FromUTF16(text.View().substr(text.View().starts_with(u'#')));
-  storage == Storage::kIdRef ? made.SetId(id) : made.UseIdList().Append(id);
-  return Result();
+  bool const canBeEmpty = handles.GetSize() == 0 && KeepsEmptyAttributes();
+  if (hasTarget || result.HasError() || (text.IsEmpty() && !canBeEmpty)) return result;
+
+  if (field->GetStorage() == Storage::kUris) {
+    made.UseURIList().Append(MakeURI(field, text));
+  } else {
+    AppendId(StoredId::FromUTF16(text.View().substr(text.View().starts_with(u'#'))), made);
+  }
+  return result;
 }
 
 // --- Writing ---
