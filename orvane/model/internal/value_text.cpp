@@ -1,5 +1,6 @@
 #include "orvane/model/internal/value_text.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <cstdint>
@@ -75,6 +76,15 @@ class NumberReader {
   std::basic_string<char, std::char_traits<char>, StandardAllocator<char>> long_;
 };
 
+/// Writes 16 digits, or 17 where 16 don't read back the same.
+char* WriteDigits(double value, char (&buffer)[32]) {
+  char* const end = std::to_chars(buffer, std::end(buffer), value, std::chars_format::general, 16).ptr;
+  double read = 0;
+  std::from_chars(buffer, end, read);
+  if (read == value) return end;
+  return std::to_chars(buffer, std::end(buffer), value, std::chars_format::general, 17).ptr;
+}
+
 }  // namespace
 
 void AppendNumber(int value, TextBuffer& out) {
@@ -87,10 +97,17 @@ void AppendNumber(double value, TextBuffer& out) {
   if (size < INT32_MAX && value == static_cast<int>(value) && !std::signbit(value)) {
     return AppendNumber(static_cast<int>(value), out);  // the same digits, found faster
   }
-  bool const isPlain = size == 0 || (size >= kSmallestPlain && size < kFirstWithExponent);
   char buffer[32];
-  auto const format = isPlain ? std::chars_format::fixed : std::chars_format::scientific;
-  out.append(buffer, std::to_chars(buffer, std::end(buffer), value, format).ptr);
+  char* end = buffer;
+  if (size < kFirstWithExponent) {
+    auto const format =
+        size == 0 || size >= kSmallestPlain ? std::chars_format::fixed : std::chars_format::scientific;
+    end = std::to_chars(buffer, std::end(buffer), value, format).ptr;
+  }
+  // Below 5, doubles lie so close that the shortest text, found faster, has the digits wanted.
+  char const* const first = std::find_if(buffer, end, [](char c) { return c >= '1' && c <= '9'; });
+  if (first == end || *first >= '5') end = WriteDigits(value, buffer);
+  out.append(buffer, end);
 }
 
 void AppendUTF16(std::u16string_view text, TextBuffer& out) {

@@ -15,7 +15,7 @@ template <class Number>
 using NumberList = std::vector<Number, StandardAllocator<Number>>;
 
 void AppendNumber(int value, TextBuffer& out);
-/// With as many digits as it takes to read back the same number.
+/// In the form of printf's "%.16g", or with a 17th digit where 16 don't read back the same number.
 void AppendNumber(double value, TextBuffer& out);
 template <class Number>
 void AppendNumbers(std::span<Number const> values, TextBuffer& out) {

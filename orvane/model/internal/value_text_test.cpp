@@ -4,6 +4,8 @@
 
 #include <charconv>
 #include <cmath>
+#include <cstdio>
+#include <cstdlib>
 #include <random>
 
 #include "orvane/model/internal/transform_text.h"
@@ -34,15 +36,18 @@ TEST(ValueTextTest, WritesNumbersAsDocumentsHoldThem) {
   EXPECT_EQ(ToText(-1.5e-7), "-1.5e-07");
 }
 
-TEST(ValueTextTest, EveryNumberReadsBackTheSame) {
+TEST(ValueTextTest, WritesSixteenDigitsOrAsManyAsReadBackTheSame) {
+  EXPECT_EQ(ToText(9.2), "9.199999999999999");
+  EXPECT_EQ(ToText(0.1 + 0.2), "0.30000000000000004");
   std::mt19937_64 random(1);
+  std::uniform_real_distribution<double> usual(-100, 100);
   for (int i = 0; i < 20000; ++i) {
-    double const value = std::bit_cast<double>(random());
+    double const value = i % 2 ? usual(random) : std::bit_cast<double>(random());
     if (std::isnan(value)) continue;
-    std::string const text = ToText(value);
-    double read = 0;
-    ParseNumbers(std::u16string(text.begin(), text.end()), {&read, 1});
-    EXPECT_EQ(read, value) << text;
+    char expected[32];
+    std::snprintf(expected, sizeof(expected), "%.16g", value);
+    if (std::strtod(expected, nullptr) != value) std::snprintf(expected, sizeof(expected), "%.17g", value);
+    EXPECT_EQ(ToText(value), expected);
   }
 }
 
