@@ -2,12 +2,16 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <memory>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "orvane/core/pointer.h"
 #include "orvane/core/stream.h"
 #include "orvane/core/test_support.h"
+#include "orvane/core/testing/web_server.h"
 #include "orvane/documents/internal/adapter_ref.h"
 #include "orvane/documents/testing/test_plugin.h"
 
@@ -153,6 +157,23 @@ TEST_F(AdapterTest, FindsDocumentsWhereTheirReferencesStand) {
   }
 }
 
+TEST_F(AdapterTest, ReadsFromTheWholeAddress) {
+  WebServer server([](std::string const&) { return "HTTP/1.1 200 OK\r\nContent-Length: 4\r\n\r\ntext"; });
+  AdapterRef chain(Parse(server.GetUrl("/dir/x?part=1").c_str()), nullptr);
+  Stream* opened = nullptr;
+  PluginProcessData data(ORVANE_OP_ADAPTER_GET);
+  data.Set(kStreamKey, &opened);
+  chain->GetPrevious()->Process(&data);
+  std::unique_ptr<Stream> stream(opened);
+  ASSERT_NE(stream, nullptr);
+  char text[5] = {};
+  EXPECT_EQ(stream->Read(text, 4, 1, 0), 4);
+  EXPECT_STREQ(text, "text");
+  for (std::string const& request : server.TakeRequests()) {
+    EXPECT_NE(request.find(" /dir/x?part=1 "), std::string::npos) << request;
+  }
+}
+
 TEST_F(AdapterTest, MakesFileNamesForWriting) {
   struct {
     char const* name;
@@ -184,6 +205,34 @@ TEST_F(AdapterTest, GoesBackToItsConfigurationAsItCame) {
     EXPECT_EQ(attached.GetPrevious(), nullptr);
     EXPECT_EQ(attached.GetContext(), "");
   }
+}
+
+TEST(Adapter, StandsInOneChainAtATime) {
+  class Shared : public TestAdapter<Shared> {
+   public:
+    void Process(PluginProcessData* data) override {
+      if (data->operation == ORVANE_OP_ADAPTER_CLONE) *data->Get<Adapter*>(kCloneKey) = new Shared;
+    }
+    std::atomic<int> users = 0;
+  };
+  TestPlugin<Shared> plugin({"SHARED"});
+  Shared attached;
+  Configuration configuration;
+  configuration.Set("adapters/SHARED/instance", "", &attached);
+  Pointer pointer(String("x.xml#ORVANE(SHARED-doc/a/SHARED-doc)"));
+  std::vector<std::thread> threads;
+  for (int i = 0; i < 4; ++i) {
+    threads.emplace_back([&] {
+      for (int k = 0; k < 300; ++k) {
+        AdapterRef chain(Pointer(pointer), nullptr, &configuration);
+        auto* inner = static_cast<Shared*>(chain->GetPrevious());
+        EXPECT_EQ(++inner->users, 1);
+        EXPECT_EQ(inner->GetNext(), chain.GetAdapter());
+        --inner->users;
+      }
+    });
+  }
+  for (std::thread& thread : threads) thread.join();
 }
 
 }  // namespace

@@ -13,7 +13,12 @@ struct AdapterRecord : Allocator {
   static AdapterRecord& Of(Adapter const& adapter) { return *adapter.record_; }
 
   /// Takes an adapter that somebody else owns into a chain; false when it stands in one already.
-  bool Borrow() { return !previous && !next && !isBorrowed.exchange(true); }
+  bool Borrow() {
+    if (isBorrowed.exchange(true)) return false;
+    bool isFree = !previous && !next;  // its owner may have put it into a chain of his own
+    if (!isFree) isBorrowed = false;
+    return isFree;
+  }
 
   Adapter* previous = nullptr;
   Adapter* next = nullptr;
