@@ -5,9 +5,18 @@
 
 namespace orvane_api {
 
-GenericObject::GenericObject(ClassDescriptorImpl* objectClass) : class_(objectClass) {
-  InitData(objectClass->GetClassValue());
+namespace {
+
+/// The class must not wait for the object's first use: it may be taken away before.
+void Bind(Object* object, ClassDescriptorImpl* objectClass) {
+  ObjectAccessGuard store(object);
+  store->SetClassValue(objectClass->GetClassValue());
+  store->GetClass();
 }
+
+}  // namespace
+
+GenericObject::GenericObject(ClassDescriptorImpl* objectClass) { Bind(this, objectClass); }
 
 GenericObject::GenericObject(ClassDescriptorImpl* objectClass, Object* owner) : GenericObject(objectClass) {
   if (!owner) return;
@@ -20,7 +29,7 @@ Object* GenericObject::MakeFunction(ClassDescriptorImpl* objectClass) {
     if (base->GetClassValue() == orvaneClassObject) break;
     if (base->IsGeneric()) continue;
     Object* made = base->MakeObject();
-    if (made) ObjectAccessGuard(made)->SetClassValue(objectClass->GetClassValue());
+    if (made) Bind(made, objectClass);
     return made;
   }
   return new GenericObject(objectClass);

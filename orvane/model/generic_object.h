@@ -13,14 +13,13 @@ class ORVANE_EXPORT GenericObject : public Object {
   /// Throws `Exception` 2 when the owner refuses it.
   GenericObject(ClassDescriptorImpl* objectClass, Object* owner);
 
-  /// Makes an object of a run-time class: of the nearest generated class that it derives from, else a generic one.
+  /// Makes an object of a run-time class: of the nearest generated class that it derives from, else a generic
+  /// one.
   static Object* MakeFunction(ClassDescriptorImpl* objectClass);
 
  private:
   GenericObject(GenericObject const& other) = default;
   GenericObject& operator=(GenericObject const&) = default;
-
-  ClassDescriptorImpl* class_;
 };
 
 }  // namespace orvane_api

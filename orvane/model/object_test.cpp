@@ -259,6 +259,15 @@ TEST_F(GenericObjectTest, IsOfTheNearestGeneratedClass) {
   EXPECT_EQ(plain->GetClassName(), "Plain");
 }
 
+TEST_F(GenericObjectTest, OutlivesTheRegistrationOfItsClass) {
+  std::unique_ptr<Object> plain(GenericObject::MakeFunction(MakeRunTimeClass("Plain", "Object")));
+  std::unique_ptr<Object> box(GenericObject::MakeFunction(MakeRunTimeClass("Casket", "test:Box")));
+  ClassDescriptor::Reset();
+  std::unique_ptr<Object> later(GenericObject::MakeFunction(MakeRunTimeClass("Later", "Object")));
+  EXPECT_EQ(plain->GetClassName(), "Plain");
+  EXPECT_EQ(box->GetClassName(), "Casket");
+}
+
 TEST_F(GenericObjectTest, ThrowsWhenItsOwnerRefusesIt) {
   Box box;
   ClassDescriptorImpl* made = MakeRunTimeClass("Plain", "Object");

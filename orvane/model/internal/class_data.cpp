@@ -23,6 +23,7 @@ ClassDescriptorImpl* ClassData::GetClass() {
 }
 
 void ClassData::SetClassValue(short value) {
+  if (flags_ & kBound) ClassDescriptorImpl::FromValue(class_)->RemoveObject();
   class_ = value;
   flags_ &= ~kBound;
 }

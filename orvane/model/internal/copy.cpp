@@ -62,9 +62,10 @@ class Copier {
     copy->SetUserPointer(source->GetUserPointer());
     ObjectAccessGuard from(source), to(copy);
     CopyId(*from, *to);
-    for (FieldData const& value : from->GetValues()) {
-      if (value.HasValue() && value.IsSet() && !value.HoldsElements())
-        CopyValue(*from, value.GetField(), *to);
+    // Resolving a reference can move the values.
+    for (std::size_t i = 0; i < from->GetValues().size(); ++i) {
+      FieldData const& value = from->GetValues()[i];
+      if (value.IsSet() && !value.HoldsElements()) CopyValue(*from, value.GetField(), *to);
     }
     return copy;
   }

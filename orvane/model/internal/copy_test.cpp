@@ -3,6 +3,8 @@
 
 #include <memory>
 
+#include "orvane/model/internal/external_rep.h"
+#include "orvane/model/internal/services.h"
 #include "orvane/model/internal/test_classes.h"
 
 namespace orvane_api {
@@ -82,6 +84,18 @@ TEST_F(CopyTest, TakesOnlyTheTextsOfReferences) {
   EXPECT_EQ(GetText(copy.get(), "linkRef"), "#item");
   EXPECT_EQ(GetTarget(copy.get(), "linkRef"), nullptr);
   EXPECT_EQ(GetText(copy.get(), "mainRef"), "item");
+}
+
+TEST_F(CopyTest, FindsTheTargetsOfReferencesFirst) {
+  DocumentServices const before = GetDocumentServices();
+  GetDocumentServices().resolve = [](ExternalRep& value, Object* owner, FieldDescriptor*, Configuration*, int,
+                                     Result&) { value.SetObject(owner, owner); };
+  ASSERT_TRUE(item_->SetOwner(nullptr).Ok());
+  delete item_;
+  std::unique_ptr<Object> copy = Copy(Object::kCopyDeep);
+  GetDocumentServices() = before;
+  EXPECT_EQ(GetTarget(&box_, "linkRef"), &box_);
+  EXPECT_EQ(GetTarget(copy.get(), "linkRef"), copy.get());
 }
 
 TEST_F(CopyTest, MakesAClassForTheElementWhenThereIsNone) {
