@@ -27,9 +27,9 @@ struct RegistryState {
   std::atomic<PluginDescriptorCallback*> callback = nullptr;
 };
 
+/// Never destroyed: libraries with plug-ins may go later than this one's globals.
 RegistryState& GetState() {
-  static RegistryState& state =
-      *new RegistryState;  // libraries with plug-ins may go later than this one's globals
+  static RegistryState& state = *new RegistryState;
   return state;
 }
 
