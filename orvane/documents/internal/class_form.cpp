@@ -39,10 +39,7 @@ FieldForm MakeForm(FieldDescriptor* field) {
   form.isList = field->GetType() == kIdRefsField || field->GetType() == kUrisField;
   form.isLoadFlag = field->GetType() == kExternalField && field->GetName() == u"load";
   form.defaultText = ToUtf8(field->GetDefault().View());
-  if (form.kind == FieldForm::kAttribute) {
-    form.opening = " " + MakeAttributeName(*field) + "=\"";
-    form.closing = "\"";
-  }
+  if (form.kind == FieldForm::kAttribute) form.opening = " " + MakeAttributeName(*field) + "=\"";
   if (form.kind == FieldForm::kContentElement) {
     TextBuffer const name = MakeTagName(field->GetOwner()->GetNamespacePrefix(), field->GetName());
     form.opening = "\n<" + name + ">";
@@ -87,13 +84,6 @@ void ClassForm::AddField(FieldDescriptor* field) {
   if (isLasting && form.kind != FieldForm::kChildren) lasting_.push_back(index);
 }
 
-int ClassForm::FindField(FieldDescriptor* field, std::size_t position) {
-  if (position >= remembered_.size()) remembered_.resize(position + 1);
-  int& index = remembered_[position];
-  if (fields_.empty() || fields_[index].field != field) index = SearchField(field);
-  return index;
-}
-
 int ClassForm::SearchField(FieldDescriptor* field) {
   auto found = std::ranges::find(fields_, field, &FieldForm::field);
   if (found == fields_.end()) {
@@ -112,7 +102,8 @@ TagForm const& ClassForm::GetTag(FieldDescriptor* field, ElementName name) {
     if (tag.field == field && tag.name == name) return tag;
   }
   String prefix;
-  String const& written = GetElementName(class_, *field, name, &prefix);
+  ElementName chosen = name;
+  String const& written = GetElementName(class_, *field, chosen, &prefix);
   TagForm& tag = tags_.emplace_back(MakeTag(prefix, written));
   tag.field = field;
   tag.name = name;

@@ -22,7 +22,7 @@ struct FieldForm {
   bool isList = false;      // of references
   bool isLoadFlag = false;  // of an external reference, whose other attribute is its place
   TextBuffer opening;       // what stands before the value
-  TextBuffer closing;
+  TextBuffer closing;       // the end tag of a content element
   TextBuffer defaultText;
 };
 
@@ -49,7 +49,12 @@ class ClassForm : public Allocator {
   FieldForm const& GetField(int index) const { return fields_[index]; }
   /// The index of a value's field. Objects of one class mostly have the same values, so it remembers which
   /// field the value at a position had last.
-  int FindField(FieldDescriptor* field, std::size_t position);
+  int FindField(FieldDescriptor* field, std::size_t position) {
+    if (position >= remembered_.size()) remembered_.resize(position + 1);
+    int& index = remembered_[position];
+    if (fields_.empty() || fields_[index].field != field) index = SearchField(field);
+    return index;
+  }
   /// Those that are written even without a value: required ones, and content with a default.
   std::span<int const> GetLastingFields() const { return lasting_; }
 

@@ -6,7 +6,6 @@
 #include "orvane/core/unicode.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/model/internal/namespace.h"
-#include "orvane/model/internal/tree_walker.h"
 
 namespace orvane_adapter {
 namespace {
@@ -31,26 +30,38 @@ Namespace* GetUnprefixedNamespace(ClassDescriptorImpl& rootClass) {
   return other ? other : Namespace::FindByPrefix(u"");
 }
 
-std::vector<Namespace*, StandardAllocator<Namespace*>> FindNamespaces(Object* root) {
-  std::vector<Namespace*, StandardAllocator<Namespace*>> found;
+template <class T>
+using Vector = std::vector<T, StandardAllocator<T>>;
+
+/// The namespaces that the tree needs. This passes through all of it before anything is written, so it looks
+/// at each object once and at nothing else.
+Vector<Namespace*> FindNamespaces(Object* root) {
+  Vector<Namespace*> found;
   auto add = [&](Namespace* space) {
     if (space && std::ranges::find(found, space) == found.end()) found.push_back(space);
   };
   FieldDescriptor* const location =
       ObjectAccessGuard(root)->GetClass()->FindExactField(u"schemaLocation", kAttributes);
-  std::vector<bool> isKnown;  // by class value
-  ForEachInTree(root, [&](Object* object) {
-    ObjectAccessGuard store(object);
-    auto const value = static_cast<std::size_t>(store->GetClassValue());
-    if (value >= isKnown.size()) isKnown.resize(value + 1);
-    if (!isKnown[value]) {
-      isKnown[value] = true;
+  std::vector<bool> isKnown(UINT16_MAX + 1);  // by class value
+  Vector<Object*> open = {root};              // the next one last
+  while (!open.empty()) {
+    ObjectAccessGuard store(open.back());
+    open.pop_back();
+    auto const classValue = static_cast<std::uint16_t>(store->GetClassValue());
+    if (!isKnown[classValue]) {
+      isKnown[classValue] = true;
       if (ClassDescriptorImpl* objectClass = store->GetClass())
         add(Namespace::FindByURI(objectClass->GetNamespace()));
     }
-    FieldData const* schema = location ? store->FindValue(location) : nullptr;
-    if (schema && schema->HasValue()) add(Namespace::FindByPrefix(location->GetNamespacePrefix().View()));
-  });
+    for (FieldData const& value : store->GetValues()) {
+      if (value.HoldsElements()) {
+        std::span<Object* const> const children = value.GetElements().GetAll();
+        open.insert(open.end(), children.rbegin(), children.rend());
+      } else if (value.GetField() == location && value.HasValue()) {
+        add(Namespace::FindByPrefix(location->GetNamespacePrefix().View()));
+      }
+    }
+  }
   return found;
 }
 
@@ -74,20 +85,14 @@ void ORVANEWriter::Write(Object* root, Result& result) {
   documentRoot_ = store->GetRoot();
   rootTag_ = MakeRootTag(*rootClass);
 
-  StartElement(root, rootTag_, true);
+  StartElement(root, nullptr);
   while (depth_ > 0) {
     Level& level = levels_[depth_ - 1];
-    Object* child = WriteUpToChild(level);
-    if (!child) {
+    if (Object* child = WriteUpToChild(level)) {
+      StartElement(child, level.form->GetField(contents_[level.content].field).field);
+    } else {
       EndElement();
-      continue;
     }
-    ObjectAccessGuard childStore(child);
-    ClassDescriptorImpl* childClass = childStore->GetClass();
-    if (!childClass) continue;
-    FieldDescriptor* field = level.form->GetField(contents_[level.content].field).field;
-    StartElement(child, GetForm(*childClass).GetTag(field, childStore->GetElementName()),
-                 !field->GetSuppressId());
   }
   output_.Flush();
 
@@ -100,34 +105,38 @@ void ORVANEWriter::Write(Object* root, Result& result) {
   result.Merge(result_);
 }
 
-ClassForm& ORVANEWriter::GetForm(ClassDescriptorImpl& objectClass) {
-  auto const value = static_cast<std::size_t>(objectClass.GetClassValue());
+ClassForm* ORVANEWriter::MakeForm(ClassData& store) {
+  auto const value = static_cast<std::uint16_t>(store.GetClassValue());
+  ClassDescriptorImpl* objectClass = store.GetClass();
+  if (!objectClass) return nullptr;
   if (value >= forms_.size()) forms_.resize(value + 1);
-  if (!forms_[value]) forms_[value] = std::make_unique<ClassForm>(objectClass);
-  return *forms_[value];
+  forms_[value] = std::make_unique<ClassForm>(*objectClass);
+  return forms_[value].get();
 }
 
 // --- Elements ---
 
-void ORVANEWriter::StartElement(Object* object, TagForm const& tag, bool hasId) {
+void ORVANEWriter::StartElement(Object* object, FieldDescriptor* field) {
   if (depth_ == levels_.size()) levels_.emplace_back();
-  bool const isRoot = depth_ == 0;
-  Level& level = levels_[depth_++];
+  Level& level = levels_[depth_];
   level.object.emplace(object);
   ClassData& store = **level.object;
-  level.form = &GetForm(*store.GetClass());
-  level.tag = &tag;
+  level.form = GetForm(store);
+  if (!level.form) return;  // no class has the object's value
+  ++depth_;
+  level.tag = field ? &level.form->GetTag(field, store.GetElementName()) : &rootTag_;
   level.firstContent = level.content = contents_.size();
   level.nextChild = 0;
 
-  output_.Write(tag.opening);
-  if (isRoot && declaresNamespaces_) WriteNamespaces(object);
+  output_.Write(level.tag->opening);
+  if (!field && declaresNamespaces_) WriteNamespaces(object);
   if (writesAddresses_) {
     char address[64];
     output_.Write(
         {address, std::size_t(std::snprintf(address, sizeof address, " objectPtr=\"%p\"", object))});
   }
-  if (hasId && level.form->HasId()) WriteId(store.GetStoredId());
+  bool const hasId = level.form->HasId() && !(field && field->GetSuppressId());
+  if (hasId) WriteId(store.GetStoredId());
   CollectFields(store, *level.form);
   for (Entry entry : fields_) {
     FieldForm const& form = level.form->GetField(entry.field);
@@ -200,12 +209,10 @@ void ORVANEWriter::WriteField(ClassData& store, FieldForm const& form, Entry ent
   output_.Write(form.opening);
   if (!isAttribute) {
     output_.WriteContent(text);
-  } else if (form.isList) {
-    output_.WriteList(text);
-  } else {
-    output_.WriteAttributeValue(text);
+    return output_.Write(form.closing);
   }
-  output_.Write(form.closing);
+  form.isList ? output_.WriteList(text) : output_.WriteAttributeValue(text);
+  output_.Write('"');
 }
 
 std::string_view ORVANEWriter::GetText(ClassData& store, FieldForm const& form, Entry entry) {
@@ -243,7 +250,8 @@ void ORVANEWriter::AppendURI(Object* owner, FieldDescriptor* field, ExternalRep&
   if (target) {
     ObjectAccessGuard store(target);
     StoredId const id = store->GetStoredId();
-    if (!id.IsEmpty() && GetForm(*store->GetClass()).HasId() && store->GetRoot() == documentRoot_) {
+    ClassForm const* form = GetForm(*store);
+    if (!id.IsEmpty() && form && form->HasId() && store->GetRoot() == documentRoot_) {
       value_ += '#';
       return id.AppendTo(value_);
     }
@@ -255,7 +263,7 @@ void ORVANEWriter::AppendURI(Object* owner, FieldDescriptor* field, ExternalRep&
 // --- Namespaces ---
 
 void ORVANEWriter::WriteNamespaces(Object* root) {
-  Vector<Namespace*> const used = FindNamespaces(root);
+  auto const used = FindNamespaces(root);
   Namespace* const unprefixed = GetUnprefixedNamespace(*ObjectAccessGuard(root)->GetClass());
   for (int i = 0; i < Namespace::GetCount(); ++i) {
     Namespace* space = Namespace::GetAt(i);

@@ -61,10 +61,16 @@ class ORVANEWriter {
     std::uint32_t nextChild = 0;   // of that content
   };
 
-  ClassForm& GetForm(ClassDescriptorImpl& objectClass);
+  /// Null for an object without a class.
+  ClassForm* GetForm(ClassData& store) {
+    auto const value = static_cast<std::uint16_t>(store.GetClassValue());
+    return value < forms_.size() && forms_[value] ? forms_[value].get() : MakeForm(store);
+  }
+  ClassForm* MakeForm(ClassData& store);
 
   void WriteNamespaces(Object* root);
-  void StartElement(Object* object, TagForm const& tag, bool hasId);
+  /// The field is the one that holds the object; null for the root.
+  void StartElement(Object* object, FieldDescriptor* field);
   void EndElement();
   /// Writes the texts up to the next child, and answers that; null when the element has no more.
   Object* WriteUpToChild(Level& level);

@@ -51,16 +51,13 @@ XmlOutput::XmlOutput(Stream* stream, Options const& options)
       buffer_(kSize),
       next_(buffer_.data()) {}
 
-void XmlOutput::Write(std::string_view markup) {
-  while (markup.size() > GetRoom()) {
-    std::size_t const size = GetRoom();
-    std::memcpy(next_, markup.data(), size);
-    next_ += size;
-    markup.remove_prefix(size);
-    Flush();
+void XmlOutput::WriteInPieces(std::string_view markup) {
+  while (!markup.empty()) {
+    Reserve(1);
+    std::string_view const piece = markup.substr(0, GetRoom());
+    Write(piece);
+    markup.remove_prefix(piece.size());
   }
-  std::memcpy(next_, markup.data(), markup.size());
-  next_ += markup.size();
 }
 
 void XmlOutput::WriteEscaped(std::string_view text, unsigned char escapes) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstring>
 #include <string_view>
 #include <vector>
 
@@ -28,7 +29,11 @@ class XmlOutput {
 
   /// Writes markup, as it is.
   void Write(char byte) { *Reserve(1) = byte, ++next_; }
-  void Write(std::string_view markup);
+  void Write(std::string_view markup) {
+    if (markup.size() > GetRoom()) return WriteInPieces(markup);
+    std::memcpy(next_, markup.data(), markup.size());
+    next_ += markup.size();
+  }
 
   void WriteContent(std::string_view text) { WriteEscaped(text, contentEscapes_); }
   void WriteAttributeValue(std::string_view text) { WriteEscaped(text, attributeEscapes_); }
@@ -51,6 +56,7 @@ class XmlOutput {
   }
   std::size_t GetRoom() const { return buffer_.data() + kSize - next_; }
   std::size_t GetColumn() const;
+  void WriteInPieces(std::string_view markup);
   void WriteEscaped(std::string_view text, unsigned char escapes);
   std::size_t WriteSpecial(std::string_view text, std::size_t position);
   void WriteReplacement();

@@ -6,6 +6,7 @@
 #include <new>
 
 #include "orvane/model/internal/memory.h"
+#include "orvane/model/internal/ownership.h"
 
 namespace orvane_api {
 
@@ -136,6 +137,9 @@ void ClassData::SetExtension(int key, void* value) {
 }
 
 ObjectLink* ClassData::ShareLink() {
+  // Documents can name an element only by its id. One without owner gets its id with that.
+  bool const lacksId = id_.IsEmpty() && !id_.IsUnset();
+  if (lacksId && owner_) GenerateId(object_, GetRoot());
   auto* link = static_cast<ObjectLink*>(GetExtension(kLink));
   if (!link) SetExtension(kLink, link = New<ObjectLink>(object_));
   return link->Share();
