@@ -26,7 +26,7 @@ struct FieldForm {
   TextBuffer defaultText;
 };
 
-/// The tags of an element, up to its name.
+/// The beginning of an element's start tag, with its name, and its end tag.
 struct TagForm {
   FieldDescriptor const* field = nullptr;  // in which its owner holds it
   ElementName name = ElementName::kUnset;

@@ -10,7 +10,7 @@
 namespace orvane_adapter {
 namespace {
 
-constexpr int kWarning = 520;
+constexpr int kLossWarning = 520;  // the text doesn't hold all that the objects do
 
 /// The names of the elements that documents themselves are written as.
 TagForm MakeRootTag(ClassDescriptorImpl& rootClass) {
@@ -97,10 +97,11 @@ void ORVANEWriter::Write(Object* root, Result& result) {
   output_.Flush();
 
   if (isExcerpt_ && hasReference_) {
-    result_.AddError(kWarning, ErrorSeverity::Warning, "Object contains an external reference.");
+    result_.AddError(kLossWarning, ErrorSeverity::Warning, "Object contains an external reference.");
   }
   if (output_.HasReplaced()) {
-    result_.AddError(kWarning, ErrorSeverity::Warning, "Characters that XML doesn't allow were replaced.");
+    result_.AddError(kLossWarning, ErrorSeverity::Warning,
+                     "Characters that XML doesn't allow were replaced.");
   }
   result.Merge(result_);
 }

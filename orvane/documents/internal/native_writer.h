@@ -26,7 +26,8 @@ using namespace orvane_api;
 class ORVANEWriter {
  public:
   /// Appends the text of a reference that doesn't lead to an element of the same document. It may save the
-  /// document that the reference leads to.
+  /// document that the reference leads to. Elements that are referred to have an id: making the reference
+  /// gives them one.
   using AppendReference = std::function<void(Object* owner, FieldDescriptor* field, ExternalRep& value,
                                              TextBuffer& text, Result& result)>;
 

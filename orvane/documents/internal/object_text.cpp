@@ -1,0 +1,47 @@
+#include <optional>
+
+#include "orvane/core/memory_stream.h"
+#include "orvane/documents/internal/options.h"
+#include "orvane/documents/internal/stream_adapter.h"
+#include "orvane/model/internal/services.h"
+
+/// `Object::GetXML`: the text of an object is what saving it to memory gives.
+namespace orvane_api {
+namespace {
+
+/// Leaves what was written to it as a text. Whoever writes a document deletes the stream in the end.
+class TextSink : public MemoryStream {
+ public:
+  explicit TextSink(std::optional<String>& text) : text_(text) {}
+  ~TextSink() override {
+    unsigned long length = 0;
+    GetLength(length);
+    text_.emplace();
+    if (length > 0) text_->SetUTF8(static_cast<char const*>(GetBuffer()), static_cast<int>(length));
+  }
+
+ private:
+  std::optional<String>& text_;
+};
+
+Result GetXML(Object* object, String& text, Configuration* given) {
+  std::unique_ptr<Configuration> const options = CopyOptions(given);
+  String format;
+  if (options->Get("format", format)) options->Set("format", "ORVANE");
+  options->Set("adapters/ORVANE/export/mode", "xml_only");
+
+  std::optional<String> written;
+  auto* stream = new TextSink(written);
+  Result result = object->Save(MakeStreamLocator(*stream, "ORVANE"), options.get());
+  if (!written) delete stream;  // the save failed before it came to write
+  if (result.Ok()) text = *written;
+  return result;
+}
+
+[[maybe_unused]] bool const servesObjects = [] {
+  GetDocumentServices().getXML = GetXML;
+  return true;
+}();
+
+}  // namespace
+}  // namespace orvane_api
