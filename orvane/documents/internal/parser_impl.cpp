@@ -44,8 +44,7 @@ void ParserImpl::StartElement(std::u16string_view name, Texts names, Texts value
   namespaces_.EnterElement();
   DeclareNamespaces(names, values, result);
   ElementRules::Element element = Identify(name, result);
-  if (skipped_ > 0)
-    return Skip(name, options_.skipsUnknown ? ErrorSeverity::Warning : ErrorSeverity::Unset, result);
+  if (skipped_ > 0) return Skip(name, belowSkipped_, result);
   if (open_.empty()) return StartRoot(element, names, values, result);
 
   OpenElement const& parent = open_.back();
@@ -128,8 +127,11 @@ bool ParserImpl::AttachObject(Object* object, ElementRule const& rule, Result& r
 }
 
 void ParserImpl::Skip(std::u16string_view name, ErrorSeverity complaint, Result& result) {
-  ++skipped_;
-  if (complaint != ErrorSeverity::Unset) result.AddError(520, complaint, "Unknown element: " + String(name));
+  bool isReported = complaint != ErrorSeverity::Unset;
+  if (++skipped_ == 1) {
+    belowSkipped_ = isReported && options_.skipsUnknown ? ErrorSeverity::Warning : ErrorSeverity::Unset;
+  }
+  if (isReported) result.AddError(520, complaint, "Unknown element: " + String(name));
 }
 
 void ParserImpl::EndElement(Result& result) {

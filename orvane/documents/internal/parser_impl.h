@@ -89,7 +89,8 @@ class ParserImpl : public Allocator {
   ElementRules rules_;
   std::vector<OpenElement> open_;  // from the root inwards; empty outside of roots
   int skipped_ = 0;                // how deep the reading is in an element that is passed over
-  std::u16string text_;            // of the open elements, one behind the other
+  ErrorSeverity belowSkipped_ = ErrorSeverity::Unset;  // what is said of the elements in that one
+  std::u16string text_;                                // of the open elements, one behind the other
 
   IdTable* ids_ = nullptr;  // of the root
   std::u16string lastId_;

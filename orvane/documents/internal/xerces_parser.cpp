@@ -100,8 +100,10 @@ class Scanner : public xercesc::SAXParser {
     return new xercesc::MemBufInputSource(nullptr, 0, u"");
   }
 
-  /// Each reference to an entity adds at most the longest text that was declared.
-  void entityDecl(xercesc::DTDEntityDecl const& entity, bool, bool) override {
+  /// Each reference to an entity adds at most the longest text that was declared. The parser doesn't count
+  /// references to parameter entities, which only the definitions of document types need.
+  void entityDecl(xercesc::DTDEntityDecl const& entity, bool isParameter, bool) override {
+    if (isParameter) throw Exception(4, "Parameter entity refused: \"" + String(entity.getName()) + "\".");
     longestEntity_ = std::max(longestEntity_, entity.getValueLen());
     limit_.setEntityExpansionLimit(kMostExpandedText / longestEntity_);
     const_cast<xercesc::XMLScanner&>(getScanner()).setSecurityManager(&limit_);
