@@ -6,6 +6,7 @@
 
 #include "orvane/core/exception.h"
 #include "orvane/core/stream.h"
+#include "orvane/model/internal/memory.h"
 
 namespace orvane_api {
 namespace {
@@ -48,12 +49,12 @@ XmlOutput::XmlOutput(Stream* stream, Options const& options)
       contentEscapes_(kMarkup | kReturn | kGreater | kForbidden),
       attributeEscapes_(kMarkup | kReturn | kLineBreak | kForbidden |
                         (options.escapesGreater ? kGreater : 0)),
-      buffer_(kSize),
-      next_(buffer_.data()) {}
+      buffer_(static_cast<char*>(AllocateOrThrow(kSize))),
+      next_(buffer_.get()) {}
 
 void XmlOutput::WriteInPieces(std::string_view markup) {
   while (!markup.empty()) {
-    Reserve(1);
+    if (GetRoom() == 0) Flush();
     std::string_view const piece = markup.substr(0, GetRoom());
     Write(piece);
     markup.remove_prefix(piece.size());
@@ -63,7 +64,8 @@ void XmlOutput::WriteInPieces(std::string_view markup) {
 void XmlOutput::WriteEscaped(std::string_view text, unsigned char escapes) {
   std::size_t position = 0;
   while (position < text.size()) {
-    char* out = Reserve(1);
+    if (GetRoom() == 0) Flush();
+    char* out = next_;
     std::size_t const end = std::min(text.size(), position + GetRoom());
     while (position < end && !(kEscapes[static_cast<unsigned char>(text[position])] & escapes)) {
       *out++ = text[position++];
@@ -144,17 +146,17 @@ void XmlOutput::WriteItem(std::string_view item) {
 }
 
 std::size_t XmlOutput::GetColumn() const {
-  std::string_view const written(buffer_.data(), next_ - buffer_.data());
+  std::string_view const written(buffer_.get(), next_ - buffer_.get());
   std::size_t const lineBreak = written.rfind('\n');
   return lineBreak == written.npos ? flushedColumn_ + written.size() : written.size() - lineBreak - 1;
 }
 
 void XmlOutput::Flush() {
   if (options_.lineWidth > 0) flushedColumn_ = GetColumn();
-  auto const size = static_cast<int>(next_ - buffer_.data());
-  next_ = buffer_.data();
+  auto const size = static_cast<int>(next_ - buffer_.get());
+  next_ = buffer_.get();
   if (!stream_ || size == 0) return;
-  if (stream_->Write(buffer_.data(), size, 1, 0) <= 0) throw Exception(258, "Failure writing out to stream");
+  if (stream_->Write(buffer_.get(), size, 1, 0) <= 0) throw Exception(258, "Failure writing out to stream");
 }
 
 }  // namespace orvane_api

@@ -3,9 +3,8 @@
 #include <cstddef>
 #include <cstring>
 #include <string_view>
-#include <vector>
 
-#include "orvane/core/standard_allocator.h"
+#include "orvane/core/internal/allocated_block.h"
 
 namespace orvane_api {
 
@@ -28,7 +27,10 @@ class XmlOutput {
   XmlOutput& operator=(XmlOutput const&) = delete;
 
   /// Writes markup, as it is.
-  void Write(char byte) { *Reserve(1) = byte, ++next_; }
+  void Write(char byte) {
+    if (GetRoom() == 0) Flush();
+    *next_++ = byte;
+  }
   void Write(std::string_view markup) {
     if (markup.size() > GetRoom()) return WriteInPieces(markup);
     std::memcpy(next_, markup.data(), markup.size());
@@ -47,14 +49,9 @@ class XmlOutput {
   bool HasReplaced() const { return hasReplaced_; }
 
  private:
-  static constexpr std::size_t kSize = 1 << 16;
+  static constexpr std::size_t kSize = 1 << 18;  // files take fewer large pieces faster
 
-  /// Makes room for so many bytes, few compared to the buffer, and answers where.
-  char* Reserve(std::size_t size) {
-    if (GetRoom() < size) Flush();
-    return next_;
-  }
-  std::size_t GetRoom() const { return buffer_.data() + kSize - next_; }
+  std::size_t GetRoom() const { return buffer_.get() + kSize - next_; }
   std::size_t GetColumn() const;
   void WriteInPieces(std::string_view markup);
   void WriteEscaped(std::string_view text, unsigned char escapes);
@@ -67,7 +64,7 @@ class XmlOutput {
   unsigned char contentEscapes_;
   unsigned char attributeEscapes_;
   bool hasReplaced_ = false;
-  std::vector<char, StandardAllocator<char>> buffer_;
+  AllocatedBlock buffer_;
   char* next_;
   std::size_t flushedColumn_ = 0;  // where the buffer's first byte stands in its line
 };
