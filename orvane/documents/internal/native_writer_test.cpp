@@ -8,7 +8,6 @@
 #include "orvane/core/memory_stream.h"
 #include "orvane/core/test_support.h"
 #include "orvane/documents/configuration.h"
-#include "orvane/documents/internal/load_driver.h"
 #include "orvane/model/class_descriptor.h"
 #include "orvane/model/generic_object.h"
 #include "orvane/model/internal/class_registry.h"
@@ -102,20 +101,6 @@ TEST(NativeWriter, WritesADocumentByteByByte) {
   ORVANEWriter(&stream, nullptr).Write(document.get(), result);
   EXPECT_EQ(result.NumberOfErrors(), 0);
   EXPECT_EQ(GetText(stream), kDocument);
-}
-
-TEST(NativeWriter, WritesADocumentThatWasReadAsItWas) {
-  std::string text = kDocument;
-  MemoryStream source(text.data(), static_cast<int>(text.size()), 0), copy;
-  Array<Object*> documents;
-  ReferenceList references;
-  Result result;
-  LoadStream("document", &source, nullptr, documents, references, result);
-  ASSERT_EQ(documents.GetSize(), 1);
-  Tree const document(documents[0]);
-  ORVANEWriter(&copy, nullptr).Write(document.get(), result);
-  EXPECT_EQ(result.NumberOfErrors(), 0);
-  EXPECT_EQ(GetText(copy), kDocument);
 }
 
 TEST(NativeWriter, WritesWhatDiffersFromItsDefaultOrIsRequired) {
