@@ -147,9 +147,9 @@ Result ClassData::ConvertText(std::u16string_view text, RecentTexts* recent, Fie
       made.SetText(store());
       break;
     case Storage::kEnumeration: {
-      int const position = field->FindAllowedValue(text);
-      if (position < 0) return ConvertWord(text, store(), made);
-      made.SetEnumeration(position);
+      String const* const entry = field->FindAllowedValue(text);
+      if (!entry) return ConvertWord(text, store(), made);
+      made.SetEntry(entry);
       break;
     }
     case Storage::kIdRef:
@@ -240,13 +240,14 @@ bool ClassData::IsTransformContent(FieldDescriptor const* field) {
          GetClass()->IsTransform();
 }
 
-String ClassData::GetTransformType() const {
+TransformForm const* ClassData::GetTransformForm() const {
   for (FieldData const& value : GetValues()) {
-    if (value.GetField()->GetName() != u"type" || !value.HasValue()) continue;
-    int const position = value.GetEnumeration();
-    return position < 0 ? value.GetText().ToString() : value.GetField()->GetAllowedValues()[position];
+    bool const isText = value.GetStorage() == Storage::kEnumeration || value.GetStorage() == Storage::kText;
+    if (!isText || !value.HasValue() || value.GetField()->GetName() != u"type") continue;
+    String const* const entry = value.GetEntry();
+    return FindTransformForm(entry ? entry->View() : value.GetText().ToString().View());
   }
-  return String();
+  return FindTransformForm({});
 }
 
 Result ClassData::SetTransformContent(std::u16string_view text) {
@@ -262,7 +263,7 @@ Result ClassData::SetTransformContent(std::u16string_view text) {
 }
 
 Result ClassData::ConvertTransform(std::u16string_view text, FieldData& made) const {
-  TransformForm const* const form = FindTransformForm(GetTransformType().View());
+  TransformForm const* const form = GetTransformForm();
   if (!form) return kUnknownTransform();
   double values[kTransformSize];
   if (!ParseTransform(text, *form, values)) return kZeroScale();
@@ -288,8 +289,7 @@ void ClassData::AppendText(FieldData const& value, TextBuffer& out) {
     case Storage::kDouble:
       return AppendNumber(value.GetDouble(), out);
     case Storage::kDoubles: {
-      TransformForm const* form =
-          IsTransformContent(field) ? FindTransformForm(GetTransformType().View()) : nullptr;
+      TransformForm const* form = IsTransformContent(field) ? GetTransformForm() : nullptr;
       if (!form) return AppendNumbersOf(value, out);
       NumberList<double> values(value.GetNumbers().GetSize());
       value.GetNumbers().Read(values);
@@ -298,15 +298,10 @@ void ClassData::AppendText(FieldData const& value, TextBuffer& out) {
     case Storage::kText:
       out.append(value.GetText().GetUTF8());
       return;
-    case Storage::kEnumeration: {
-      int const position = value.GetEnumeration();
-      if (position < 0) {
-        out.append(value.GetText().GetUTF8());
-      } else {
-        AppendUTF16(field->GetAllowedValues()[position].View(), out);
-      }
+    case Storage::kEnumeration:
+      if (String const* entry = value.GetEntry()) return AppendUTF16(entry->View(), out);
+      out.append(value.GetText().GetUTF8());
       return;
-    }
     case Storage::kIdRef:
     case Storage::kIdRefs:
       return AppendAll(value.GetIds(), out, [&](StoredId id) { id.AppendTo(out); });

@@ -226,6 +226,8 @@ Result ClassData::GetAttributeValue(FieldKey key, String& value) {
     value = field->GetDefault();
   } else if (stored->GetStorage() == Storage::kText) {
     value = stored->GetText().ToString();
+  } else if (stored->GetStorage() == Storage::kEnumeration && stored->GetEntry()) {
+    value = *stored->GetEntry();
   } else if (IsLoadFlag(key, field)) {
     value = stored->GetURIs()[0]->GetLoad() ? "true" : "false";
   } else if (field->GetStorage() == Storage::kNone) {
@@ -393,7 +395,7 @@ Result ClassData::SetAttributeValue(FieldKey key, Vector const& value) {
 Result ClassData::StoreDoubles(FieldKey key, FieldDescriptor* field, std::span<double const> values) {
   if (!Takes(field, values.size())) return kRefused(key.GetName());
   if (IsTransformContent(field)) {
-    TransformForm const* form = FindTransformForm(GetTransformType().View());
+    TransformForm const* form = GetTransformForm();
     if (form && !CanExpress(*form, values)) SetAttributeValue(String(u"type"), String(u"general"));
   }
   FieldData made(field);

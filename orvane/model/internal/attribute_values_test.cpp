@@ -1,10 +1,12 @@
 #include <gmock/gmock.h>
 
+#include <memory>
 #include <vector>
 
 #include "orvane/core/map.h"
 #include "orvane/core/string_constant.h"
 #include "orvane/core/test_support.h"
+#include "orvane/model/generic_object.h"
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/class_registry.h"
 #include "orvane/model/internal/object_access_guard.h"
@@ -318,6 +320,28 @@ TEST(AttributeValuesTest, AWordOutsideTheEnumerationStaysWithAWarning) {
   EXPECT_EQ(GetText(sample, "colour"), "a new colour");
   EXPECT_EQ(SetText(sample, "colour", u"red").GetCode(), 0);
   EXPECT_EQ(GetText(sample, "colour"), "red");
+}
+
+/// Makes a class at run time, or a newer version of it, with an enumeration of these colours.
+ClassDescriptor* DescribePaint(std::initializer_list<String> colours) {
+  ClassDescriptorImpl* paint = ClassDescriptorNameMap::Get().Create();
+  paint->SetName("Paint");
+  paint->SetNamespace("urn:paints", "");
+  paint->SetGenericMakeFunction(GenericObject::MakeFunction);
+  paint->SetVersion("1.0 Paints.xsd");
+  paint->RegisterField("colour", kColour);
+  paint->ChangeField("colour",
+                     [&](FieldDescriptor& field) { return field.SetAllowedValues(MakeArray(colours)); });
+  return ClassDescriptorNameMap::Get().Register(paint)->GetDescriptor();
+}
+
+TEST(AttributeValuesTest, AWordOutlastsChangesOfItsEnumeration) {
+  std::unique_ptr<Object> const paint(DescribePaint({"unset", "red", "blue"})->MakeObject());
+  EXPECT_EQ(SetText(*paint, "colour", u"blue").GetCode(), 0);
+  DescribePaint({"unset", "blue", "green"});
+  EXPECT_EQ(GetText(*paint, "colour"), "blue");
+  EXPECT_EQ(SetText(*paint, "colour", u"red").GetCode(), 523);
+  ClassDescriptor::Reset("urn:paints");
 }
 
 TEST(AttributeValuesTest, EmptyTextsCanCountAsSet) {

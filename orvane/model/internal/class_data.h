@@ -22,6 +22,7 @@ template <class Key, class Value>
 class Map;
 class RecentTexts;
 class TraverseContext;
+struct TransformForm;
 
 /// Says which field a call is about: the field itself, or the name that a caller gave for it. Accessors,
 /// reader and writer know the field, which saves the look-up.
@@ -259,7 +260,8 @@ class ClassData : public Allocator {
   template <class Use>
   Result ReadReferences(FieldDescriptor* field, bool resolve, Configuration* options, Use use);
   Reference GetReference(StoredId id) const;
-  String GetTransformType() const;
+  /// What the "type" of a transform says; null when that is no such word.
+  TransformForm const* GetTransformForm() const;
 
   union {
     Object* owner_ = nullptr;

@@ -17,7 +17,7 @@ bool FieldData::IsSet() const {
     case Storage::kText:
       return !slot_.text.IsEmpty();
     case Storage::kEnumeration:
-      return GetEnumeration() >= 0 || !slot_.text.IsEmpty();
+      return GetEntry() || !slot_.text.IsEmpty();
     case Storage::kIdRef:
       return !slot_.id.IsEmpty();
     case Storage::kIdRefs:
@@ -33,8 +33,8 @@ bool FieldData::IsSet() const {
   return false;
 }
 
-int FieldData::GetEnumeration() const {
-  return (slot_.bits & 0xff) == kPosition ? static_cast<int>(slot_.bits >> 32) : -1;
+String const* FieldData::GetEntry() const {
+  return (slot_.bits & 3) == kEntry ? reinterpret_cast<String const*>(slot_.bits - kEntry) : nullptr;
 }
 
 std::span<StoredId const> FieldData::GetIds() const {
@@ -61,7 +61,9 @@ void FieldData::SetInt(int value) { Replace().integer = value; }
 void FieldData::SetDouble(double value) { Replace().real = value; }
 void FieldData::SetNumbers(StoredNumbers value) { Replace().numbers = value; }
 void FieldData::SetText(StoredText value) { Replace().text = value; }
-void FieldData::SetEnumeration(int position) { Replace().bits = std::uint64_t(position) << 32 | kPosition; }
+void FieldData::SetEntry(String const* allowedValue) {
+  Replace().bits = reinterpret_cast<std::uint64_t>(allowedValue) + kEntry;
+}
 void FieldData::SetId(StoredId value) { Replace().id = value; }
 void FieldData::SetIds(StoredList<StoredId> values) { Replace().ids = values; }
 void FieldData::SetURI(ExternalRep* value) { Replace().uri = value; }
@@ -84,7 +86,7 @@ void FieldData::Copy(FieldData const& other) {
     case Storage::kText:
       return SetText(other.slot_.text.Share());
     case Storage::kEnumeration:
-      if (other.GetEnumeration() >= 0) return SetEnumeration(other.GetEnumeration());
+      if (other.GetEntry()) return SetEntry(other.GetEntry());
       return SetText(other.slot_.text.Share());
     case Storage::kIdRef:
       return SetId(other.slot_.id.Share());
@@ -120,7 +122,7 @@ void FieldData::Clear() {
       slot_.text.Release();
       break;
     case Storage::kEnumeration:
-      if (GetEnumeration() < 0) slot_.text.Release();
+      if (!GetEntry()) slot_.text.Release();
       break;
     case Storage::kIdRef:
       slot_.id.Release();

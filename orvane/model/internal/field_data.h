@@ -32,11 +32,9 @@ class FieldData {
   int GetInt() const { return slot_.integer; }                // kInt
   double GetDouble() const { return slot_.real; }             // kDouble
   StoredNumbers GetNumbers() const { return slot_.numbers; }  // kInts, kDoubles
-  StoredText const& GetText() const {
-    return slot_.text;
-  }  // kText, and kEnumeration where the position is -1
-  /// The position among the field's allowed values, -1 for a text that isn't one of them.
-  int GetEnumeration() const;  // kEnumeration
+  StoredText const& GetText() const { return slot_.text; }    // kText, kEnumeration without an entry
+  /// The one of the field's allowed values that this is; null for a text that isn't one of them.
+  String const* GetEntry() const;  // kEnumeration
   /// Of an id reference, or all of a list.
   std::span<StoredId const> GetIds() const;  // kIdRef, kIdRefs
   std::span<StoredId> EditIds();             // kIdRef, kIdRefs
@@ -60,7 +58,7 @@ class FieldData {
   void SetDouble(double value);
   void SetNumbers(StoredNumbers value);
   void SetText(StoredText value);  // also of an enumeration, for a text that its table lacks
-  void SetEnumeration(int position);
+  void SetEntry(String const* allowedValue);
   void SetId(StoredId value);
   void SetIds(StoredList<StoredId> values);
   void SetURI(ExternalRep* value);
@@ -73,8 +71,9 @@ class FieldData {
 
  private:
   static constexpr std::uintptr_t kHasValue = 1;
-  // The lowest byte of an enumeration's position, which no `StoredText` has.
-  static constexpr std::uint64_t kPosition = 0x31;
+  // In the address of an allowed value, and in no `StoredText`. Fields keep those that they allowed once, so
+  // a value outlasts changes of its enumeration.
+  static constexpr std::uint64_t kEntry = 2;
 
   union Slot {
     Slot() : bits(0) {}

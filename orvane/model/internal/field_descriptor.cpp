@@ -289,9 +289,10 @@ Array<String> const& FieldDescriptor::GetAllowedValues() const {
   return values ? (*values)->GetTexts() : none;
 }
 
-int FieldDescriptor::FindAllowedValue(std::u16string_view text) const {
+String const* FieldDescriptor::FindAllowedValue(std::u16string_view text) const {
   auto const* values = allowedValues_.Get();
-  return values ? (*values)->Find(text) : -1;
+  int position = values ? (*values)->Find(text) : -1;
+  return position < 0 ? nullptr : &(*values)->GetTexts().GetData()[position];
 }
 
 bool FieldDescriptor::MatchesName(std::u16string_view text, unsigned mask) const {

@@ -117,8 +117,8 @@ class FieldDescriptor : public Allocator {
   bool IsAllowedClass(ClassDescriptorImpl* targetClass);
   /// Their addresses stay valid as long as the field.
   Array<String> const& GetAllowedValues() const;
-  /// The position of a text among the allowed values, -1 when it isn't one of them.
-  int FindAllowedValue(std::u16string_view text) const;
+  /// The allowed value of that text, null when there is none.
+  String const* FindAllowedValue(std::u16string_view text) const;
 
   bool HasExactName(std::u16string_view text) const {
     return EqualText(text, GetOutputName().View()) || EqualText(text, name_.View());

@@ -101,8 +101,8 @@ TEST(FieldDescriptorTest, OptionsAreTakenWhereTheyFit) {
   String const* first = &choice.GetAllowedValues().GetData()[1];
   EXPECT_TRUE(choice.SetAllowedValues(Array<String>(1, values.GetData())));
   EXPECT_EQ(choice.GetAllowedValues().GetSize(), 5);
-  EXPECT_EQ(choice.FindAllowedValue(u"a"), 1);
-  EXPECT_EQ(choice.FindAllowedValue(u"c"), -1);
+  EXPECT_EQ(choice.FindAllowedValue(u"a"), &choice.GetAllowedValues()[1]);
+  EXPECT_EQ(choice.FindAllowedValue(u"c"), nullptr);
   EXPECT_EQ(*first, "a") << "stored values may keep the address";
 }
 
