@@ -509,12 +509,14 @@ int IsValidXMLCharacter(char16_t unit) {
   return unit == 0 || unit >= 0x20 || unit == u'\t' || unit == u'\n' || unit == u'\r';
 }
 
-Result ValidateXMLText(char16_t const* text) {
-  std::u16string_view view = ViewOf(text);
-  auto invalid = std::find_if_not(view.begin(), view.end(), IsValidXMLCharacter);
-  if (invalid == view.end()) return Result();
+Result ValidateXMLText(char16_t const* text) { return ValidateXMLText(ViewOf(text)); }
+
+Result ValidateXMLText(std::u16string_view text) {
+  auto isInvalid = [](char16_t unit) { return unit == 0 || !IsValidXMLCharacter(unit); };
+  auto invalid = std::find_if(text.begin(), text.end(), isInvalid);
+  if (invalid == text.end()) return Result();
   return Result(kInvalidCharacter, String::Format("Invalid Unicode character: ( %#x ) index: ( %d )",
-                                                  *invalid, static_cast<int>(invalid - view.begin())));
+                                                  *invalid, static_cast<int>(invalid - text.begin())));
 }
 
 }  // namespace orvane_api

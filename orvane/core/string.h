@@ -212,7 +212,9 @@ ORVANE_EXPORT int Equal(char16_t const* a, char16_t const* b);
 ORVANE_EXPORT int Equal(char16_t const* a, char const* b);
 
 ORVANE_EXPORT int IsValidXMLCharacter(char16_t unit);
-/// Code 520 for the first unit that XML forbids.
+/// Code 520 for the first unit that XML forbids. A zero ends a text without a length, and is forbidden in
+/// others.
 ORVANE_EXPORT Result ValidateXMLText(char16_t const* text);
+ORVANE_EXPORT Result ValidateXMLText(std::u16string_view text);
 
 }  // namespace orvane_api

@@ -282,6 +282,7 @@ TEST(StringTest, EscapesMarkup) {
 TEST(StringTest, ChecksTextsForXml) {
   EXPECT_TRUE(ValidateXMLText(nullptr).Ok());
   EXPECT_TRUE(ValidateXMLText(u"\t\n\r a\uFFFF").Ok());
+  EXPECT_TRUE(ValidateXMLText(std::u16string_view(u"a\0b", 3)).HasError());
   Result result = ValidateXMLText(u"ab\x1F");
   EXPECT_EQ(result.GetCode(), 520);
   EXPECT_EQ(result.GetMessage(), "Invalid Unicode character: ( 0x1f ) index: ( 2 )");

@@ -150,6 +150,9 @@ TEST_F(ClassDescriptorTest, DescribesGeneratedClasses) {
   EXPECT_EQ(heads.GetClass(), classTool) << "the base that the allowed classes share";
   EXPECT_TRUE(heads.GetDescriptor()->IsAllowedClass(Find("tools:Hammer")));
   EXPECT_FALSE(heads.GetDescriptor()->IsAllowedClass(Registry().Register(MakeRunTimeClass("Nail"))));
+  EXPECT_EQ(hammer->SetFieldRequired("headRefs", 0), 1);
+  EXPECT_EQ(heads.GetClass(), classTool) << "whatever else of the field was changed";
+  EXPECT_TRUE(heads.GetDescriptor()->IsAllowedClass(Find("tools:Hammer")));
 }
 
 TEST_F(ClassDescriptorTest, ExactNamesWinOverLenientOnes) {

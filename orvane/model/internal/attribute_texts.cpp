@@ -99,8 +99,9 @@ Result ClassData::SetAttributeText(FieldKey key, std::u16string_view text, TextO
   }
   bool const keepsEmpty = options.keepEmpty && CanBeEmpty(field);
   if (text.empty() && !keepsEmpty) return ResetAttributeValue(key);
+  if (!keepsEmpty && text == field->GetDefault().View() && !FindValue(field)) return Result();
 
-  Result result = options.isChecked ? Result() : ValidateXMLText(String(text));
+  Result result = options.isChecked ? Result() : ValidateXMLText(text);
   if (result.Ok()) result = StoreText(key, field, text, options);
   if (result.HasError()) result.Merge(kRefused(key.GetName()));
   return result;
@@ -108,9 +109,6 @@ Result ClassData::SetAttributeText(FieldKey key, std::u16string_view text, TextO
 
 Result ClassData::StoreText(FieldKey key, FieldDescriptor* field, std::u16string_view text,
                             TextOptions const& options) {
-  bool const isDefault = text == field->GetDefault().View() && !(text.empty() && options.keepEmpty);
-  if (isDefault && !FindValue(field)) return Result();
-
   bool const isFormat = field->GetName() == u"format";
   if (isFormat && text == u"qZV") text = u"ORVANE";
 

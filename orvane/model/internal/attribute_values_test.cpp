@@ -348,11 +348,14 @@ TEST(AttributeValuesTest, EmptyTextsCanCountAsSet) {
   GetDocumentServices().keepsEmptyAttributes = [] { return true; };
   Sample sample;
   EXPECT_TRUE(SetText(sample, "text", u"").Ok());
+  EXPECT_TRUE(SetText(sample, "name", u"nobody").Ok());
   GetDocumentServices().keepsEmptyAttributes = nullptr;
   int hasValue = 0;
   EXPECT_EQ((*sample)->HasAttributeValue(String("text"), hasValue), 1);
   EXPECT_EQ(hasValue, 1);
   EXPECT_FALSE((*sample)->GetValues()[0].IsSet());
+  EXPECT_EQ((*sample)->HasAttributeValue(String("name"), hasValue), 1);
+  EXPECT_EQ(hasValue, 1) << "a default is a value of its own, too";
 }
 
 TEST(AttributeValuesTest, LocationAndLoadAreTwoSidesOfOneValue) {
@@ -394,6 +397,28 @@ TEST(AttributeValuesTest, MissingRequiredAttributesAreNamed) {
   SetText(sample, "needed", u"here");
   (*sample)->CheckRequiredAttributes(result, {});
   EXPECT_EQ(result.GetCode(), 0);
+}
+
+TEST(AttributeValuesTest, AClassWaivesWhatItsBasesRequire) {
+  auto const make = [](char const* name, char const* base, char const* waived) {
+    ClassDescriptorImpl* made = ClassDescriptorNameMap::Get().Create();
+    made->SetName(name);
+    made->SetGenericMakeFunction(GenericObject::MakeFunction);
+    made->SetBaseClass(base);
+    made->RegisterField(name, kStringField);
+    made->GetDescriptor()->SetFieldRequired(name, 1);
+    made->AddOptionalAttribute(waived);
+    return std::unique_ptr<Object>(ClassDescriptorNameMap::Get().Register(made)->MakeObject());
+  };
+  auto const getMissing = [](Object& object) {
+    Result result;
+    ObjectAccessGuard(&object)->CheckRequiredAttributes(result, {});
+    return result.NumberOfErrors();
+  };
+  EXPECT_EQ(getMissing(*make("seal", "Object", "seal")), 1) << "not what it requires itself";
+  EXPECT_EQ(getMissing(*make("stamp", "seal", "")), 2);
+  EXPECT_EQ(getMissing(*make("postmark", "stamp", "seal")), 2);
+  ClassDescriptor::Reset();
 }
 
 TEST(AttributeValuesTest, ATransformKeepsWhatItsTypeCannotExpress) {
@@ -520,6 +545,12 @@ TEST_F(ReferencesTest, OneEntryChangesAndTheOthersStay) {
   EXPECT_EQ(GetText(referrer, "linkRefs"), "a%20b.xml #id1 c.xml");
   EXPECT_TRUE((*referrer)->SetReferenceAt(String("linkRefs"), 2, Reference()).Ok());
   EXPECT_EQ((*referrer)->SetReferenceAt(String("linkRefs"), 2, Reference("x")).GetCode(), 16);
+
+  int hasValue = 0;
+  SetText(referrer, "itemRefs", u"id1");
+  EXPECT_TRUE((*referrer)->RemoveReferenceAt(String("itemRefs"), 0).Ok());
+  EXPECT_EQ((*referrer)->RemoveReferenceAt(String("itemRefs"), 0).GetCode(), 16);
+  EXPECT_EQ((*referrer)->HasAttributeValue(String("itemRefs"), hasValue), 0) << "the last one took the list";
 
   // Written back as it was read, a text isn't decoded again either.
   Array<Reference> references = GetReferences(referrer, "linkRefs");

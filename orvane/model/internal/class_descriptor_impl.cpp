@@ -415,11 +415,8 @@ void ClassDescriptorImpl::AddOptionalAttribute(String const& name) {
 }
 
 bool ClassDescriptorImpl::IsOptionalAttribute(String const& name) {
-  for (ClassDescriptorImpl* each = this; each; each = each->GetBaseClass()) {
-    Array<String> const* optional = each->optionalAttributes_.Get();
-    if (optional && optional->Lookup(name) >= 0) return true;
-  }
-  return false;
+  Array<String> const* optional = optionalAttributes_.Get();
+  return optional && optional->Lookup(name) >= 0;
 }
 
 void ClassDescriptorImpl::Forget() {

@@ -88,7 +88,7 @@ class ClassDescriptorImpl : public Allocator {
     return FindField(name, mask, true);
   }
   FieldDescriptor* GetContentField() { return FindExactField(u"Content", kContent); }
-  /// Whether the class lifts a base's requirement of an attribute.
+  /// Whether this class itself lifts its bases' requirement of an attribute.
   bool IsOptionalAttribute(String const& name);
 
   /// An object of this class is made, or gone. A class taken away by `Reset` ends with its last object.

@@ -83,11 +83,11 @@ FieldDescriptor::FieldDescriptor(ClassDescriptorImpl* owner, FieldTable const& t
   suppressesId_ = table.isWithoutId;
   if (table.defaultText) default_.Set(table.defaultText);
   if (table.enumeration) {
-    className_.Set(table.enumeration->GetName());
+    classNames_.Set(table.enumeration->GetName());
     // The values live as long as the library: nobody need own them.
     allowedValues_.Set({std::shared_ptr<void>(), &table.enumeration->GetValues()});
   } else if (table.classes && !table.classNamespace) {
-    className_.Set(table.classes);
+    classNames_.Set(table.classes);
   }
   hasAllowedClasses_ = table.classes && std::string_view(table.classes).find(' ') != std::string_view::npos;
   length_ = table.length;
@@ -145,14 +145,17 @@ bool FieldDescriptor::IsReference() const {
 }
 
 String const& FieldDescriptor::GetClassName() const {
-  if (hasAllowedClasses_) return String::EmptyString();
-  if (String const* known = className_.Get()) return *known;
+  return hasAllowedClasses_ ? String::EmptyString() : GetClassNames();
+}
+
+String const& FieldDescriptor::GetClassNames() const {
+  if (String const* known = classNames_.Get()) return *known;
   if (!table_ || !table_->classes) return String::EmptyString();
 
   // The names of generated classes are long and seldom asked for, so they are only made then.
   std::lock_guard lock(ClassDescriptorNameMap::Get().GetMutex());
-  if (String const* known = className_.Get()) return *known;
-  return className_.Set(Qualify(table_->classNamespace, table_->classes));
+  if (String const* known = classNames_.Get()) return *known;
+  return classNames_.Set(Qualify(table_->classNamespace, table_->classes));
 }
 
 bool FieldDescriptor::SetClass(String const& className, bool searchAllNamespaces) {
@@ -160,7 +163,7 @@ bool FieldDescriptor::SetClass(String const& className, bool searchAllNamespaces
   bool isLegacy = className.View().starts_with(kLegacy);
   if (isLegacy) outputName_.Set(String(className.View().substr(kLegacy.size())));
   if (isLegacy) isLegacy_ = true;
-  className_.Set(isLegacy ? String() : className);
+  classNames_.Set(isLegacy ? String() : className);
   searchesAllNamespaces_ = searchAllNamespaces;
   hasAllowedClasses_ = false;
   fieldClass_.Forget();
@@ -174,7 +177,7 @@ void FieldDescriptor::SetClass(ClassDescriptorImpl* fieldClass) {
 
 bool FieldDescriptor::SetAllowedClasses(String const& classNames) {
   if (!IsReference()) return false;
-  className_.Set(classNames);
+  classNames_.Set(classNames);
   hasAllowedClasses_ = !classNames.IsEmpty();
   fieldClass_.Forget();
   return true;
@@ -220,9 +223,7 @@ void FieldDescriptor::SetOptions(FieldDescriptor const& other) {
   if (GetOutputName() != other.GetOutputName()) outputName_.Set(other.GetOutputName());
   if (GetDefault() != other.GetDefault()) default_.Set(other.GetDefault());
   if (auto const* values = other.allowedValues_.Get()) allowedValues_.Set(*values);
-  other.GetClassName();
-  String const* classes = other.className_.Get();
-  className_.Set(classes ? *classes : String());
+  classNames_.Set(other.GetClassNames());
   hasAllowedClasses_ = other.hasAllowedClasses_.load();
   fieldClass_.Forget();
   FindStorage();
@@ -257,7 +258,7 @@ ClassDescriptorImpl* FieldDescriptor::FindFieldClass() {
 
 short FieldDescriptor::GetClassValue() {
   if (!hasAllowedClasses_) {
-    String const* name = className_.Get();
+    String const* name = classNames_.Get();
     short value = name ? FindValueClass(*name) : kNoClass;
     if (value != kNoClass) return value;
   }
@@ -268,9 +269,7 @@ short FieldDescriptor::GetClassValue() {
 
 Array<String> FieldDescriptor::GetAllowedClassNames() const {
   Array<String> names;
-  if (!hasAllowedClasses_) return names;
-  String const* text = className_.Get();
-  (text ? *text : Qualify(table_->classNamespace, table_->classes)).Split(u" ", names);
+  if (hasAllowedClasses_) GetClassNames().Split(u" ", names);
   return names;
 }
 

@@ -146,6 +146,8 @@ class FieldDescriptor : public Allocator {
   /// To be called after each change that the storage depends on.
   void FindStorage();
   ClassDescriptorImpl* FindFieldClass();
+  /// The class's name, or those of the allowed classes with blanks between them.
+  String const& GetClassNames() const;
   Array<String> GetAllowedClassNames() const;
 
   ClassDescriptorImpl* owner_;
@@ -153,7 +155,7 @@ class FieldDescriptor : public Allocator {
   String baseName_;  // empty when it is the name
   String prefix_;
   Lasting<String> outputName_;
-  mutable Lasting<String> className_;  // or the names of the allowed classes
+  mutable Lasting<String> classNames_;
   Lasting<String> default_;
   Lasting<std::shared_ptr<ValueTable const>> allowedValues_;
   ClassLink fieldClass_;

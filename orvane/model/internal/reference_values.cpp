@@ -28,6 +28,11 @@ bool IsEmpty(Reference const& value) {
   return value.GetHandles().GetSize() == 0 && value.GetString().IsEmpty();
 }
 
+std::size_t CountReferences(FieldData const& value) {
+  if (!value.HasValue()) return 0;
+  return value.HoldsIds() ? value.GetIds().size() : value.GetURIs().size();
+}
+
 bool IsSame(StoredId a, StoredId b) { return a.Equals(b); }
 bool IsSame(ExternalRep const* a, ExternalRep const* b) {
   return a->GetObject() ? b->RefersTo(a->GetObject()) : a->GetString() == b->GetString();
@@ -54,13 +59,18 @@ std::size_t MoveItems(StoredList<Item>& from, StoredList<Item>& to, bool onlyNew
   return to.GetSize() - before;
 }
 
-/// Puts the only item of one list in place of an item of another; without one, takes that out.
+/// Puts the only item of one list in place of an item of another; without one, takes that out. Answers the
+/// item that was there.
 template <class Item>
-void ReplaceItem(StoredList<Item>& from, StoredList<Item>& to, int index) {
-  Free(to.GetAll()[index]);
-  if (from.GetSize() == 0) return to.RemoveAt(index);
-  to.GetAll()[index] = from.GetAll()[0];
+Item ReplaceItem(StoredList<Item>& from, StoredList<Item>& to, int index) {
+  Item const former = to.GetAll()[index];
+  if (from.GetSize() == 0) {
+    to.RemoveAt(index);
+  } else {
+    to.GetAll()[index] = from.GetAll()[0];
+  }
   from.Free();
+  return former;
 }
 
 }  // namespace
@@ -280,24 +290,25 @@ Result ClassData::ReplaceReference(FieldKey key, int index, Reference const* val
   if (!field) return NoSuchField(key);
   if (!HoldsList(field)) return kNoReferenceList();
   FieldData* const stored = FindValue(field);
-  bool const isIds = field->GetStorage() == Storage::kIdRefs;
-  std::size_t const size = !stored ? 0
-                           : isIds ? stored->UseIdList().GetSize()
-                                   : stored->UseURIList().GetSize();
-  if (index < 0 || static_cast<std::size_t>(index) >= size) return kNoSuchIndex();
-
+  if (index < 0 || !stored || static_cast<std::size_t>(index) >= CountReferences(*stored)) {
+    return kNoSuchIndex();
+  }
   FieldData made(field);
   Result result = value ? AppendReference(*value, made) : Result();
-  std::size_t const count = isIds ? made.UseIdList().GetSize() : made.UseURIList().GetSize();
-  if (result.Ok() && count != 1 && value && !IsEmpty(*value)) result = kRefused(key.GetName());
+  bool const isOne = value && !IsEmpty(*value);
+  if (result.Ok() && isOne && CountReferences(made) != 1) result = kRefused(key.GetName());
   if (result.HasError()) {
     made.Clear();
     return result;
   }
-  isIds ? ReplaceItem(made.UseIdList(), stored->UseIdList(), index)
-        : ReplaceItem(made.UseURIList(), stored->UseURIList(), index);
-  if (size == 1 && count == 0) stored->Clear();
-  MarkRootChanged();
+  auto const replace = [&](auto& from, auto& to) {
+    auto const former = ReplaceItem(from, to, index);
+    if (to.GetSize() == 0) stored->Clear();
+    MarkRootChanged();
+    Free(former);  // last, as in Store
+  };
+  field->GetStorage() == Storage::kIdRefs ? replace(made.UseIdList(), stored->UseIdList())
+                                          : replace(made.UseURIList(), stored->UseURIList());
   return Result();
 }
 
