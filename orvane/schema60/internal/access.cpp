@@ -53,15 +53,28 @@ Result Field::Unset(Object& object) const {
   return access->ResetAttributeValue(access.GetKey());
 }
 
-static int GetNumber(FieldData const& data, int) { return data.GetInt(); }
-static double GetNumber(FieldData const& data, double) { return data.GetDouble(); }
+// A newer version of a class may hold a field's values in another way than the accessor was made for.
+
+static bool ReadNumber(FieldData const& data, int& value) {
+  if (data.GetStorage() != Storage::kInt) return false;
+  value = data.GetInt();
+  return true;
+}
+static bool ReadNumber(FieldData const& data, double& value) {
+  if (data.GetStorage() != Storage::kDouble) return false;
+  value = data.GetDouble();
+  return true;
+}
 
 template <class Value>
 Value Number<Value>::Get(Object const& object) const {
   Access access(object, *this);
   Value value = 0;
-  if (FieldData const* data = access.GetValue()) return GetNumber(*data, value);
-  if (access.GetField() && access.GetField()->HasDefault()) access->GetAttributeValue(access.GetKey(), value);
+  FieldData const* data = access.GetValue();
+  if (data && ReadNumber(*data, value)) return value;
+  if (data || (access.GetField() && access.GetField()->HasDefault())) {
+    access->GetAttributeValue(access.GetKey(), value);
+  }
   return value;
 }
 
@@ -135,7 +148,7 @@ template class Buffer<double>;
 
 std::span<Object* const> Elements::GetAll(Object const& object) const {
   FieldData const* value = Access(object, *this).GetValue();
-  return value ? value->GetElements().GetAll() : std::span<Object* const>();
+  return value && value->HoldsElements() ? value->GetElements().GetAll() : std::span<Object* const>();
 }
 
 Object* Elements::GetAt(Object const& object, int index) const {
@@ -181,7 +194,7 @@ namespace {
 /// The stored references of a field; none when it has no value.
 std::span<ExternalRep* const> GetURIs(Access const& access) {
   FieldData const* value = access.GetValue();
-  return value ? value->GetURIs() : std::span<ExternalRep* const>();
+  return value && value->HoldsURIs() ? value->GetURIs() : std::span<ExternalRep* const>();
 }
 
 /// The target of a reference as far as it is known; empty before it is resolved.
@@ -305,7 +318,7 @@ namespace {
 
 std::span<StoredId const> GetIds(Access const& access) {
   FieldData const* value = access.GetValue();
-  return value ? value->GetIds() : std::span<StoredId const>();
+  return value && value->HoldsIds() ? value->GetIds() : std::span<StoredId const>();
 }
 
 /// The target of a reference, which lies in the same tree; null when no object there has the id.

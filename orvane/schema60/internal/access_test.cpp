@@ -66,6 +66,18 @@ TEST(Accessors, NumbersReadAsTheirDefaultUntilSet) {
   EXPECT_EQ(element.GetSequence(), 7);
 }
 
+TEST(Accessors, AFieldOfAnotherFormHasNoSingleNumber) {
+  auto* const circles = orvane_api::ClassDescriptor::FindByName("Circle");
+  circles->SetFieldLength("radius", 3);
+  Circle circle;
+  EXPECT_TRUE(circle.SetAttributeValue("radius", "1 2 3").Ok());
+  EXPECT_EQ(circle.GetRadius(), 0.0);
+  EXPECT_TRUE(circle.SetRadius(2).HasError());
+  circles->SetFieldLength("radius", 1);
+  EXPECT_TRUE(circle.SetRadius(2).Ok());
+  EXPECT_EQ(circle.GetRadius(), 2.0);
+}
+
 TEST(Accessors, TextsAndEnumerations) {
   DocumentBase document;
   EXPECT_EQ(document.GetLanguage(), u"en");
