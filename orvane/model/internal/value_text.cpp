@@ -99,12 +99,11 @@ void AppendNumber(double value, TextBuffer& out) {
   }
   char buffer[32];
   char* end = buffer;
-  if (size < kFirstWithExponent) {
-    auto const format =
-        size == 0 || size >= kSmallestPlain ? std::chars_format::fixed : std::chars_format::scientific;
-    end = std::to_chars(buffer, std::end(buffer), value, format).ptr;
+  if (size >= kSmallestPlain && size < kFirstWithExponent) {
+    end = std::to_chars(buffer, std::end(buffer), value, std::chars_format::fixed).ptr;
   }
-  // Below 5, doubles lie so close that the shortest text, found faster, has the digits wanted.
+  // With a first digit below 5, these doubles lie so close that the shortest text, found faster, has the
+  // digits wanted.
   char const* const first = std::find_if(buffer, end, [](char c) { return c >= '1' && c <= '9'; });
   if (first == end || *first >= '5') end = WriteDigits(value, buffer);
   out.append(buffer, end);
