@@ -108,3 +108,6 @@ int Terminate() {
 }
 
 }  // namespace orvane_api
+
+void StringDataInit(int, int) {}
+void StringDataFini() {}

@@ -61,3 +61,8 @@ ORVANE_EXPORT int Multithreading();
 ORVANE_EXPORT BuildInfo GetBuildInfo();
 
 }  // namespace orvane_api
+
+/// For programs that choose how texts are held in memory. Equal texts are always shared, and held as UTF-8,
+/// so neither function changes anything.
+extern "C" ORVANE_EXPORT void StringDataInit(int pooling, int eightBit);
+extern "C" ORVANE_EXPORT void StringDataFini();

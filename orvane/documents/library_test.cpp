@@ -23,12 +23,14 @@ int Start(std::vector<std::string> options, std::vector<std::string> libraries =
 
 TEST(Library, StartsAgainAfterItsEnd) {
   for (int round = 0; round < 2; ++round) {
+    StringDataInit(0, 0);
     EXPECT_EQ(Initialise(0, nullptr, nullptr, nullptr), 0);
     EXPECT_EQ(Multithreading(), 0);
     Configuration configuration;
     configuration.Set("a/b", "1");
     EXPECT_EQ(configuration.NumberOfConfigurations(), 1);
     EXPECT_EQ(Terminate(), 0);
+    StringDataFini();
   }
 }
 

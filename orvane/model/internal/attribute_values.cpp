@@ -408,11 +408,10 @@ Result ClassData::ResetAttributeValue(FieldKey key) {
   if (!field) return NoSuchField(key);
   FieldData* const value = FindValue(field);
   if (!value) return Result();
-  if (IsLoadFlag(key, field) && value->IsSet()) {
-    value->GetURIs()[0]->SetLoad(false);  // "location" is in the same value
-  } else {
-    value->Clear();
-  }
+  // "load" may share its value with "location", which stays.
+  ExternalRep* const shared = IsLoadFlag(key, field) && value->IsSet() ? value->GetURIs()[0] : nullptr;
+  if (shared) shared->SetLoad(false);
+  if (!shared || !shared->IsSet()) value->Clear();
   MarkRootChanged();
   return Result();
 }

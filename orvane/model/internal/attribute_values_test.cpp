@@ -368,6 +368,12 @@ TEST(AttributeValuesTest, LocationAndLoadAreTwoSidesOfOneValue) {
   SetText(sample, "load", u"");
   EXPECT_EQ(GetText(sample, "load"), "false");
   EXPECT_EQ(GetText(sample, "location"), "a.jt");
+
+  Sample other;
+  int hasValue = 0;
+  SetText(other, "load", u"true");
+  (*other)->ResetAttributeValue(String("load"));
+  EXPECT_EQ((*other)->HasAttributeValue(String("load"), hasValue), 0);
 }
 
 TEST(AttributeValuesTest, AllValuesComeAsTexts) {
@@ -534,7 +540,10 @@ TEST_F(ReferencesTest, ListsTakeWhatFitsAndRefuseWhenNothingDoes) {
     EXPECT_EQ(GetReferences(referrer, list).GetSize(), 3);
   }
   Sample empty;
-  EXPECT_EQ((*empty)->AddAttributeValue(String("linkRefs"), Reference(Handle(&data, "JT"))).GetCode(), 2);
+  for (char const* list : {"itemRefs", "linkRefs"}) {
+    EXPECT_EQ((*empty)->AddAttributeValue(String(list), Reference(Handle(&data, "JT"))).GetCode(), 2);
+    EXPECT_EQ((*empty)->AddAttributeValue(String(list), Reference()).GetCode(), 2);
+  }
   EXPECT_TRUE((*empty)->GetValues().empty());
 }
 

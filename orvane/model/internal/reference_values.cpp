@@ -28,6 +28,9 @@ bool IsEmpty(Reference const& value) {
   return value.GetHandles().GetSize() == 0 && value.GetString().IsEmpty();
 }
 
+/// Whether there is nothing in it that a list could hold.
+bool SaysNothing(Reference const& value) { return IsEmpty(value) && !KeepsEmptyAttributes(); }
+
 std::size_t CountReferences(FieldData const& value) {
   if (!value.HasValue()) return 0;
   return value.HoldsIds() ? value.GetIds().size() : value.GetURIs().size();
@@ -240,8 +243,7 @@ Result ClassData::SetAttributeValue(FieldKey key, Reference const& value) {
   if (!field) return NoSuchField(key);
   if (!field->IsReference()) return kWrongType(key.GetName());
   if (field->GetStorage() == Storage::kUri) return SetURI(key, field, value);
-  if (field->GetStorage() == Storage::kUris && IsEmpty(value) && !KeepsEmptyAttributes())
-    return kRefused(key.GetName());
+  if (field->GetStorage() == Storage::kUris && SaysNothing(value)) return kRefused(key.GetName());
   return StoreReferences(key, {&value, 1}, field);
 }
 
@@ -258,6 +260,7 @@ Result ClassData::AddAttributeValue(FieldKey key, Reference const& value, unsign
   if (flags != 0 && flags != kUnique) return kWrongFlags();
   FieldDescriptor* const field = FindField(key, kAttributes);
   if (!field) return NoSuchField(key);
+  if (SaysNothing(value)) return kRefused(key.GetName());
   FieldData* const stored = FindValue(field);
   if (!stored || !stored->IsSet()) return SetAttributeValue(key, value);
   if (!HoldsList(field)) return kNoReferenceList();
