@@ -1,7 +1,6 @@
 #include "orvane/documents/internal/plugin_registry.h"
 
 #include <algorithm>
-#include <ranges>
 #include <vector>
 
 #include "orvane/core/standard_allocator.h"
@@ -173,7 +172,8 @@ bool PluginRegistry::FindFormat(String const& extension, String& format) {
   Array<PluginDescriptor*> adapters;
   GetDescriptors(kAdapterPlugin, adapters);
   String wanted = extension.LowerCase();
-  for (PluginDescriptor* adapter : adapters | std::views::reverse) {
+  adapters.Reverse();  // the last one registered serves
+  for (PluginDescriptor* adapter : adapters) {
     if (!HasExtension(*adapter, wanted)) continue;
     format = adapter->GetName();
     return true;
