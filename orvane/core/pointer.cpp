@@ -315,8 +315,7 @@ String Pointer::MakeLocation() const {
 }
 
 /// The fragment follows the adapters, where there are any. The id of an element needs no chain, unless a "#"
-/// or
-/// "." in it would be read as a part of the file's name.
+/// or a "." in it would be read as a part of the file's name.
 void Pointer::UpdateFragment(bool standsAlone) {
   if (adapters_.empty()) return;
   Adapter const& first = adapters_.front();
@@ -434,20 +433,20 @@ int Pointer::IsValid() const {
   return !GetAbsolutePath().IsEmpty() || GetAdapterCount() > 1 || !GetLocatorString().IsEmpty();
 }
 
-int operator==(Pointer const& a, Pointer const& b) {
+bool operator==(Pointer const& a, Pointer const& b) {
   auto getScheme = [](Pointer const& pointer) {
     return pointer.scheme_.IsEmpty() ? u16string_view(u"file") : pointer.scheme_.View();
   };
-  if (getScheme(a) != getScheme(b) || a.host_ != b.host_ || a.port_ != b.port_) return 0;
-  if (SkipCurrentFolder(a.path_.View()) != SkipCurrentFolder(b.path_.View())) return 0;
-  if (a.file_ != b.file_ || a.extension_ != b.extension_ || a.query_ != b.query_) return 0;
+  if (getScheme(a) != getScheme(b) || a.host_ != b.host_ || a.port_ != b.port_) return false;
+  if (SkipCurrentFolder(a.path_.View()) != SkipCurrentFolder(b.path_.View())) return false;
+  if (a.file_ != b.file_ || a.extension_ != b.extension_ || a.query_ != b.query_) return false;
   int count = a.GetAdapterCount();
-  if (count != b.GetAdapterCount()) return 0;
+  if (count != b.GetAdapterCount()) return false;
   for (int i = 0; i < count; ++i) {
-    if (a.adapters_[i].type != b.adapters_[i].type) return 0;
-    if (i < count - 1 && a.adapters_[i].control != b.adapters_[i].control) return 0;
+    if (a.adapters_[i].type != b.adapters_[i].type) return false;
+    if (i < count - 1 && a.adapters_[i].control != b.adapters_[i].control) return false;
   }
-  return 1;
+  return true;
 }
 
 int Pointer::EscapeString(String const& text, String& out, unsigned long escapes) {

@@ -19,9 +19,8 @@ namespace orvane_api {
 ///     http://host:8080/top.vlb#ORVANE(VLB-doc/RootDef/ORVANE-doc/id5)
 ///
 /// Each adapter of the chain has a type, which is the name of a format, and a control string. The last type
-/// is the document's format, the last control string the locator of an element in it. A "#" that is followed
-/// by a
-/// "." but by no chain belongs to a file's name.
+/// is the document's format, the last control string the locator of an element in it. A "#" that a "."
+/// follows, but no chain, belongs to a file's name.
 ///
 /// A pointer serves one thread at a time, readers included.
 class ORVANE_EXPORT Pointer : public Allocator {
@@ -103,8 +102,8 @@ class ORVANE_EXPORT Pointer : public Allocator {
   static int UnescapeString(String const& text, String& out, unsigned long escapes);
 
   /// Whether both name the same document; elements in it make no difference.
-  friend ORVANE_EXPORT int operator==(Pointer const& a, Pointer const& b);
-  friend int operator<(Pointer const& a, Pointer const& b) { return a.text_ < b.text_; }
+  friend ORVANE_EXPORT bool operator==(Pointer const& a, Pointer const& b);
+  friend bool operator<(Pointer const& a, Pointer const& b) { return a.text_ < b.text_; }
 
  private:
   struct Adapter {

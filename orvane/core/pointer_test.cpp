@@ -219,7 +219,7 @@ TEST(PointerTest, IsEqualForElementsOfOneDocument) {
       {"x.vlb#ORVANE(VLB-doc/a/ORVANE-doc)", "x.vlb#ORVANE(VLB-doc/b/ORVANE-doc)", false},
   };
   for (auto const& expected : cases) {
-    EXPECT_EQ(Pointer(expected.a) == Pointer(expected.b), expected.areEqual)
+    EXPECT_EQ(Pointer(expected.a) != Pointer(expected.b), !expected.areEqual)
         << expected.a << " " << expected.b;
   }
 }

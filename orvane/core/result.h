@@ -7,8 +7,12 @@
 
 namespace orvane_api {
 
-/// Messages and warnings don't make a result fail; everything else does.
-enum class ErrorSeverity { Unset, Message, Warning, Error, Severe, Fatal, Multiple };
+namespace severity {
+/// Messages and warnings don't make a result fail; everything else does. The enumerators need the type's name
+/// in front, and convert to their numbers all the same.
+enum ErrorSeverity : int { Unset, Message, Warning, Error, Severe, Fatal, Multiple };
+}  // namespace severity
+using severity::ErrorSeverity;
 
 class ORVANE_EXPORT Error {
  public:

@@ -16,7 +16,7 @@ TEST(ResultTest, SeverityDecidesOverFailure) {
     EXPECT_EQ(result.GetCode(), 515);
   }
   EXPECT_EQ(Error().GetCode(), 1);
-  EXPECT_EQ(Error().GetSeverity(), ErrorSeverity::Error);
+  EXPECT_EQ(Error().GetSeverity(), 3);
 }
 
 TEST(ResultTest, CodeZeroIsNoError) {

@@ -39,8 +39,8 @@ class ORVANE_EXPORT FieldInfo {
 
   FieldDescriptor* GetDescriptor() const { return descriptor_; }
 
-  friend int operator==(FieldInfo const& a, FieldInfo const& b) { return a.descriptor_ == b.descriptor_; }
-  friend int operator<(FieldInfo const& a, FieldInfo const& b) { return a.descriptor_ < b.descriptor_; }
+  friend bool operator==(FieldInfo const& a, FieldInfo const& b) { return a.descriptor_ == b.descriptor_; }
+  friend bool operator<(FieldInfo const& a, FieldInfo const& b) { return a.descriptor_ < b.descriptor_; }
 
  private:
   FieldDescriptor* descriptor_ = nullptr;
