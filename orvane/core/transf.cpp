@@ -126,13 +126,12 @@ Transf Transf::AffineInverse() const {
 
   Transf inverse;
   for (int i = 0; i < 3; ++i) {
-    double translation = 0;
     for (int j = 0; j < 3; ++j) {
       inverse.rotation_[i][j] = cofactor(j, i) / determinant;
-      translation += inverse.rotation_[i][j] * translation_[j];
+      inverse.translation_[i] += inverse.rotation_[i][j] * translation_[j];
     }
-    inverse.translation_[i] = -translation / scale_;
   }
+  inverse.translation_ = -inverse.translation_ / scale_;
   inverse.scale_ = 1 / scale_;
   return inverse;
 }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <numbers>
 
 #include "orvane/core/exception.h"
@@ -52,6 +53,11 @@ TEST(Transf, InverseUndoes) {
   // The first pivot is 0, so that rows must be exchanged.
   Transf const projective = FromRows({{0, 2, 0, 1}, {1, 0, 0, 2}, {0, 0, 3, 3}, {0.5, 0, 0, 4}});
   ExpectIdentity(projective * projective.Inverse());
+}
+
+TEST(Transf, InverseHasNoNegativeZeros) {
+  Vector const translation = Transf(2.0).Inverse().GetTranslation();
+  for (int i = 0; i < 3; ++i) EXPECT_FALSE(std::signbit(translation[i]));
 }
 
 TEST(Transf, SingularOnesHaveTheIdentityAsInverse) {
