@@ -55,7 +55,14 @@ int MemoryStreamImpl::ReadBytes(void* buffer, int n) {
 int MemoryStreamImpl::WriteBytes(void const* buffer, int n) {
   if (n < 1) return 1;
   std::size_t const end = position_ + n;
-  if (end > capacity_ && !Grow(end)) return 0;
+  AllocatedBlock outgrown;  // kept for now, since the bytes to write may lie in it
+  if (end > capacity_) {
+    outgrown.swap(owned_);
+    if (!Grow(end)) {
+      outgrown.swap(owned_);
+      return 0;
+    }
+  }
   std::memcpy(block_ + position_, buffer, n);
   position_ = end;
   length_ = std::max(length_, end);

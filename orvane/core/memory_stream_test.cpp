@@ -56,6 +56,16 @@ TEST(MemoryStream, GrowsWithZeros) {
   EXPECT_EQ("ab" + std::string(998, '\0'), Contents(stream));
 }
 
+TEST(MemoryStream, WritesItsOwnDataAgain) {
+  MemoryStream stream;
+  std::string expected(1000, 'x');
+  stream.Write(expected.data(), 1000, 1, 0);
+  for (int i = 0; i < 4; ++i, expected += expected) {
+    EXPECT_EQ(1, stream.Write(stream.GetBuffer(), expected.size(), 1, 0));
+  }
+  EXPECT_EQ(expected, Contents(stream));
+}
+
 TEST(MemoryStream, KeepsItsDataWhenItCannotGrow) {
   MemoryStream stream;
   stream.Write("ab", 2, 1, 0);
