@@ -100,6 +100,15 @@ TEST(FileStream, ChangesItsLength) {
   EXPECT_EQ(std::string("abc\0\0", 5), folder.Read("file"));
 }
 
+TEST(FileStream, GrowsToTheLengthAskedForWhileAppending) {
+  TemporaryFolder folder;
+  FileStream stream(folder.Write("file", "abc").c_str(), kAppendMode);
+  EXPECT_EQ(1, stream.SetLength(5));
+  EXPECT_EQ(1, stream.Write("d", 1, 1, 0));
+  EXPECT_EQ(1, stream.Close());
+  EXPECT_EQ(std::string("abc\0\0d", 6), folder.Read("file"));
+}
+
 TEST(FileStream, TellsPositionsBeyondFourGigabytesInTheWideFormOnly) {
   TemporaryFolder folder;
   FileStream stream((folder / "sparse").c_str(), kWriteMode);

@@ -107,9 +107,8 @@ int FileStreamImpl::GetLength(unsigned long long& length) {
 
 int FileStreamImpl::SetLength(unsigned long long length) {
   unsigned long long current;
-  if (!GetLength(current)) return 0;
-  if (current < length) return Seek(length - 1) && WriteBytes("", 1);
-  return Flush() && ftruncate(fileno(file_), length) == 0;
+  if (!GetLength(current) || !Flush() || ftruncate(fileno(file_), length) != 0) return 0;
+  return current >= length || Seek(length);
 }
 
 int FileStreamImpl::Flush() { return file_ && std::fflush(file_) == 0; }
