@@ -23,7 +23,9 @@ struct StandardAllocator {
   void deallocate(T* block, std::size_t) { Allocator::deallocate(block); }
 
   template <class U>
-  bool operator==(StandardAllocator<U> const&) const { return true; }
+  bool operator==(StandardAllocator<U> const&) const {
+    return true;
+  }
 };
 
 }  // namespace orvane_api
