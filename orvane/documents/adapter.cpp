@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "orvane/core/object_services.h"
 #include "orvane/core/pointer.h"
 #include "orvane/core/result.h"
 #include "orvane/core/standard_allocator.h"
@@ -74,6 +75,24 @@ String MakeFileName(Adapter const& format, String const& document) {
   }
   return name;
 }
+
+/// Has the format's adapter destroy the one thing that it knows a handle by. What it says of it is lost.
+void DestroyDesignated(Handle const& handle) {
+  std::unique_ptr<Adapter> adapter(
+      static_cast<Adapter*>(PluginRegistry::FindInstance(kAdapterPlugin, handle.GetFormat())));
+  if (!adapter) return;
+  Result ignored;
+  Array<Handle> handles(1, &handle);
+  PluginProcessData data(ORVANE_OP_ADAPTER_DESTROY);
+  data.Set(kResultKey, &ignored);
+  data.Set(kDocumentsKey, &handles);
+  Send(*adapter, data);
+}
+
+[[maybe_unused]] bool const isServingHandles = [] {
+  objectServices.destroy = DestroyDesignated;
+  return true;
+}();
 
 }  // namespace
 

@@ -65,6 +65,23 @@ TEST_F(AdapterTest, SaysWhatItDoesNotServe) {
   }
 }
 
+TEST_F(AdapterTest, DestroysWhatAHandleDesignates) {
+  struct Owner : TestAdapter<Owner> {
+    void Process(PluginProcessData* data) override {
+      ASSERT_EQ(data->operation, ORVANE_OP_ADAPTER_DESTROY);
+      for (Handle const& handle : *data->Get<Array<Handle>>(kDocumentsKey)) {
+        *static_cast<int*>(handle.GetData()) = 0;
+      }
+    }
+  };
+  TestPlugin<Owner> owner{{.name = "OWNER"}};
+  int owned = 1, foreign = 1;
+  Handle(&owned, "OWNER").Destroy();
+  Handle(&foreign, "UNKNOWN").Destroy();
+  EXPECT_EQ(owned, 0);
+  EXPECT_EQ(foreign, 1);
+}
+
 TEST_F(AdapterTest, StandsOnThePlaceOfItsDocument) {
   AdapterRef chain(Parse("dir/x.xml"), nullptr);
   ASSERT_TRUE(chain.IsValid());
