@@ -5,7 +5,6 @@
 
 #include "orvane/core/exception.h"
 #include "orvane/model/internal/enum_table.h"
-#include "orvane/model/internal/value_table.h"
 
 namespace orvane_api {
 

@@ -17,6 +17,10 @@ String const& FieldKey::GetName() const {
   return field_ ? field_->GetName() : String::EmptyString();
 }
 
+bool FieldKey::MeansLoadFlag(FieldDescriptor const* field) const {
+  return field->GetType() == kExternalField && (GetName() == u"load" || GetName() == u"Load");
+}
+
 ClassDescriptorImpl* ClassData::GetClass() {
   ClassDescriptorImpl* objectClass = ClassDescriptorImpl::FromValue(class_);
   if (!(flags_ & kBound) && objectClass) Bind(*objectClass);
@@ -77,7 +81,7 @@ ExternalRep* ClassData::GetExternalReference() const {
 
 FieldData* ClassData::GetOrAddValue(FieldDescriptor* field) {
   if (FieldData* value = FindValue(field)) return value;
-  if (field->GetStorage() == Storage::kNone || field == FieldDescriptor::GetIdField()) return nullptr;
+  if (field->GetStorage() == Storage::kNone || field->IsId()) return nullptr;
   if (valueCount_ == valueCapacity_) {
     if (valueCount_ == UINT16_MAX) return nullptr;
     ReserveValues(std::min(valueCount_ + valueCount_ / 4 + 1, int{UINT16_MAX}));

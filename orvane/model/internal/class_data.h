@@ -34,7 +34,9 @@ class FieldKey {
   FieldDescriptor* GetField() const { return field_; }  // null for a name
   /// What messages call the field.
   String const& GetName() const;
-  bool IsName() const { return name_; }
+  /// An external reference shows its place and its load flag as two attributes; the name tells which of them
+  /// is meant.
+  bool MeansLoadFlag(FieldDescriptor const* field) const;
 
  private:
   FieldDescriptor* field_ = nullptr;
@@ -85,7 +87,7 @@ class ClassData : public Allocator {
   // changes nothing.
 
   /// The field that a name means to this object, null when there is none.
-  FieldDescriptor* FindField(FieldKey key, unsigned mask);
+  FieldDescriptor* FindField(FieldKey key, unsigned mask = kAttributes | kContent);
 
   /// The records in the order in which their fields first got a value.
   std::span<FieldData> GetValues() const { return {values_, valueCount_}; }

@@ -3,12 +3,28 @@
 #include <atomic>
 #include <span>
 #include <string_view>
+#include <vector>
 
+#include "orvane/core/array.h"
+#include "orvane/core/standard_allocator.h"
 #include "orvane/core/string.h"
 
 namespace orvane_api {
 
-class ValueTable;
+/// The texts that an enumeration field takes, in order. A table never changes.
+class ValueTable {
+ public:
+  ValueTable() = default;
+  explicit ValueTable(Array<String> texts);
+
+  Array<String> const& GetTexts() const { return texts_; }
+  /// The position of a text, or -1. One hash.
+  int Find(std::u16string_view text) const;
+
+ private:
+  Array<String> texts_;
+  std::vector<int, StandardAllocator<int>> slots_;  // positions, -1 for an empty slot; a power of two
+};
 
 /// The texts of one enumeration, "unset" first, as constant data: the generated source of an enumeration has
 /// one. The same texts serve its values, its constants and the fields that take them.

@@ -9,9 +9,9 @@
 #include "orvane/core/array.h"
 #include "orvane/core/string.h"
 #include "orvane/model/internal/class_link.h"
+#include "orvane/model/internal/enum_table.h"
 #include "orvane/model/internal/lasting.h"
 #include "orvane/model/internal/text_hash.h"
-#include "orvane/model/internal/value_table.h"
 
 namespace orvane_api {
 
@@ -86,6 +86,9 @@ class FieldDescriptor : public Allocator {
   bool IsContent() const { return isContent_; }
   bool IsAttribute() const { return !IsElement() && !isContent_; }
   bool IsEnum() const { return kind_ > kLastPlainKind; }
+  bool IsLogical() const { return kind_ == kLogicalField; }
+  /// The field that all identified objects share.
+  bool IsId() const { return !owner_ && this == GetIdField(); }
   bool IsReference() const;
   bool IsArray() const { return length_ != 1; }
   /// Set once the field was declared a list, also when it got a fixed length later.

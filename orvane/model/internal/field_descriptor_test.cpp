@@ -104,6 +104,11 @@ TEST(FieldDescriptorTest, OptionsAreTakenWhereTheyFit) {
   EXPECT_EQ(choice.FindAllowedValue(u"a"), &choice.GetAllowedValues()[1]);
   EXPECT_EQ(choice.FindAllowedValue(u"c"), nullptr);
   EXPECT_EQ(*first, "a") << "stored values may keep the address";
+
+  Array<String> codes;
+  for (int i = 0; i < 40000; ++i) codes.Add(String::Format("code %d", i));
+  EXPECT_TRUE(choice.SetAllowedValues(codes));
+  EXPECT_EQ(*choice.FindAllowedValue(u"code 39999"), "code 39999");
 }
 
 }  // namespace

@@ -58,6 +58,12 @@ inline DocumentServices& GetDocumentServices() {
   static constinit DocumentServices services;
   return services;
 }
+/// Whether the active configuration counts empty attributes as set.
+inline bool KeepsEmptyAttributes() {
+  auto const keeps = GetDocumentServices().keepsEmptyAttributes;
+  return keeps && keeps();
+}
+
 inline JavaServices& GetJavaServices() {
   static constinit JavaServices services;
   return services;

@@ -11,7 +11,12 @@ struct ValueError {
   char const* message;
   ErrorSeverity severity = ErrorSeverity::Error;
 
-  Result operator()(String const& first = String(), String const& second = String()) const;
+  Result operator()(String const& first = String(), String const& second = String()) const {
+    auto const bytes = [](String const& text) {
+      return text.IsEmpty() ? "" : static_cast<char const*>(text);
+    };
+    return Result(code, severity, String::Format(message, bytes(first), bytes(second)));
+  }
 };
 
 inline constexpr ValueError kNoSuchAttribute{525, "\"%s\" is not an allowed attribute of: \"%s\"."};

@@ -2,9 +2,9 @@
 
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/memory.h"
+#include "orvane/model/internal/services.h"
 #include "orvane/model/internal/transform_text.h"
 #include "orvane/model/internal/value_errors.h"
-#include "orvane/model/internal/value_fields.h"
 
 namespace orvane_api {
 namespace {
@@ -91,9 +91,9 @@ Result ClassData::SetAttributeValue(FieldKey key, String const& value) {
 }
 
 Result ClassData::SetAttributeText(FieldKey key, std::u16string_view text, TextOptions const& options) {
-  FieldDescriptor* const field = FindField(key, kValueFields);
+  FieldDescriptor* const field = FindField(key);
   if (!field) return NoSuchField(key);
-  if (IsId(field)) {
+  if (field->IsId()) {
     SetId(StoredId::FromUTF16(text));
     return Result();
   }
@@ -133,7 +133,7 @@ Result ClassData::ConvertText(std::u16string_view text, RecentTexts* recent, Fie
   switch (made.GetStorage()) {
     case Storage::kInt:
     case Storage::kInts:
-      if (!IsLogical(field)) return ConvertInts(text, made);
+      if (!field->IsLogical()) return ConvertInts(text, made);
       ConvertLogicals(text, made);
       break;
     case Storage::kDouble:
@@ -221,7 +221,7 @@ ExternalRep* ClassData::UseURI(FieldDescriptor* field) {
 
 void ClassData::SetURIText(FieldKey key, FieldDescriptor* field, std::u16string_view text) {
   ExternalRep* const uri = UseURI(field);
-  if (IsLoadFlag(key, field)) return uri->SetLoad(text == u"true");
+  if (key.MeansLoadFlag(field)) return uri->SetLoad(text == u"true");
   // Instances name their part by its id alone.
   bool const isBareId =
       text.find(u'#') == text.npos && field->GetName() == u"partRef" && GetClass()->IsInstance();
@@ -276,10 +276,10 @@ void ClassData::AppendText(FieldData const& value, TextBuffer& out) {
   FieldDescriptor const* field = value.GetField();
   switch (value.GetStorage()) {
     case Storage::kInt:
-      if (!IsLogical(field)) return AppendNumber(value.GetInt(), out);
+      if (!field->IsLogical()) return AppendNumber(value.GetInt(), out);
       return AppendLogicals(std::initializer_list<int>{value.GetInt()}, out);
     case Storage::kInts: {
-      if (!IsLogical(field)) return AppendNumbersOf(value, out);
+      if (!field->IsLogical()) return AppendNumbersOf(value, out);
       NumberList<int> values(value.GetNumbers().GetSize());
       value.GetNumbers().Read(values);
       return AppendLogicals(values, out);

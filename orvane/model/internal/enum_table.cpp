@@ -1,10 +1,9 @@
-#include "orvane/model/internal/value_table.h"
+#include "orvane/model/internal/enum_table.h"
 
 #include <algorithm>
 #include <bit>
 #include <utility>
 
-#include "orvane/model/internal/enum_table.h"
 #include "orvane/model/internal/text_hash.h"
 
 namespace orvane_api {
@@ -15,7 +14,7 @@ ValueTable::ValueTable(Array<String> texts)
     if (Find(texts_[position].View()) >= 0) continue;
     std::size_t slot = HashText(texts_[position].View()) & (slots_.size() - 1);
     while (slots_[slot] >= 0) slot = (slot + 1) & (slots_.size() - 1);
-    slots_[slot] = static_cast<short>(position);
+    slots_[slot] = position;
   }
 }
 

@@ -8,7 +8,6 @@
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/transform_text.h"
 #include "orvane/model/internal/value_errors.h"
-#include "orvane/model/internal/value_fields.h"
 
 namespace orvane_api {
 namespace {
@@ -37,7 +36,7 @@ bool Takes(FieldDescriptor const* field, std::size_t count) {
 void ParseDefault(FieldDescriptor const* field, NumberList<int>& values) {
   ForEachToken(field->GetDefault().View(), kBlankOrComma, [&](std::u16string_view word) {
     int value = word == u"true";
-    if (!IsLogical(field)) ParseNumbers(word, {&value, 1});
+    if (!field->IsLogical()) ParseNumbers(word, {&value, 1});
     values.push_back(value);
   });
 }
@@ -70,7 +69,7 @@ void GetNumbers(FieldData const& value, NumberList<double>& numbers) {
 
 void SetNumbers(FieldData& value, std::span<int const> numbers) {
   if (value.GetStorage() == Storage::kInts) return value.SetNumbers(StoredNumbers::From(numbers));
-  value.SetInt(IsLogical(value.GetField()) ? numbers[0] > 0 : numbers[0]);
+  value.SetInt(value.GetField()->IsLogical() ? numbers[0] > 0 : numbers[0]);
 }
 
 void SetNumbers(FieldData& value, std::span<double const> numbers) {
@@ -118,7 +117,7 @@ Result ReadAll(FieldKey key, FieldDescriptor const* field, FieldData const* valu
 FieldDescriptor* ClassData::FindField(FieldKey key, unsigned mask) {
   UseClass();
   FieldDescriptor* field = key.GetField();
-  if (field && (field->GetOwner() || IsId(field))) return field;
+  if (field && (field->GetOwner() || field->IsId())) return field;
 
   ClassDescriptorImpl* const objectClass = GetClass();
   if (!objectClass) return nullptr;
@@ -140,7 +139,7 @@ Result ClassData::NoSuchField(FieldKey key) {
 int ClassData::HasField(FieldKey key, unsigned mask) {
   FieldDescriptor* const field = FindField(key, mask);
   if (!field) return 0;
-  if (IsId(field)) return (mask & kAttributes) && !id_.IsEmpty();
+  if (field->IsId()) return (mask & kAttributes) && !id_.IsEmpty();
   FieldData const* const value = FindValue(field);
   if (value && value->HasValue()) return !value->HoldsElements() || value->IsSet();
   return (mask & kAttributes) && field->Admits(kAttributes) && field->HasDefault();
@@ -181,31 +180,31 @@ void ClassData::CheckRequiredAttributes(Result& result, std::span<std::u16string
 // --- Reading ---
 
 Result ClassData::GetAttributeValue(FieldKey key, int& value) {
-  FieldDescriptor* const field = FindField(key, kValueFields);
+  FieldDescriptor* const field = FindField(key);
   if (!field) return NoSuchField(key);
   FieldData const* const stored = FindValue(field);
   if (stored && stored->HasValue() && stored->GetStorage() == Storage::kInt) {
     value = stored->GetInt();
     return Result();
   }
-  if (IsId(field)) {
+  if (field->IsId()) {
     unsigned number;
     if (!id_.ToId().GetNumber(number)) return kIdIsNoNumber();
     value = static_cast<int>(number);
     return Result();
   }
-  if (IsLoadFlag(key, field) && stored && stored->IsSet()) {
+  if (key.MeansLoadFlag(field) && stored && stored->IsSet()) {
     value = stored->GetURIs()[0]->GetLoad();
     return Result();
   }
   bool const isReadable = HoldsInts(field->GetStorage()) || !stored || !stored->IsSet();
   if (!isReadable || !ReadOne(field, stored, value)) return kNotSet(key.GetName());
-  if (IsLogical(field)) value = value > 0;
+  if (field->IsLogical()) value = value > 0;
   return Result();
 }
 
 Result ClassData::GetAttributeValue(FieldKey key, double& value) {
-  FieldDescriptor* const field = FindField(key, kValueFields);
+  FieldDescriptor* const field = FindField(key);
   if (!field) return NoSuchField(key);
   FieldData const* const stored = FindValue(field);
   if (stored && stored->HasValue() && stored->GetStorage() == Storage::kDouble) {
@@ -217,10 +216,10 @@ Result ClassData::GetAttributeValue(FieldKey key, double& value) {
 }
 
 Result ClassData::GetAttributeValue(FieldKey key, String& value) {
-  FieldDescriptor* const field = FindField(key, kValueFields);
+  FieldDescriptor* const field = FindField(key);
   if (!field) return NoSuchField(key);
   FieldData const* const stored = FindValue(field);
-  if (IsId(field)) {
+  if (field->IsId()) {
     value = id_.ToString();
   } else if (!stored || !stored->IsSet()) {
     value = field->GetDefault();
@@ -228,7 +227,7 @@ Result ClassData::GetAttributeValue(FieldKey key, String& value) {
     value = stored->GetText().ToString();
   } else if (stored->GetStorage() == Storage::kEnumeration && stored->GetEntry()) {
     value = *stored->GetEntry();
-  } else if (IsLoadFlag(key, field)) {
+  } else if (key.MeansLoadFlag(field)) {
     value = stored->GetURIs()[0]->GetLoad() ? "true" : "false";
   } else if (field->GetStorage() == Storage::kNone) {
     return kUnsupported();
@@ -241,13 +240,13 @@ Result ClassData::GetAttributeValue(FieldKey key, String& value) {
 }
 
 Result ClassData::GetAttributeValue(FieldKey key, Array<int>& values) {
-  FieldDescriptor* const field = FindField(key, kValueFields);
+  FieldDescriptor* const field = FindField(key);
   if (!field) return NoSuchField(key);
   return ReadAll(key, field, FindValue(field), HoldsInts(field->GetStorage()), values);
 }
 
 Result ClassData::GetAttributeValue(FieldKey key, Array<double>& values) {
-  FieldDescriptor* const field = FindField(key, kValueFields);
+  FieldDescriptor* const field = FindField(key);
   if (!field) return NoSuchField(key);
   return ReadAll(key, field, FindValue(field), HoldsDoubles(field->GetStorage()), values);
 }
@@ -267,7 +266,7 @@ bool ClassData::ReadDoubles(FieldDescriptor* field, std::span<double> values) co
 }
 
 Result ClassData::GetAttributeValue(FieldKey key, Transf& value) {
-  FieldDescriptor* const field = FindField(key, kValueFields);
+  FieldDescriptor* const field = FindField(key);
   if (!field) return NoSuchField(key);
   if (!HoldsTransform(field)) return kWrongType(key.GetName());
   double columns[4][4], matrix[4][4];
@@ -280,7 +279,7 @@ Result ClassData::GetAttributeValue(FieldKey key, Transf& value) {
 }
 
 Result ClassData::GetAttributeValue(FieldKey key, Vector& value) {
-  FieldDescriptor* const field = FindField(key, kValueFields);
+  FieldDescriptor* const field = FindField(key);
   if (!field) return NoSuchField(key);
   if (!HoldsVector(field)) return kWrongType(key.GetName());
   double xyz[3];
@@ -296,11 +295,11 @@ Result ClassData::GetAttributeValues(Map<String, String>& values) {
   ClassDescriptorImpl* const objectClass = GetClass();
   if (!objectClass) return Result();
   Array<FieldInfo> fields;
-  Result result = objectClass->GetDescriptor()->GetFields(fields, kValueFields, 1);
+  Result result = objectClass->GetDescriptor()->GetFields(fields, kAttributes | kContent, 1);
   if (result.HasError()) return kValuesNotRead(result.GetMessage());
   for (FieldInfo const& info : fields) {
     FieldDescriptor* const field = info.GetDescriptor();
-    if (!HasField(field, kValueFields)) continue;
+    if (!HasField(field, kAttributes | kContent)) continue;
     String text;
     result.Merge(GetAttributeValue(field, text));
     if (result.HasError()) return kValueNotRead(field->GetName(), result.GetMessage());
@@ -326,13 +325,13 @@ Result ClassData::Store(FieldKey key, FieldData value, bool markChanged) {
 }
 
 Result ClassData::SetAttributeValue(FieldKey key, int value) {
-  FieldDescriptor* const field = FindField(key, kValueFields);
+  FieldDescriptor* const field = FindField(key);
   if (!field) return NoSuchField(key);
-  if (IsId(field)) {
+  if (field->IsId()) {
     SetId(StoredId::FromId(Id(static_cast<unsigned>(value))));
     return Result();
   }
-  if (IsLoadFlag(key, field)) {
+  if (key.MeansLoadFlag(field)) {
     UseURI(field)->SetLoad(value > 0);
     MarkRootChanged();
     return Result();
@@ -344,7 +343,7 @@ Result ClassData::SetAttributeValue(FieldKey key, int value) {
 }
 
 Result ClassData::SetAttributeValue(FieldKey key, double value) {
-  FieldDescriptor* const field = FindField(key, kValueFields);
+  FieldDescriptor* const field = FindField(key);
   if (!field) return NoSuchField(key);
   if (field->GetStorage() != Storage::kDouble) return kWrongType(key.GetName());
   double standard;
@@ -356,7 +355,7 @@ Result ClassData::SetAttributeValue(FieldKey key, double value) {
 
 Result ClassData::SetAttributeValue(FieldKey key, Array<int> const& values) {
   if (values.GetSize() == 0) return ResetAttributeValue(key);
-  FieldDescriptor* const field = FindField(key, kValueFields);
+  FieldDescriptor* const field = FindField(key);
   if (!field) return NoSuchField(key);
   if (!HoldsInts(field->GetStorage())) return kWrongType(key.GetName());
   if (!Takes(field, values.GetSize())) return kRefused(key.GetName());
@@ -367,14 +366,14 @@ Result ClassData::SetAttributeValue(FieldKey key, Array<int> const& values) {
 
 Result ClassData::SetAttributeValue(FieldKey key, Array<double> const& values) {
   if (values.GetSize() == 0) return ResetAttributeValue(key);
-  FieldDescriptor* const field = FindField(key, kValueFields);
+  FieldDescriptor* const field = FindField(key);
   if (!field) return NoSuchField(key);
   if (HoldsDoubles(field->GetStorage())) return StoreDoubles(key, field, {values.begin(), values.end()});
   return field->GetType() == kContentElementField ? kWrongType(key.GetName()) : kRefused(key.GetName());
 }
 
 Result ClassData::SetAttributeValue(FieldKey key, Transf const& value) {
-  FieldDescriptor* const field = FindField(key, kValueFields);
+  FieldDescriptor* const field = FindField(key);
   if (!field) return NoSuchField(key);
   if (!HoldsTransform(field)) return kWrongType(key.GetName());
   double columns[4][4], matrix[4][4];
@@ -386,7 +385,7 @@ Result ClassData::SetAttributeValue(FieldKey key, Transf const& value) {
 }
 
 Result ClassData::SetAttributeValue(FieldKey key, Vector const& value) {
-  FieldDescriptor* const field = FindField(key, kValueFields);
+  FieldDescriptor* const field = FindField(key);
   if (!field) return NoSuchField(key);
   if (!HoldsVector(field)) return kWrongType(key.GetName());
   return StoreDoubles(key, field, std::initializer_list<double>{value.x(), value.y(), value.z()});
@@ -404,12 +403,12 @@ Result ClassData::StoreDoubles(FieldKey key, FieldDescriptor* field, std::span<d
 }
 
 Result ClassData::ResetAttributeValue(FieldKey key) {
-  FieldDescriptor* const field = FindField(key, kValueFields);
+  FieldDescriptor* const field = FindField(key);
   if (!field) return NoSuchField(key);
   FieldData* const value = FindValue(field);
   if (!value) return Result();
   // "load" may share its value with "location", which stays.
-  ExternalRep* const shared = IsLoadFlag(key, field) && value->IsSet() ? value->GetURIs()[0] : nullptr;
+  ExternalRep* const shared = key.MeansLoadFlag(field) && value->IsSet() ? value->GetURIs()[0] : nullptr;
   if (shared) shared->SetLoad(false);
   if (!shared || !shared->IsSet()) value->Clear();
   MarkRootChanged();

@@ -5,8 +5,8 @@
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/memory.h"
 #include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/services.h"
 #include "orvane/model/internal/value_errors.h"
-#include "orvane/model/internal/value_fields.h"
 
 namespace orvane_api {
 namespace {
@@ -239,7 +239,7 @@ Result ClassData::SetURI(FieldKey key, FieldDescriptor* field, Reference const& 
 }
 
 Result ClassData::SetAttributeValue(FieldKey key, Reference const& value) {
-  FieldDescriptor* const field = FindField(key, kValueFields);
+  FieldDescriptor* const field = FindField(key);
   if (!field) return NoSuchField(key);
   if (!field->IsReference()) return kWrongType(key.GetName());
   if (field->GetStorage() == Storage::kUri) return SetURI(key, field, value);
@@ -249,7 +249,7 @@ Result ClassData::SetAttributeValue(FieldKey key, Reference const& value) {
 
 Result ClassData::SetAttributeValue(FieldKey key, Array<Reference> const& values) {
   if (values.GetSize() == 0) return ResetAttributeValue(key);
-  FieldDescriptor* const field = FindField(key, kValueFields);
+  FieldDescriptor* const field = FindField(key);
   if (!field) return NoSuchField(key);
   if (!field->IsReference() || field->GetType() == kExternalField) return kWrongType(key.GetName());
   if (HoldsList(field)) return StoreReferences(key, {values.begin(), values.end()}, field);
