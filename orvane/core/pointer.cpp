@@ -216,7 +216,7 @@ void Pointer::SetPath(u16string_view path) {
   std::size_t slash = path.rfind(u'/');
   if (slash != npos) {
     name = path.substr(slash + 1);
-    path = path.substr(0, slash);
+    path = path.substr(0, path.find_last_not_of(u'/', slash) + 1);
   } else if (!StartsWithDrive(path) && path != u"." && path != u"..") {
     name = std::exchange(path, {});
   }

@@ -4,7 +4,7 @@
 
 #include <string>
 
-#include "orvane/core/test_support.h"
+#include "orvane/core/testing/print_text.h"
 
 namespace orvane_api {
 namespace {
@@ -49,6 +49,7 @@ TEST(PointerTest, SplitsATextAndPrintsWhatParsesBack) {
       {"\\\\server\\share\\x.xml", "", "//server/share", "x", "xml", "", "////server/share/x.xml"},
       {"d/a:b.xml", "", "d", "a:b", "xml", "", nullptr},
       {"..", "", "..", "", "", "", nullptr},
+      {"lib//x.xml", "", "lib", "x", "xml", "", "lib/x.xml"},
       {"lib/notes.", "", "lib", "notes.", "", "", nullptr},
       {"lib/.config", "", "lib", "", "config", "", nullptr},
       // Dots
