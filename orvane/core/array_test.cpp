@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "orvane/core/string.h"
-#include "orvane/core/test_support.h"
+#include "orvane/core/testing/print_text.h"
 
 namespace orvane_api {
 namespace {

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <functional>
 
-#include "orvane/core/object_services.h"
+#include "orvane/core/internal/object_services.h"
 
 namespace orvane_api {
 namespace {

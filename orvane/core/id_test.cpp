@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "orvane/core/object_services.h"
+#include "orvane/core/internal/object_services.h"
 
 namespace orvane_api {
 namespace {

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "orvane/core/string.h"
-#include "orvane/core/test_support.h"
+#include "orvane/core/testing/print_text.h"
 
 namespace orvane_api {
 namespace {

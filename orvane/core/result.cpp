@@ -1,6 +1,7 @@
 #include "orvane/core/result.h"
 
 #include <algorithm>
+#include <mutex>
 #include <new>
 #include <vector>
 
@@ -52,7 +53,11 @@ String const& Result::GetMessage() const {
     joined += u'\n';
     joined += errors_->errors[i].GetMessage();
   }
-  errors_->joined = std::move(joined);
+  // The errors may have changed since the last call. While they haven't, the text stays for those who read
+  // it.
+  static std::mutex replacing;
+  std::lock_guard lock(replacing);
+  if (errors_->joined != joined) errors_->joined = std::move(joined);
   return errors_->joined;
 }
 

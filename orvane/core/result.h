@@ -82,7 +82,7 @@ class ORVANE_EXPORT Result {
   Error* GetError(int index) const;
   /// 0 for success, the code of the only error, or 7 for several.
   int GetCode() const;
-  /// The messages of all errors, a line each. Valid until the next call or change.
+  /// The messages of all errors, a line each. Valid until the next change.
   String const& GetMessage() const;
 
  private:

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "orvane/core/test_support.h"
+#include "orvane/core/testing/print_text.h"
 
 namespace orvane_api {
 namespace {
@@ -35,7 +35,10 @@ TEST(ResultTest, JoinsMessagesByLine) {
   EXPECT_EQ(result.GetCode(), 7);
   EXPECT_EQ(result.GetMessage(), "a\n");
   result.GetError(1)->AddMessage("b");
-  EXPECT_EQ(result.GetMessage(), "a\nb");
+  String const& joined = result.GetMessage();
+  char16_t const* text = joined;
+  EXPECT_EQ(joined, "a\nb");
+  EXPECT_EQ(static_cast<char16_t const*>(result.GetMessage()), text) << "others may be reading it";
   EXPECT_EQ(result.GetError(-1), nullptr);
   EXPECT_EQ(result.GetError(2), nullptr);
 }

@@ -9,7 +9,7 @@
 #include "orvane/core/array.h"
 #include "orvane/core/exception.h"
 #include "orvane/core/result.h"
-#include "orvane/core/test_support.h"
+#include "orvane/core/testing/print_text.h"
 
 namespace orvane_api {
 namespace {

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "orvane/core/exception.h"
-#include "orvane/core/object_services.h"
+#include "orvane/core/internal/object_services.h"
 #include "orvane/core/transf.h"
 
 namespace orvane_api {

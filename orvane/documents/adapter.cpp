@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "orvane/core/object_services.h"
+#include "orvane/core/internal/object_services.h"
 #include "orvane/core/pointer.h"
 #include "orvane/core/result.h"
 #include "orvane/core/standard_allocator.h"

@@ -10,7 +10,7 @@
 
 #include "orvane/core/pointer.h"
 #include "orvane/core/stream.h"
-#include "orvane/core/test_support.h"
+#include "orvane/core/testing/print_text.h"
 #include "orvane/core/testing/web_server.h"
 #include "orvane/documents/internal/adapter_ref.h"
 #include "orvane/documents/testing/test_plugin.h"

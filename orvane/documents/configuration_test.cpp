@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "orvane/core/exception.h"
-#include "orvane/core/test_support.h"
+#include "orvane/core/testing/print_text.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/model/internal/services.h"
 

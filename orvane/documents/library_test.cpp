@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "orvane/core/test_support.h"
+#include "orvane/core/testing/print_text.h"
 #include "orvane/core/unicode.h"
 #include "orvane/documents/testing/test_plugin.h"
 #include "orvane/orvane.h"

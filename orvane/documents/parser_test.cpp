@@ -4,7 +4,7 @@
 
 #include <memory>
 
-#include "orvane/core/test_support.h"
+#include "orvane/core/testing/print_text.h"
 
 namespace orvane_api {
 namespace {

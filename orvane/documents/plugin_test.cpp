@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "orvane/core/pointer.h"
-#include "orvane/core/test_support.h"
+#include "orvane/core/testing/print_text.h"
 #include "orvane/documents/internal/attached_plugins.h"
 #include "orvane/documents/internal/plugin_lock.h"
 #include "orvane/documents/internal/plugin_registry.h"

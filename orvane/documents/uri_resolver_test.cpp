@@ -6,7 +6,7 @@
 
 #include "orvane/core/memory_stream.h"
 #include "orvane/core/pointer.h"
-#include "orvane/core/test_support.h"
+#include "orvane/core/testing/print_text.h"
 #include "orvane/core/testing/temporary_folder.h"
 #include "orvane/documents/adapter.h"
 #include "orvane/documents/configuration.h"

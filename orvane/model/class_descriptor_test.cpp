@@ -7,7 +7,7 @@
 #include <memory>
 #include <thread>
 
-#include "orvane/core/test_support.h"
+#include "orvane/core/testing/print_text.h"
 #include "orvane/model/enum_base.h"
 #include "orvane/model/internal/class_registry.h"
 #include "orvane/model/internal/class_table.h"

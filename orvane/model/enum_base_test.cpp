@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "orvane/core/exception.h"
-#include "orvane/core/test_support.h"
+#include "orvane/core/testing/print_text.h"
 #include "orvane/model/internal/enum_table.h"
 
 namespace orvane_api {

@@ -1,6 +1,6 @@
 #include "orvane/model/object.h"
 
-#include "orvane/core/object_services.h"
+#include "orvane/core/internal/object_services.h"
 #include "orvane/model/internal/children.h"
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/class_table.h"

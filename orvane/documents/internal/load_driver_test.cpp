@@ -9,7 +9,7 @@
 
 #include "orvane/core/memory_stream.h"
 #include "orvane/core/string_constant.h"
-#include "orvane/core/test_support.h"
+#include "orvane/core/testing/print_text.h"
 #include "orvane/core/testing/temporary_folder.h"
 #include "orvane/core/unicode.h"
 #include "orvane/documents/configuration.h"

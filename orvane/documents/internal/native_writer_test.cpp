@@ -6,7 +6,7 @@
 #include <string>
 
 #include "orvane/core/memory_stream.h"
-#include "orvane/core/test_support.h"
+#include "orvane/core/testing/print_text.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/model/class_descriptor.h"
 #include "orvane/model/generic_object.h"

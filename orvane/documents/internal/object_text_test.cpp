@@ -4,7 +4,7 @@
 #include <memory>
 
 #include "orvane/core/internal/living_streams.h"
-#include "orvane/core/test_support.h"
+#include "orvane/core/testing/print_text.h"
 #include "orvane/documents/internal/native_writer.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/model/internal/services.h"

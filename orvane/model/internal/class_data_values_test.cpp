@@ -5,7 +5,7 @@
 
 #include "orvane/core/map.h"
 #include "orvane/core/string_constant.h"
-#include "orvane/core/test_support.h"
+#include "orvane/core/testing/print_text.h"
 #include "orvane/model/generic_object.h"
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/class_registry.h"

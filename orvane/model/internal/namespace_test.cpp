@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "orvane/core/string_constant.h"
-#include "orvane/core/test_support.h"
+#include "orvane/core/testing/print_text.h"
 #include "orvane/model/internal/class_registry.h"
 
 namespace orvane_api {
