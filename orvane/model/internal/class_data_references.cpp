@@ -261,7 +261,7 @@ Result ClassData::AddAttributeValue(FieldKey key, Reference const& value, unsign
   FieldDescriptor* const field = FindField(key, kAttributes);
   if (!field) return NoSuchField(key);
   if (SaysNothing(value)) return kRefused(key.GetName());
-  FieldData* const stored = FindValue(field);
+  FieldData* stored = FindValue(field);
   if (!stored || !stored->IsSet()) return SetAttributeValue(key, value);
   if (!HoldsList(field)) return kNoReferenceList();
 
@@ -272,6 +272,7 @@ Result ClassData::AddAttributeValue(FieldKey key, Reference const& value, unsign
     made.Clear();
     return result;
   }
+  stored = FindValue(field);  // a reference to the object itself moves its values
   auto const add = [&](auto& from, auto& to) {
     std::size_t const offered = from.GetSize();
     std::size_t const taken = MoveItems(from, to, flags == kUnique);
@@ -292,7 +293,7 @@ Result ClassData::ReplaceReference(FieldKey key, int index, Reference const* val
   FieldDescriptor* const field = FindField(key, kAttributes);
   if (!field) return NoSuchField(key);
   if (!HoldsList(field)) return kNoReferenceList();
-  FieldData* const stored = FindValue(field);
+  FieldData* stored = FindValue(field);
   if (index < 0 || !stored || static_cast<std::size_t>(index) >= CountReferences(*stored)) {
     return kNoSuchIndex();
   }
@@ -304,6 +305,7 @@ Result ClassData::ReplaceReference(FieldKey key, int index, Reference const* val
     made.Clear();
     return result;
   }
+  stored = FindValue(field);  // as above
   auto const replace = [&](auto& from, auto& to) {
     auto const former = ReplaceItem(from, to, index);
     if (to.GetSize() == 0) stored->Clear();

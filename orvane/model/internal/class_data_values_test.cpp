@@ -547,6 +547,19 @@ TEST_F(ReferencesTest, ListsTakeWhatFitsAndRefuseWhenNothingDoes) {
   EXPECT_TRUE((*empty)->GetValues().empty());
 }
 
+TEST_F(ReferencesTest, AnObjectMayReferToItself) {
+  for (char const* list : {"itemRefs", "linkRefs"}) {
+    Sample self;
+    Set(self, "id", 5);
+    SetText(self, list, u"#x #y");
+    EXPECT_TRUE((*self)->AddAttributeValue(String(list), Reference(Handle(&self))).Ok());
+    EXPECT_EQ(GetReferences(self, list).GetSize(), 3);
+    EXPECT_TRUE((*self)->SetReferenceAt(String(list), 0, Reference(Handle(&self))).Ok());
+    EXPECT_EQ(GetReferences(self, list)[0].GetHandle().GetObject(), &self);
+    EXPECT_EQ(GetReferences(self, list)[2].GetHandle().GetObject(), &self);
+  }
+}
+
 TEST_F(ReferencesTest, OneEntryChangesAndTheOthersStay) {
   SetText(referrer, "linkRefs", u"a%2520b.xml #id2 c.xml");
   EXPECT_EQ(GetText(referrer, "linkRefs"), "a%20b.xml #id2 c.xml");
