@@ -227,16 +227,6 @@ TEST(ObjectTest, KeepsTheUserPointer) {
   EXPECT_EQ(item.GetUserPointer(), nullptr);
 }
 
-TEST(ObjectTest, AnswersWithoutDocuments) {
-  Item item;
-  String text("before");
-  EXPECT_EQ(item.GetXML(text, nullptr).GetCode(), 6);
-  EXPECT_EQ(text, "before");
-  EXPECT_EQ(item.Save("x.xml", nullptr).GetCode(), 6);
-  Selection selection;
-  EXPECT_TRUE(item.Select("", selection).Ok());
-}
-
 // --- Classes made at run time ---
 
 class GenericObjectTest : public ::testing::Test {

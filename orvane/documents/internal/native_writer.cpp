@@ -6,6 +6,7 @@
 #include "orvane/core/unicode.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/model/internal/namespace.h"
+#include "orvane/model/internal/tree_ids.h"
 
 namespace orvane_adapter {
 namespace {
@@ -33,9 +34,11 @@ Namespace* GetUnprefixedNamespace(ClassDescriptorImpl& rootClass) {
 template <class T>
 using Vector = std::vector<T, StandardAllocator<T>>;
 
-/// The namespaces that the tree needs. This passes through all of it before anything is written, so it looks
-/// at each object once and at nothing else.
-Vector<Namespace*> FindNamespaces(Object* root) {
+/// Gives an id to what references lead to, since nothing is found without one, and answers the namespaces
+/// that the tree needs. This passes through all of it before anything is written, so it looks at each object
+/// once and at nothing else.
+Vector<Namespace*> PrepareTree(Object* root) {
+  Object* const documentRoot = ObjectAccessGuard(root)->GetRoot();
   Vector<Namespace*> found;
   auto add = [&](Namespace* space) {
     if (space && std::ranges::find(found, space) == found.end()) found.push_back(space);
@@ -47,6 +50,7 @@ Vector<Namespace*> FindNamespaces(Object* root) {
   while (!open.empty()) {
     ObjectAccessGuard store(open.back());
     open.pop_back();
+    if (store->NeedsId()) GenerateId(store->GetObject(), documentRoot);
     auto const classValue = static_cast<std::uint16_t>(store->GetClassValue());
     if (!isKnown[classValue]) {
       isKnown[classValue] = true;
@@ -83,6 +87,7 @@ void ORVANEWriter::Write(Object* root, Result& result) {
   ClassDescriptorImpl* rootClass = store->GetClass();
   if (!rootClass) return;
   documentRoot_ = store->GetRoot();
+  namespaces_ = PrepareTree(root);
   rootTag_ = MakeRootTag(*rootClass);
 
   StartElement(root, nullptr);
@@ -264,11 +269,10 @@ void ORVANEWriter::AppendURI(Object* owner, FieldDescriptor* field, ExternalRep&
 // --- Namespaces ---
 
 void ORVANEWriter::WriteNamespaces(Object* root) {
-  auto const used = FindNamespaces(root);
   Namespace* const unprefixed = GetUnprefixedNamespace(*ObjectAccessGuard(root)->GetClass());
   for (int i = 0; i < Namespace::GetCount(); ++i) {
     Namespace* space = Namespace::GetAt(i);
-    if (!space->IsDeclared() || std::ranges::find(used, space) == used.end()) continue;
+    if (!space->IsDeclared() || std::ranges::find(namespaces_, space) == namespaces_.end()) continue;
     if (space->GetPrefix().IsEmpty() && space != unprefixed) continue;
     text_.WriteNamespace(space->GetPrefix(), space->GetURI());
   }

@@ -97,6 +97,7 @@ class ORVANEWriter {
 
   Object* documentRoot_ = nullptr;
   TagForm rootTag_;
+  Vector<Namespace*> namespaces_;                       // that the tree needs
   Vector<std::unique_ptr<ClassForm>> forms_;            // by class value
   Vector<Entry> fields_;                                // of the element that is being started
   Vector<Entry> contents_;                              // of all elements that are open

@@ -156,6 +156,8 @@ class ClassData : public Allocator {
     kLoadedDocuments = -7,
     kLink = -100,     // the ObjectLink that references to this object hold
     kIdTable = -101,  // on a root
+    kPlace = -102,    // on a document: see document_place.h
+    kUses = -103,     // on a document: how many references hold it by handles, as a number
   };
   void* GetExtension(int key) const;
   /// Null takes the extension away. What it pointed to stays: it is its keeper's.
@@ -163,6 +165,8 @@ class ClassData : public Allocator {
 
   /// What a reference to this object holds, made on first use; the caller gets a use of its own.
   ObjectLink* ShareLink();
+  /// Whether references lead to an element that has no id to be named by.
+  bool NeedsId() const { return id_.IsEmpty() && !id_.IsUnset() && owner_ && GetExtension(kLink); }
 
   // --- Tree: the store's own share of what ownership.h offers ---
 
@@ -172,6 +176,9 @@ class ClassData : public Allocator {
   void MarkRootChanged();
   bool IsRootChanged() const;
   void ToggleRootChanged();
+  /// On a root: whether its tree changed since it was last read or written as a whole.
+  bool IsUnsaved() const { return flags_ & kUnsaved; }
+  void SetUnsaved(bool isUnsaved) { SetFlag(kUnsaved, isUnsaved); }
 
   StoredId GetStoredId() const { return id_; }
   /// Takes over the id, by which the whole tree finds the object from now on.
@@ -205,6 +212,7 @@ class ClassData : public Allocator {
     kResetsPeers = 1 << 5,  // Java's collector destroys the object
     kAwaitsPeer = 1 << 6,   // a document without its first Java reference
     kLoadedForReference = 1 << 7,
+    kUnsaved = 1 << 8,
   };
 
   /// Lies in front of the values, in the same block.

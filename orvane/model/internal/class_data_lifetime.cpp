@@ -1,6 +1,7 @@
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/class_registry.h"
 #include "orvane/model/internal/document_network.h"
+#include "orvane/model/internal/document_place.h"
 #include "orvane/model/internal/id_table.h"
 #include "orvane/model/internal/loaded_documents.h"
 #include "orvane/model/internal/object_access_guard.h"
@@ -80,6 +81,9 @@ void ClassData::ReleaseExtensions() {
         break;
       case kLoadedDocuments:
         delete static_cast<LoadedDocuments*>(extension.value);
+        break;
+      case kPlace:
+        delete static_cast<DocumentPlace*>(extension.value);
         break;
       case kLink:
         static_cast<ObjectLink*>(extension.value)->Detach(id_.Share().GetBits());

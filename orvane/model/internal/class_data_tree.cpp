@@ -7,7 +7,7 @@ namespace orvane_api {
 
 Object* ClassData::GetRoot() const { return FindRoot(object_); }
 
-void ClassData::MarkRootChanged() { ObjectAccessGuard(GetRoot())->flags_ |= kChanged; }
+void ClassData::MarkRootChanged() { ObjectAccessGuard(GetRoot())->flags_ |= kChanged | kUnsaved; }
 
 bool ClassData::IsRootChanged() const { return ObjectAccessGuard(GetRoot())->flags_ & kChanged; }
 
@@ -22,7 +22,7 @@ void ClassData::SetId(StoredId id) {
   auto* ids = static_cast<IdTable*>(rootStore->GetExtension(kIdTable));
   if (ids) ids->Remove(id_, object_);
   SetIdAlone(id);
-  rootStore->flags_ |= kChanged;
+  rootStore->flags_ |= kChanged | kUnsaved;
   // A root without a table is found without one.
   if (!id.IsEmpty() && (ids || root != object_)) UseIdTable(root).Insert(id, object_);
 }

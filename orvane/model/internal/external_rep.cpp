@@ -1,6 +1,9 @@
 #include "orvane/model/internal/external_rep.h"
 
+#include <vector>
+
 #include "orvane/core/pointer.h"
+#include "orvane/core/standard_allocator.h"
 #include "orvane/core/string_constant.h"
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/memory.h"
@@ -89,9 +92,44 @@ bool CanBeFolded(std::u16string_view text) {
 
 }  // namespace
 
+class ExternalRep::HandleList : public Allocator {
+ public:
+  explicit HandleList(Array<Handle> const& handles) : handles_(handles) {
+    for (Handle const& handle : handles) {
+      Object* object = handle.GetObject();
+      links_.push_back(object ? ObjectAccessGuard(object)->ShareLink() : nullptr);
+    }
+  }
+  HandleList(HandleList const&) = delete;
+  HandleList& operator=(HandleList const&) = delete;
+  ~HandleList() {
+    for (ObjectLink* link : links_) Release(link);
+  }
+
+  Array<Handle>& GetAll() {
+    for (std::size_t i = links_.size(); i-- > 0;) {
+      if (!links_[i] || links_[i]->GetObject()) continue;
+      Release(links_[i]);
+      links_.erase(links_.begin() + i);
+      handles_.RemoveAt(static_cast<int>(i));
+    }
+    return handles_;
+  }
+
+ private:
+  static void Release(ObjectLink* link) {
+    if (link) link->Release();
+  }
+
+  Array<Handle> handles_;
+  std::vector<ObjectLink*, StandardAllocator<ObjectLink*>> links_;  // null for what isn't an object
+};
+
+Array<Handle> const& ExternalRep::GetHandleList() const { return handles_->GetAll(); }
+
 ExternalRep::~ExternalRep() {
-  if (hasHandles_ && handles_->handles.GetSize() > 0 && GetDocumentServices().release) {
-    GetDocumentServices().release(format_.ToString(), handles_->handles);
+  if (hasHandles_ && handles_->GetAll().GetSize() > 0 && GetDocumentServices().release) {
+    GetDocumentServices().release(format_.ToString(), handles_->GetAll());
   }
   DropTarget();
   format_.Release();
@@ -213,8 +251,7 @@ void ExternalRep::SetHandles(Array<Handle> const& handles) {
   if (format_.IsEmpty()) format_ = StoredText::FromUTF16(handles[0].GetFormat().View());
   if (handles.GetSize() == 1 && handles[0].IsObject()) return SetTarget(handles[0].GetObject());
 
-  auto* list = New<HandleList>();
-  list->handles = handles;
+  auto* list = new HandleList(handles);
   DropTarget();
   handles_ = list;
   hasHandles_ = true;
@@ -244,8 +281,8 @@ void ExternalRep::TakeHandles(Array<Handle>& handles) {
 
 bool ExternalRep::GetHandle(int index, Handle& handle) const {
   if (hasHandles_) {
-    if (index < 0 || index >= handles_->handles.GetSize()) return false;
-    handle = handles_->handles[index];
+    if (index < 0 || index >= GetHandleList().GetSize()) return false;
+    handle = GetHandleList()[index];
     return true;
   }
   if (index != 0 || !GetObject()) return false;
@@ -254,12 +291,12 @@ bool ExternalRep::GetHandle(int index, Handle& handle) const {
 }
 
 bool ExternalRep::IsResolved() const {
-  return hasHandles_ ? handles_->handles.GetSize() > 0 : GetObject() != nullptr;
+  return hasHandles_ ? GetHandleList().GetSize() > 0 : GetObject() != nullptr;
 }
 
 void ExternalRep::GetReference(Reference& reference) const {
   if (hasHandles_) {
-    reference.Set(GetString(), handles_->handles);
+    reference.Set(GetString(), GetHandleList());
   } else {
     reference.Set(GetString(), GetObject());
   }

@@ -40,6 +40,10 @@ class ExternalRep : public Allocator {
   /// same.
   void SetString(std::u16string_view text, bool dropTarget);
   void SetString(String const& text, bool dropTarget) { SetString(text.View(), dropTarget); }
+  /// Names the target differently: it stays. Unescaped as well.
+  void StoreText(std::u16string_view text);
+  /// What follows the "#" of a text that begins with one; unset for any other text. Not a use of its own.
+  StoredId GetFragment() const { return isFragment_ ? text_ : StoredId(); }
 
   /// Asks the elements around the owner first: representations and files name the format of what they refer
   /// to.
@@ -53,6 +57,8 @@ class ExternalRep : public Allocator {
   void GetHandles(Array<Handle>& handles) const;
   /// The object's id becomes the text, unless there is one to keep.
   void SetObject(Object* owner, Object* target, bool keepText = false);
+  /// Makes an object the target and leaves the text as it is.
+  void SetTarget(Object* target);
   void SetHandles(Array<Handle> const& handles);
   void TakeHandles(Array<Handle>& handles);
   void DropTarget();
@@ -66,12 +72,10 @@ class ExternalRep : public Allocator {
   void SetLoad(bool load) { isToBeLoaded_ = load; }
 
  private:
-  struct HandleList : Allocator {
-    Array<Handle> handles;
-  };
+  class HandleList;
 
-  void StoreText(std::u16string_view text);
-  void SetTarget(Object* target);
+  /// Without those of objects that are gone.
+  Array<Handle> const& GetHandleList() const;
 
   StoredId text_;  // without the "#" of a fragment that names an id
   union {

@@ -1,0 +1,74 @@
+#include "orvane/documents/internal/document_name.h"
+
+#include <string_view>
+
+namespace orvane_api {
+namespace {
+
+constexpr char kNativeFormat[] = "ORVANE";
+
+void ReplaceForbidden(String& name) {
+  for (char16_t unit : std::u16string_view(u"\"\\:*?<>|'@ []{}()=/.")) name.Replace(unit, u'_');
+}
+
+/// What a control string of an adapter gives for a name.
+String CleanControl(String control) {
+  ReplaceForbidden(control);
+  while (control.Replace("__", "_") > 0) {
+  }
+  if (control.EndsWith("_")) control = control.Substring(0, control.GetLength() - 1);
+  if (control.StartsWith("_")) control = control.Substring(1);
+  control.Replace("body_index_", "");
+  return control;
+}
+
+bool TellsNothing(String const& control) {
+  return control.IsEmpty() || control == "Facetmesh" || control == "body";
+}
+
+String Join(String const& a, String const& b) {
+  if (a.IsEmpty() || b.IsEmpty()) return a + b;
+  return a + "_" + b;
+}
+
+/// The file's name and the control strings on the way to the document.
+String MakeNameOfReference(NameSource const& source) {
+  Pointer const& reference = source.reference;
+  String const& file = reference.GetFile();
+  String name = file;
+  int const count = reference.GetAdapterCount() - (source.needsLocator ? 1 : 0);
+  for (int i = 0; i < count; ++i) {
+    if (TellsNothing(reference.GetControlString(i))) continue;
+    String const control = CleanControl(reference.GetControlString(i));
+    bool const hasFile = i == 0 && !file.IsEmpty() && control.StartsWith(file);
+    name = hasFile ? control : Join(name, control);
+  }
+  return name;
+}
+
+/// For a reference that names nothing: after the document itself, else after the element that refers to it.
+String MakeNameOfPlace(NameSource const& source) {
+  bool const isNative = source.reference.GetFormat() == kNativeFormat;
+  String name = source.place.GetFile();
+  if (name.IsEmpty() || !isNative) {
+    name = Join(name.IsEmpty() ? source.ownersPlace.GetFile() : name, source.ownersId);
+  }
+  ReplaceForbidden(name);
+  return name;
+}
+
+}  // namespace
+
+String MakeDocumentName(NameSource const& source) {
+  String name = MakeNameOfReference(source);
+  if (name.IsEmpty()) name = MakeNameOfPlace(source);
+  if (name.IsEmpty()) name = "document";
+
+  String const format = source.reference.GetFormat().LowerCase();
+  bool const needsFormat = !(source.reference.GetFormat() == kNativeFormat) && !format.IsEmpty();
+  if (needsFormat && !name.EndsWith("_" + format)) name = Join(name, format);
+  for (char16_t unit : std::u16string_view(u"\\/:*?\"<>|")) name.Replace(unit, u'_');
+  return name;
+}
+
+}  // namespace orvane_api

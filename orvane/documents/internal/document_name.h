@@ -1,0 +1,20 @@
+#pragma once
+
+#include "orvane/core/pointer.h"
+#include "orvane/core/string.h"
+
+namespace orvane_api {
+
+/// What is known of a document that needs a name because a reference leads to it.
+struct NameSource {
+  Pointer reference;    ///< The reference's text.
+  bool needsLocator;    ///< It means an element of the document, not the document itself.
+  Pointer place;        ///< Where the document lay so far; empty when it lay nowhere.
+  Pointer ownersPlace;  ///< Where the document with the reference lies.
+  String ownersId;      ///< Of the element that has the reference.
+};
+
+/// A file name without its extension, never empty.
+String MakeDocumentName(NameSource const& source);
+
+}  // namespace orvane_api

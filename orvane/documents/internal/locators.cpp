@@ -1,0 +1,94 @@
+#include "orvane/documents/internal/locators.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "orvane/core/unicode.h"
+#include "orvane/model/internal/document_place.h"
+
+namespace orvane_api {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr char kNativeFormat[] = "ORVANE";
+
+bool IsPlainIdUnit(char16_t unit) {
+  return (unit >= u'0' && unit <= u'9') || ((unit | 0x20) >= u'a' && (unit | 0x20) <= u'z') || unit == u'_' ||
+         unit == u'-';
+}
+
+bool IsFile(Pointer const& pointer) {
+  String const scheme = pointer.GetScheme().LowerCase();
+  return (scheme.IsEmpty() || scheme == "file") && !pointer.GetFullPath().IsEmpty();
+}
+
+/// The file's path. There a "?" belongs to the name.
+fs::path GetFilePath(Pointer const& pointer) {
+  String path = pointer.GetFullPath();
+  if (!pointer.GetQuery().IsEmpty()) path += "?" + pointer.GetQuery();
+  return fs::absolute(ToUtf8(path.View())).lexically_normal();
+}
+
+String ToString(fs::path const& path) { return path.string().c_str(); }
+
+/// The same adapters on another location.
+Pointer MakePointer(String const& location, Pointer const& pointer) {
+  Pointer made(location);
+  for (int i = 0; i < pointer.GetAdapterCount(); ++i) {
+    made.Add(pointer.GetAdapterType(i), pointer.GetControlString(i));
+  }
+  return made;
+}
+
+}  // namespace
+
+bool IsPlainId(std::u16string_view id) { return !id.empty() && std::ranges::all_of(id, IsPlainIdUnit); }
+
+bool IsOnWeb(Pointer const& pointer) {
+  String const scheme = pointer.GetScheme().LowerCase();
+  return scheme == "http" || scheme == "https";
+}
+
+Pointer MakeAbsolute(Pointer const& pointer) {
+  return IsFile(pointer) ? MakePointer(ToString(GetFilePath(pointer)), pointer) : pointer;
+}
+
+Pointer GetPlacePointer(Object* document) {
+  Pointer pointer(GetPlace(document));
+  if (pointer.IsValid()) pointer.EnsureFormat(kNativeFormat);
+  return pointer;
+}
+
+Pointer AddLocator(Pointer document, String const& locator) {
+  if (locator.IsEmpty()) return document;
+  if (document.GetAdapterCount() == 0) document.EnsureFormat(kNativeFormat);
+  document.SetLocatorString(locator);
+  return document;
+}
+
+String GetRelativeText(Pointer const& document, Pointer const& referrer) {
+  Pointer plain = document;
+  plain.SetLocatorString(String());
+  if (!IsFile(document) || !IsFile(referrer)) {
+    bool const isNeighbour = !referrer.GetFileName().IsEmpty() && document.GetPort() == referrer.GetPort() &&
+                             document.GetNetPath() == referrer.GetNetPath();
+    return isNeighbour && document.GetQuery().IsEmpty()
+               ? MakePointer(document.GetFileName(), plain).GetString()
+               : plain.GetString();
+  }
+  fs::path const path = GetFilePath(document);
+  fs::path const base = GetFilePath(referrer);
+  // Files that have only the root of all folders in common don't move together.
+  bool const areFar = *std::next(path.begin()) != *std::next(base.begin());
+  return MakePointer(ToString(areFar ? path : path.lexically_relative(base.parent_path())), plain)
+      .GetString();
+}
+
+String EscapeLocator(String const& text) {
+  String escaped;
+  Pointer::EscapeString(text, escaped, Pointer::kLocator);
+  return escaped;
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <string_view>
+
+#include "orvane/core/pointer.h"
+#include "orvane/core/string.h"
+
+namespace orvane_api {
+
+class Object;
+
+/// Whether an id can be a locator as it stands: none of its characters means anything else there.
+bool IsPlainId(std::u16string_view id);
+
+/// Whether the document comes from a server.
+bool IsOnWeb(Pointer const& pointer);
+
+/// The same place in a form that doesn't depend on the current folder.
+Pointer MakeAbsolute(Pointer const& pointer);
+
+/// Where a document was last read from or written to, as adapters know it; an invalid pointer when it has no
+/// such place.
+Pointer GetPlacePointer(Object* document);
+
+/// The same document, with the locator of an element.
+Pointer AddLocator(Pointer document, String const& locator);
+
+/// The shortest text by which one document finds another, without the locator of an element. Both places are
+/// absolute; that of the referrer may be empty.
+String GetRelativeText(Pointer const& document, Pointer const& referrer);
+
+/// The text as documents hold it.
+String EscapeLocator(String const& text);
+
+}  // namespace orvane_api

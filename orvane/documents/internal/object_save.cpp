@@ -1,0 +1,54 @@
+#include "orvane/core/pointer.h"
+#include "orvane/documents/internal/adapter_ref.h"
+#include "orvane/documents/internal/attached_plugins.h"
+#include "orvane/documents/internal/options.h"
+#include "orvane/documents/internal/plugin_lock.h"
+#include "orvane/documents/internal/plugin_registry.h"
+#include "orvane/documents/internal/uri_resolver_ref.h"
+#include "orvane/model/internal/services.h"
+
+/// `Object::Save`.
+namespace orvane_api {
+namespace {
+
+constexpr char kNativeFormat[] = "ORVANE";
+
+/// The format in which a document is saved where its locator names none.
+String ChooseFormat(Pointer const& pointer, Configuration const& options, String const& uri, Result& result) {
+  String format = kNativeFormat;
+  if (options.Get("format", format) || !pointer.GetFormat().IsEmpty()) return format;
+  if (!PluginRegistry::FindFormat(pointer.GetExtension(), format)) {
+    result.AddError(19, ErrorSeverity::Warning, "No adapter found for \"" + uri + "\". Assuming ORVANE.");
+  }
+  return format;
+}
+
+Result Save(Object* object, String const& uri, Configuration* given) {
+  std::unique_ptr<Configuration> const options = CopyOptions(given);
+  URIResolverRef const resolver(FindAttachedResolver(options.get()));
+  AttachResolver(*options, resolver.Get());
+
+  Result result;
+  Pointer pointer(uri);
+  pointer.EnsureFormat(ChooseFormat(pointer, *options, uri, result));
+  AdapterRef const chain(pointer, nullptr, options.get());
+  result.Merge(chain.GetResult());
+  if (!chain.IsValid() || !result.Ok()) return result;
+
+  Handle const handle(object);
+  Array<Handle> objects(1, &handle);
+  PluginProcessData data(ORVANE_OP_ADAPTER_EXPORT);
+  data.Set(kResultKey, &result);
+  data.Set(kConfigurationKey, options.get());
+  data.Set(kDocumentsKey, &objects);
+  Send(*chain.GetAdapter(), data);
+  return result;
+}
+
+[[maybe_unused]] bool const servesObjects = [] {
+  GetDocumentServices().save = Save;
+  return true;
+}();
+
+}  // namespace
+}  // namespace orvane_api

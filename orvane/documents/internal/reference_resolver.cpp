@@ -1,0 +1,360 @@
+#include "orvane/documents/internal/reference_resolver.h"
+
+#include <algorithm>
+
+#include "orvane/documents/internal/adapter_record.h"
+#include "orvane/documents/internal/attached_plugins.h"
+#include "orvane/documents/internal/document_uses.h"
+#include "orvane/documents/internal/locators.h"
+#include "orvane/documents/internal/native_adapter.h"
+#include "orvane/documents/internal/options.h"
+#include "orvane/documents/internal/plugin_lock.h"
+#include "orvane/documents/internal/plugin_registry.h"
+#include "orvane/documents/internal/stream_adapter.h"
+#include "orvane/documents/internal/uri_resolver_ref.h"
+#include "orvane/model/internal/class_data.h"
+#include "orvane/model/internal/document_network.h"
+#include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/services.h"
+
+namespace orvane_api {
+namespace {
+
+constexpr char kNativeFormat[] = "ORVANE";
+constexpr int kReferenceWarning = 517;
+
+/// Whether a pointer leads to an element of the document that it stands in.
+bool IsLocalPointer(Pointer const& pointer) {
+  return pointer.GetAbsolutePath().IsEmpty() && pointer.GetAdapterCount() == 1 &&
+         pointer.GetFormat() == kNativeFormat && !pointer.GetLocatorString().IsEmpty();
+}
+
+Object* FindInFile(StoredId id, Object* ownDocument, Array<Object*> const& documents) {
+  if (Object* own = ObjectAccessGuard(ownDocument)->ResolveId(id)) return own;
+  for (Object* document : documents) {
+    Object* found = document != ownDocument ? ObjectAccessGuard(document)->ResolveId(id) : nullptr;
+    if (found) return found;
+  }
+  return nullptr;
+}
+
+/// The value that was recorded while its document was read.
+ExternalRep* GetValue(ReferenceData const& reference) {
+  ObjectAccessGuard owner(reference.owner);
+  if (reference.field->GetType() == kExternalField) return owner->GetExternalReference();
+  FieldData* value = owner->FindValue(reference.field);
+  if (!value || !value->HoldsURIs()) return nullptr;
+  auto const uris = value->GetURIs();
+  return static_cast<std::size_t>(reference.index) < uris.size() ? uris[reference.index] : nullptr;
+}
+
+bool AreObjects(Array<Handle> const& documents) {
+  return std::ranges::all_of(documents, [](Handle const& document) { return document.IsObject() != 0; });
+}
+
+/// Has the adapter for the documents find an element in them.
+void Locate(Pointer const& place, Configuration* options, URIResolver& resolver, String locator,
+            Array<Handle> documents, Array<Handle>& targets, Result& result) {
+  AdapterRef chain(place, nullptr, options);
+  if (!chain.IsValid()) return result.Merge(chain.GetResult());
+  PluginProcessData data(ORVANE_OP_ADAPTER_LOCATE);
+  data.Set(kResultKey, &result);
+  data.Set(kConfigurationKey, options);
+  data.Set(kLocatorKey, &locator);
+  data.Set(kDocumentsKey, &documents);
+  data.Set(kTargetsKey, &targets);
+  data.Set(kResolverKey, &resolver);
+  Send(*chain.GetAdapter(), data);
+}
+
+void WarnOfMissingFormat(Object* owner, FieldDescriptor* field, String const& text, Result& result) {
+  String message = "Unable to determine URI format of <";
+  if (owner) message += owner->GetElementName();
+  message += " ";
+  if (field) message += field->GetName();
+  message += "=\"" + text + "\">";
+  result.AddError(525, ErrorSeverity::Warning, message);
+}
+
+/// The documents that were read from the same place as this one, itself first.
+Array<Object*> GetFileOf(Object* document) {
+  Handle const handle(document);
+  Array<Handle> documents(1, &handle);
+  AddDocumentsOfSameFile(documents);
+  Array<Object*> file;
+  for (Handle const& each : documents) file.Add(each.GetObject());
+  return file;
+}
+
+/// Serves objects whose callers ask for the target of a reference.
+void ResolveReference(ExternalRep& value, Object* owner, FieldDescriptor* field, Configuration* given,
+                      int loadFlag, Result& result) {
+  if (value.IsResolved()) return;
+  Object* const root = ObjectAccessGuard(owner)->GetRoot();
+  if (ReferenceResolver::ResolveWithinFile(value, root, GetFileOf(root))) return;
+
+  std::unique_ptr<Configuration> const options = CopyOptions(given);
+  URIResolver* resolver = FindAttachedResolver(options.get());
+  if (!resolver) resolver = URIResolverRef::GetURIResolver();
+  if (!resolver) resolver = FindAttachedResolver(root);
+  URIResolverRef const used(resolver);
+  ReferenceResolver references(options.get(), *used.Get());
+  ReferencesMode const mode = loadFlag ? GetReferencesMode(options.get()) : ReferencesMode::kFollow;
+  references.Resolve(value, owner, field, mode, result);
+  references.ResolveFiles(result);
+}
+
+[[maybe_unused]] bool const servesObjects = [] {
+  GetDocumentServices().resolve = ResolveReference;
+  return true;
+}();
+
+}  // namespace
+
+ReferencesMode GetReferencesMode(Configuration const* options) {
+  String const mode = GetOption(options, "adapters/ORVANE/references");
+  if (mode == "off") return ReferencesMode::kOff;
+  return mode == "translate" ? ReferencesMode::kTranslate : ReferencesMode::kFollow;
+}
+
+ReferenceResolver::ReferenceResolver(Configuration* options, URIResolver& resolver)
+    : options_(options),
+      resolver_(resolver),
+      mode_(GetReferencesMode(options)),
+      permission_(resolver, options) {
+  Array<String> pairs;
+  GetOption(options, "adapters/substitute").Split(",", pairs);
+  for (String const& pair : pairs) {
+    Array<String> formats;
+    pair.Split("/", formats);
+    if (formats.GetSize() == 2) substitutes_.emplace_back(formats[0], formats[1]);
+  }
+}
+
+// --- References within a file ---
+
+bool ReferenceResolver::ResolveWithinFile(ExternalRep& value, Object* ownDocument,
+                                          Array<Object*> const& documents) {
+  StoredId id = value.GetFragment();
+  if (id.IsUnset()) return false;
+  if (id.IsNumber() || IsPlainId(id.ToString().View())) {
+    if (Object* target = FindInFile(id, ownDocument, documents)) value.SetTarget(target);
+    return true;
+  }
+
+  Pointer const pointer(value.GetString());
+  if (!IsLocalPointer(pointer)) return false;
+  id = orvane_adapter::GetIdOfLocator(pointer.GetLocatorString());
+  if (Object* target = FindInFile(id, ownDocument, documents)) value.SetTarget(target);
+  id.Release();
+  return true;
+}
+
+void ReferenceResolver::ResolveFiles(Result& result) {
+  Result total;
+  auto finish = [](LoadedFile const& file, Result& errors) {
+    if (errors.Ok() || file.documents.GetSize() == 0) return;
+    errors.AddError(518, ErrorSeverity::Warning, "Errors parsing \"" + file.place.GetString() + "\"");
+  };
+  // Further files come behind while this goes on. The first has the errors of all others among its own.
+  for (std::size_t i = 0; i < files_.size(); ++i) {
+    LoadedFile& file = files_[i];
+    ResolveFile(file);
+    if (i > 0) finish(file, file.result);
+    total.Merge(file.result);
+    file.references = ReferenceList();
+  }
+  if (!files_.empty()) finish(files_.front(), total);
+  files_.clear();
+  result.Merge(total);
+}
+
+void ReferenceResolver::ResolveFile(LoadedFile& file) {
+  Referrer referrer{.place = file.place, .chain = {}, .destinations = {}};
+  bool const isSingle = file.documents.GetSize() == 1;
+  for (ReferenceData const& reference : file.references) {
+    ExternalRep* value = GetValue(reference);
+    if (!value || !value->HasText() || value->IsResolved()) continue;
+    Object* own = isSingle ? file.documents[0] : ObjectAccessGuard(reference.owner)->GetRoot();
+    if (ResolveWithinFile(*value, own, file.documents)) continue;
+    ResolveOutside(*value, {reference.owner, reference.field}, referrer, mode_, file.result);
+  }
+  // Nothing that was done for the references makes the documents differ from what was read.
+  for (Object* document : file.documents) ObjectAccessGuard(document)->SetUnsaved(false);
+}
+
+// --- References to other documents ---
+
+ReferenceResolver::Address::Address(String const& text, String const& formatOfOwner) {
+  std::u16string_view const view = text.View();
+  std::size_t const hash = view.rfind(u'#');
+  bool const hasId = hash != view.npos && IsPlainId(view.substr(hash + 1));
+  if (formatOfOwner.IsEmpty() && view.find(u'(') == view.npos && (hasId || hash == view.npos)) {
+    document = String(view.substr(0, hash));
+    if (hasId) {
+      locator = String(view.substr(hash + 1));
+      format = kNativeFormat;
+    }
+    return;
+  }
+  Pointer pointer(text);
+  if (!formatOfOwner.IsEmpty()) pointer.EnsureFormat(formatOfOwner);
+  locator = pointer.GetLocatorString();
+  format = pointer.GetFormat();
+  pointer.SetLocatorString(String());
+  document = pointer.GetString();
+}
+
+Pointer ReferenceResolver::Address::MakePointer() const {
+  Pointer pointer(document);
+  pointer.EnsureFormat(format);
+  return pointer;
+}
+
+void ReferenceResolver::Resolve(ExternalRep& value, Object* owner, FieldDescriptor* field,
+                                ReferencesMode mode, Result& result) {
+  Referrer referrer;
+  if (owner) referrer.place = GetPlacePointer(ObjectAccessGuard(owner)->GetRoot());
+  ResolveOutside(value, {owner, field}, referrer, mode, result);
+}
+
+void ReferenceResolver::ResolveOutside(ExternalRep& value, ReferenceSite site, Referrer& referrer,
+                                       ReferencesMode mode, Result& result) {
+  if (mode == ReferencesMode::kOff) return;
+  String formatOfOwner;
+  ExternalRep* related = nullptr;
+  value.DetermineFormat(site.owner, formatOfOwner, related);
+  Address const address(value.GetString(), formatOfOwner);
+  auto getPointer = [&] { return AddLocator(address.MakePointer(), address.locator); };
+  if (!permission_.IsGiven(URIResolver::kMayResolve, site, getPointer, result)) return;
+
+  if (related && address.document.IsEmpty() && !address.format.IsEmpty() &&
+      related->GetFormat(nullptr) == address.format) {
+    Array<Handle> documents;
+    related->GetHandles(documents);
+    return SetTargets(value, site, documents, address.MakePointer(), address.locator, result);
+  }
+
+  Destination& destination = referrer.destinations[address];
+  if (destination.state == Destination::kUnknown) {
+    destination.state = FindPlace(value, site, address.MakePointer(), referrer, destination.place, result);
+  }
+  if (destination.state == Destination::kWithoutFormat) {
+    return WarnOfMissingFormat(site.owner, site.field, value.GetString(), result);
+  }
+  if (destination.state == Destination::kUnreachable) return;
+
+  auto getPlace = [&] { return AddLocator(destination.place, address.locator); };
+  if (mode == ReferencesMode::kTranslate) {
+    return value.StoreText(EscapeLocator(getPlace().GetString()).View());
+  }
+  if (!permission_.IsGiven(URIResolver::kMayLoad, site, getPlace, result)) return;
+  if (destination.state == Destination::kPlaced) LoadDocuments(destination, site, result);
+  SetTargets(value, site, destination.documents, destination.place, address.locator, result);
+}
+
+/// Finds out where a destination lies, and whether the referrer may go there.
+ReferenceResolver::Destination::State ReferenceResolver::FindPlace(ExternalRep& value, ReferenceSite site,
+                                                                   Pointer pointer, Referrer& referrer,
+                                                                   Pointer& place, Result& result) {
+  if (!pointer.IsValid()) return Destination::kUnreachable;
+  auto warn = [&](String const& message) {
+    result.AddError(kReferenceWarning, ErrorSeverity::Warning, message);
+    return Destination::kUnreachable;
+  };
+  if (IsStreamLocator(referrer.place)) {
+    return warn("External references are not supported for loading from a String.");
+  }
+
+  String format = value.GetFormat(site.owner);
+  if (pointer.GetFormat().IsEmpty()) {
+    if (format.IsEmpty() && !PluginRegistry::FindFormat(pointer.GetExtension(), format)) {
+      return Destination::kWithoutFormat;
+    }
+    pointer.EnsureFormat(format);
+  }
+  SubstituteFormats(pointer);
+  if (site.owner && IsStreamLocator(pointer)) {
+    result.AddError(4, "A document can't refer to a stream in memory: " + pointer.GetString());
+    return Destination::kUnreachable;
+  }
+
+  AdapterRef const chain(pointer, GetTransport(referrer), options_);
+  if (!chain.IsValid()) {
+    result.Merge(chain.GetResult());
+    return Destination::kUnreachable;
+  }
+  chain->ConstructPointer(place);
+  if (IsOnWeb(referrer.place) && !IsOnWeb(place) && !permission_.IsAsked()) {
+    return warn("A document from the web can't open local files: " + place.GetString());
+  }
+  return Destination::kPlaced;
+}
+
+void ReferenceResolver::LoadDocuments(Destination& destination, ReferenceSite site, Result& result) {
+  destination.state = Destination::kLoaded;
+  Array<Handle>& documents = destination.documents;
+  bool const isKnown = resolver_.FindObjects(destination.place, documents);
+  if (isKnown) {
+    AddDocumentsOfSameFile(documents);
+  } else {
+    AdapterRef chain(destination.place, nullptr, options_);
+    if (!chain.IsValid()) return result.Merge(chain.GetResult());
+    AdapterRecord::Of(*chain.GetAdapter()).currentDocument = site.owner;
+    PluginProcessData data(ORVANE_OP_ADAPTER_LOAD);
+    data.Set(kResultKey, &result);
+    data.Set(kConfigurationKey, options_);
+    data.Set(kDocumentsKey, &documents);
+    data.Set(kResolverKey, &resolver_);
+    data.Set(orvane_adapter::kNetworkKey, this);
+    Send(*chain.GetAdapter(), data);
+    for (Handle const& document : documents) resolver_.RegisterObject(document, destination.place);
+  }
+
+  for (Handle const& document : documents) {
+    Object* object = site.owner ? document.GetObject() : nullptr;
+    if (!object || object == ObjectAccessGuard(site.owner)->GetRoot()) continue;
+    if (!isKnown || ObjectAccessGuard(object)->IsLoadedForReference()) AddLoadedDocument(site.owner, object);
+  }
+}
+
+void ReferenceResolver::SetTargets(ExternalRep& value, ReferenceSite site, Array<Handle> const& documents,
+                                   Pointer const& place, String const& locator, Result& result) {
+  if (documents.GetSize() == 0) return;
+  bool const areObjects = AreObjects(documents);
+  Array<Handle> targets;
+  if (locator.IsEmpty()) {
+    targets = documents;
+  } else if (!areObjects) {
+    Locate(place, options_, resolver_, locator, documents, targets, result);
+  } else {
+    StoredId const id = orvane_adapter::GetIdOfLocator(locator);
+    for (int i = 0; i < documents.GetSize() && !value.IsResolved(); ++i) {
+      if (Object* target = ObjectAccessGuard(documents[i].GetObject())->ResolveId(id))
+        value.SetTarget(target);
+    }
+    id.Release();
+  }
+  if (targets.GetSize() > 0) value.SetHandles(targets);
+  if (!value.IsResolved()) {
+    result.AddError(kReferenceWarning, ErrorSeverity::Warning, "Locator failed: " + locator);
+  } else if (site.owner && (!areObjects || documents.GetSize() > 1)) {
+    AddUses(documents);
+  }
+}
+
+Adapter* ReferenceResolver::GetTransport(Referrer& referrer) const {
+  if (referrer.place.GetAbsolutePath().IsEmpty()) return nullptr;
+  if (!referrer.chain) referrer.chain.emplace(referrer.place, nullptr, options_);
+  return referrer.chain->IsValid() ? referrer.chain->GetAdapter()->GetPrevious() : nullptr;
+}
+
+void ReferenceResolver::SubstituteFormats(Pointer& pointer) const {
+  for (auto const& [from, to] : substitutes_) {
+    for (int i = 0; i < pointer.GetAdapterCount(); ++i) {
+      if (pointer.GetAdapterType(i) == from) pointer.SetAdapterType(i, to);
+    }
+  }
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,113 @@
+#pragma once
+
+#include <deque>
+#include <map>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "orvane/core/array.h"
+#include "orvane/core/handle.h"
+#include "orvane/core/pointer.h"
+#include "orvane/core/result.h"
+#include "orvane/core/standard_allocator.h"
+#include "orvane/documents/internal/adapter_ref.h"
+#include "orvane/documents/internal/load_driver.h"
+#include "orvane/documents/internal/permission.h"
+
+namespace orvane_api {
+
+class ExternalRep;
+
+/// What a load or a save does about references that lead to other documents: the option
+/// "adapters/ORVANE/references".
+enum class ReferencesMode {
+  kOff,
+  kTranslate,  ///< Only their texts are brought into the usual form.
+  kFollow,     ///< The documents are loaded or saved as well.
+};
+ReferencesMode GetReferencesMode(Configuration const* options);
+
+/// Finds the targets of references. Documents that these lead to are loaded, and the references in them
+/// resolved in their turn, one document after the other: the way through them may have any length.
+class ReferenceResolver {
+ public:
+  /// What was read from one place.
+  struct LoadedFile {
+    Pointer place;
+    Array<Object*> documents;
+    ReferenceList references;
+    Result result;
+  };
+
+  /// Both must outlive the instance.
+  ReferenceResolver(Configuration* options, URIResolver& resolver);
+
+  /// Hands over what was read, for `ResolveFiles`.
+  void Add(LoadedFile file) { files_.push_back(std::move(file)); }
+  /// Resolves the references of all files that were handed over, and of those that are loaded on the way.
+  void ResolveFiles(Result& result);
+
+  /// Resolves one reference by itself; for a locator that a caller gave there is neither owner nor field.
+  /// Documents that are loaded for it wait for `ResolveFiles`.
+  void Resolve(ExternalRep& value, Object* owner, FieldDescriptor* field, ReferencesMode mode,
+               Result& result);
+
+  /// Resolves a reference that stays within its file: in its own document first, then in the others. Answers
+  /// false for one that leads elsewhere. An id that nothing has is no error.
+  static bool ResolveWithinFile(ExternalRep& value, Object* ownDocument, Array<Object*> const& documents);
+
+ private:
+  template <class T>
+  using Vector = std::vector<T, StandardAllocator<T>>;
+
+  /// The parts of a reference's text.
+  struct Address {
+    Address(String const& text, String const& formatOfOwner);
+    Pointer MakePointer() const;
+
+    String document;
+    String format;
+    String locator;                               // of an element in the document
+    bool operator<(Address const& other) const {  // by document
+      return document == other.document ? format < other.format : document < other.document;
+    }
+  };
+
+  /// What the references with one document in their addresses lead to.
+  struct Destination {
+    enum State { kUnknown, kPlaced, kLoaded, kWithoutFormat, kUnreachable };
+    State state = kUnknown;
+    Pointer place;
+    Array<Handle> documents;
+  };
+
+  /// A file whose references are being resolved. It asks for each destination once.
+  struct Referrer {
+    Pointer place;  // empty for documents that came from nowhere
+    std::optional<AdapterRef> chain;
+    std::map<Address, Destination, std::less<>, StandardAllocator<std::pair<Address const, Destination>>>
+        destinations;
+  };
+
+  void ResolveFile(LoadedFile& file);
+  void ResolveOutside(ExternalRep& value, ReferenceSite site, Referrer& referrer, ReferencesMode mode,
+                      Result& result);
+  Destination::State FindPlace(ExternalRep& value, ReferenceSite site, Pointer pointer, Referrer& referrer,
+                               Pointer& place, Result& result);
+  void LoadDocuments(Destination& destination, ReferenceSite site, Result& result);
+  void SetTargets(ExternalRep& value, ReferenceSite site, Array<Handle> const& documents,
+                  Pointer const& place, String const& locator, Result& result);
+
+  Adapter* GetTransport(Referrer& referrer) const;
+  void SubstituteFormats(Pointer& pointer) const;
+
+  Configuration* options_;
+  URIResolver& resolver_;
+  ReferencesMode mode_;
+  Permission permission_;
+  Vector<std::pair<String, String>> substitutes_;
+  std::deque<LoadedFile, StandardAllocator<LoadedFile>> files_;
+};
+
+}  // namespace orvane_api

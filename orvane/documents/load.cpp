@@ -1,0 +1,192 @@
+#include "orvane/documents/load.h"
+
+#include <filesystem>
+#include <memory>
+
+#include "orvane/core/memory_stream.h"
+#include "orvane/core/unicode.h"
+#include "orvane/documents/internal/attached_plugins.h"
+#include "orvane/documents/internal/load_driver.h"
+#include "orvane/documents/internal/locators.h"
+#include "orvane/documents/internal/options.h"
+#include "orvane/documents/internal/plugin_lock.h"
+#include "orvane/documents/internal/plugin_registry.h"
+#include "orvane/documents/internal/reference_resolver.h"
+#include "orvane/documents/internal/stream_adapter.h"
+#include "orvane/documents/internal/uri_resolver_ref.h"
+#include "orvane/documents/library.h"
+#include "orvane/model/internal/document_network.h"
+#include "orvane/model/internal/external_rep.h"
+
+namespace orvane_api {
+namespace {
+
+constexpr char kNativeFormat[] = "ORVANE";
+
+/// What a caller's text means where it doesn't name a format.
+enum class Meaning {
+  kFile,       // of the format that the options or the extension tell
+  kDocument,   // of the library's own format
+  kReference,  // whatever a reference with this text leads to
+};
+
+bool IsXMLText(String const& text) {
+  std::u16string_view const view = text.View();
+  std::size_t const start = view.find_first_not_of(u"\t\n\r ");
+  return start != view.npos && view[start] == u'<';
+}
+
+/// The text of a document as a stream, which its reader deletes.
+class TextSource : public MemoryStream {
+ public:
+  TextSource(String const& text, bool& isThere) : isThere_(isThere) {
+    std::string const bytes = ToUtf8(text.View());
+    Write(bytes.data(), static_cast<int>(bytes.size()), 1, 0);
+    Rewind();
+    SetMode(GetMode() | kUtf8TextMode);
+    isThere_ = true;
+  }
+  ~TextSource() override { isThere_ = false; }
+
+ private:
+  bool& isThere_;
+};
+
+/// A file that exists is meant as it is written, whatever its name would mean in a document.
+String TakeLiterally(String const& uri) {
+  std::error_code ignored;
+  return std::filesystem::is_regular_file(ToUtf8(uri.View()), ignored) ? EscapeLocator(uri) : uri;
+}
+
+/// The format that the options or the extension tell; empty when nothing does.
+String FindFormat(Pointer const& pointer, Configuration const& options) {
+  String format;
+  if (options.Get("format", format)) return format;
+  if (PluginRegistry::FindFormat(pointer.GetExtension(), format)) return format;
+  if (PluginRegistry::CallCallback(kAdapterPlugin, pointer.GetString())) {
+    PluginRegistry::FindFormat(pointer.GetExtension(), format);
+  }
+  return format;
+}
+
+void ImportFile(Pointer pointer, Configuration& options, URIResolver& resolver, Array<Handle>& documents,
+                Result& result) {
+  String const format = FindFormat(pointer, options);
+  if (format.IsEmpty()) {
+    return result.AddError(2, "No adapter found for \"" + pointer.GetString() + "\".");
+  }
+  pointer.EnsureFormat(format);
+  AdapterRef const chain(pointer, nullptr, &options);
+  result.Merge(chain.GetResult());
+  if (!chain.IsValid()) return result.AddError(4, "Unable to load: \"" + pointer.GetString() + "\"");
+
+  int const known = documents.GetSize();
+  PluginProcessData data(ORVANE_OP_ADAPTER_IMPORT);
+  data.Set(kResultKey, &result);
+  data.Set(kConfigurationKey, &options);
+  data.Set(kDocumentsKey, &documents);
+  data.Set(kResolverKey, &resolver);
+  Send(*chain.GetAdapter(), data);
+  if (documents.GetSize() == known) return;
+  chain->ConstructPointer(pointer);
+  resolver.RegisterObject(documents[known], pointer);
+}
+
+void FollowReference(String const& text, String const& format, Configuration& options, URIResolver& resolver,
+                     Array<Handle>& documents, Result& result) {
+  ExternalRep value;
+  value.SetString(text, true);
+  if (!format.IsEmpty()) value.SetFormat(nullptr, format, false);
+  ReferenceResolver references(&options, resolver);
+  references.Resolve(value, nullptr, nullptr, ReferencesMode::kFollow, result);
+  references.ResolveFiles(result);
+  value.TakeHandles(documents);
+}
+
+Result LoadInternal(String const& uri, Meaning meaning, Configuration const* given,
+                    Array<Handle>& documents) {
+  if (uri.IsEmpty()) return Result(4, "Invalid uri");
+  if (IsXMLText(uri)) {
+    bool isThere = false;
+    auto* source = new TextSource(uri, isThere);
+    String const format = GetOption(given, "format", kNativeFormat);
+    Result result = LoadInternal(MakeStreamLocator(*source, format), Meaning::kFile, given, documents);
+    if (isThere) delete source;  // the load failed before it came to read
+    return result;
+  }
+
+  std::unique_ptr<Configuration> const options = CopyOptions(given);
+  // With several threads, each load has a resolver of its own, which stays with its document.
+  URIResolver* const attached = FindAttachedResolver(options.get());
+  std::unique_ptr<URIResolver> own;
+  if (!attached && Multithreading()) {
+    own.reset(static_cast<URIResolver*>(PluginRegistry::FindInstance(kURIResolverPlugin, String())));
+  }
+  URIResolverRef const resolver(attached ? attached : own.get());
+  AttachResolver(*options, resolver.Get());
+
+  Result result;
+  int const known = documents.GetSize();
+  String const text = TakeLiterally(uri);
+  String location;
+  Pointer::UnescapeString(text, location, Pointer::kLocator);
+  Pointer const pointer(location);
+  if (meaning == Meaning::kFile && pointer.GetFormat().IsEmpty()) {
+    ImportFile(pointer, *options, *resolver.Get(), documents, result);
+  } else {
+    String const format = meaning == Meaning::kDocument ? kNativeFormat : "";
+    FollowReference(text, format, *options, *resolver.Get(), documents, result);
+  }
+
+  Object* const single = documents.GetSize() == known + 1 ? documents[known].GetObject() : nullptr;
+  if (own && single) AttachResolver(*single, own.release());
+  return result;
+}
+
+/// What a caller is given is his, even if it was loaded for a reference before.
+void Keep(Array<Handle> const& targets) {
+  for (Handle const& target : targets) {
+    if (target.GetObject()) KeepDocument(target.GetObject()->GetRoot());
+  }
+}
+
+}  // namespace
+
+Result Load(String const& uri, Array<Handle>& documents, Configuration* options) {
+  Result result = LoadInternal(uri, Meaning::kFile, options, documents);
+  Keep(documents);
+  return result;
+}
+
+Result Load(String const& uri, Configuration const& options, Array<Handle>& documents) {
+  return Load(uri, documents, const_cast<Configuration*>(&options));
+}
+
+Result LoadMultipleDocument(String const& uri, Configuration const& options, Array<Object*>& documents) {
+  Array<Handle> handles;
+  Result result = LoadInternal(uri, Meaning::kDocument, &options, handles);
+  Keep(handles);
+  for (Handle const& handle : handles) {
+    if (handle.GetObject()) documents.Add(handle.GetObject());
+  }
+  return result;
+}
+
+Result LoadDocument(String const& uri, Configuration const& options, Object*& document) {
+  Array<Handle> handles;
+  Result result = LoadInternal(uri, Meaning::kDocument, &options, handles);
+  document = handles.GetSize() > 0 ? handles[0].GetObject() : nullptr;
+  if (document) KeepDocument(document);
+  if (handles.GetSize() > 1) {
+    result.AddError(4, "More than one DocumentBase element in the document - the first has been loaded");
+  }
+  return result;
+}
+
+Result ResolveURI(String const& uri, Array<Handle>& targets) {
+  Result result = LoadInternal(uri, Meaning::kReference, nullptr, targets);
+  Keep(targets);
+  return result;
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,28 @@
+#include "orvane/model/internal/document_place.h"
+
+#include "orvane/model/internal/class_data.h"
+#include "orvane/model/internal/object_access_guard.h"
+
+namespace orvane_api {
+namespace {
+
+DocumentPlace* FindPlace(ClassData& document) {
+  return static_cast<DocumentPlace*>(document.GetExtension(ClassData::kPlace));
+}
+
+}  // namespace
+
+String const& GetPlace(Object* document) {
+  DocumentPlace* place = FindPlace(*ObjectAccessGuard(document));
+  return place ? place->locator : String::EmptyString();
+}
+
+void SetPlace(Object* document, String const& locator) {
+  ObjectAccessGuard store(document);
+  DocumentPlace* place = FindPlace(*store);
+  if (!place) store->SetExtension(ClassData::kPlace, place = new DocumentPlace);
+  place->locator = locator;
+  store->SetUnsaved(false);
+}
+
+}  // namespace orvane_api
