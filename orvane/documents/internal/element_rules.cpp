@@ -93,13 +93,23 @@ FieldDescriptor* FindFieldForUnknown(ClassDescriptorImpl& parentClass) {
 
 }  // namespace
 
+FieldDescriptor* ElementRule::FindOtherAttribute(std::size_t place, std::u16string_view name) {
+  constexpr std::size_t kMostRemembered = 64;
+  FieldDescriptor* found = objectClass->FindField(name, kAttributes);
+  if (!found || place >= kMostRemembered) return found;
+  if (place >= attributes.size()) attributes.resize(place + 1);
+  attributes[place].name.assign(name);
+  attributes[place].field = found;
+  return found;
+}
+
 std::size_t ElementRules::Hash::operator()(Key const& key) const {
   auto address = [](void const* pointer) { return reinterpret_cast<std::uintptr_t>(pointer) >> 4; };
   return HashText(key.name) + address(key.parentClass) + 31 * address(key.space);
 }
 
 void ElementRules::AdmitBareNames() {
-  if (!admitsBareNames_) rules_.clear();
+  if (!admitsBareNames_) Forget();
   admitsBareNames_ = true;
 }
 
@@ -116,16 +126,32 @@ ElementRule& ElementRules::FindForRoot(Element const& element) {
 ElementRule& ElementRules::Find(ElementRule const& parentRule, Object* parent, Element const& element) {
   std::uint64_t changes = ClassValues::changes.load(std::memory_order_acquire);
   if (changes != changes_) {
-    rules_.clear();
+    Forget();
     changes_ = changes;
   }
-  auto found = rules_.find({parentRule.objectClass, element.space, element.name});
-  if (found != rules_.end()) return *found->second;
+  Key key = {parentRule.objectClass, element.space, element.name};
+  if (last_ && last_->next && last_->next->key == key) {
+    last_ = last_->next;
+  } else {
+    KnownRule& found = Look(key, parent, element);
+    if (last_) last_->next = &found;
+    last_ = &found;
+  }
+  return *last_->rule;
+}
 
-  ElementRule& made = all_.emplace_back(Make(*parentRule.objectClass, parent, element));
-  std::u16string const& name = names_.emplace_back(element.name);
-  rules_.emplace(Key{parentRule.objectClass, element.space, name}, &made);
-  return made;
+ElementRules::KnownRule& ElementRules::Look(Key const& key, Object* parent, Element const& element) {
+  auto found = rules_.find(key);
+  if (found != rules_.end()) return found->second;
+  ElementRule& made = all_.emplace_back(Make(*key.parentClass, parent, element));
+  Key lasting = key;
+  lasting.name = names_.emplace_back(element.name);
+  return rules_.emplace(lasting, KnownRule{lasting, &made, nullptr}).first->second;
+}
+
+void ElementRules::Forget() {
+  rules_.clear();
+  last_ = nullptr;
 }
 
 ElementRule ElementRules::Make(ClassDescriptorImpl& parentClass, Object* parent, Element const& element) {

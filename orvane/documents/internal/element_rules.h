@@ -23,6 +23,17 @@ struct ElementRule {
     kKeepBound,   // numbers of the bound around it
     kSkip,        // with all that is in the element
   };
+  struct Attribute {
+    std::u16string name;
+    FieldDescriptor* field;
+  };
+
+  /// The field for an attribute; null when the class has none. Elements of one kind mostly have the same
+  /// attributes in the same order, so this looks first what came in the same place last time.
+  FieldDescriptor* FindAttribute(std::size_t place, std::u16string_view name) {
+    bool isKnown = place < attributes.size() && attributes[place].name == name;
+    return isKnown ? attributes[place].field : FindOtherAttribute(place, name);
+  }
 
   Action action = kSkip;
   ErrorSeverity complaint = ErrorSeverity::Unset;  // about an element that is skipped
@@ -33,8 +44,12 @@ struct ElementRule {
   FieldDescriptor* field = nullptr;    // of the object around it
   FieldDescriptor* content = nullptr;  // that takes the element's text
   std::vector<FieldDescriptor*> required;
+  std::vector<Attribute> attributes;     // of the last such element
   BoundForm const* bound = nullptr;      // for kMakeBound
   BoundPart const* boundPart = nullptr;  // for kKeepBound
+
+ private:
+  FieldDescriptor* FindOtherAttribute(std::size_t place, std::u16string_view name);
 };
 
 /// Finds the rule for each element. Most elements of a document follow a few rules, so each rule is made once
@@ -60,7 +75,7 @@ class ElementRules {
 
  private:
   struct Key {
-    ClassDescriptorImpl const* parentClass;
+    ClassDescriptorImpl* parentClass;
     DocumentNamespace const* space;
     std::u16string_view name;
     bool operator==(Key const&) const = default;
@@ -69,6 +84,14 @@ class ElementRules {
     std::size_t operator()(Key const& key) const;
   };
 
+  struct KnownRule {
+    Key key;
+    ElementRule* rule;
+    KnownRule* next;  // that was asked for after this one the last time
+  };
+
+  KnownRule& Look(Key const& key, Object* parent, Element const& element);
+  void Forget();
   ElementRule Make(ClassDescriptorImpl& parentClass, Object* parent, Element const& element);
   ElementRule MakeForField(FieldDescriptor* field, ClassDescriptorImpl* objectClass, Element const& element);
   ElementRule MakeForRunTimeParent(ClassDescriptorImpl& parentClass, Element const& element);
@@ -85,7 +108,8 @@ class ElementRules {
   bool admitsBareNames_ = false;
   bool isDelta_ = false;
   std::uint64_t changes_ = 0;  // of the classes, when the rules were made
-  std::unordered_map<Key, ElementRule*, Hash> rules_;
+  std::unordered_map<Key, KnownRule, Hash> rules_;
+  KnownRule* last_ = nullptr;
   std::deque<ElementRule> all_;  // also those that no longer hold: elements that are open follow them
   std::deque<std::u16string> names_;
 };

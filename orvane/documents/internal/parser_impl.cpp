@@ -14,6 +14,7 @@ namespace {
 constexpr std::u16string_view kInstanceNamespace = u"http://www.w3.org/2001/XMLSchema-instance";
 
 bool IsDeclaration(std::u16string_view attribute) {
+  if (attribute.size() < 5 || attribute[0] != u'x') return false;  // almost always
   return attribute.starts_with(u"xmlns") && (attribute.size() == 5 || attribute[5] == u':');
 }
 
@@ -180,7 +181,7 @@ void ParserImpl::ReadAttributes(ClassData& object, ElementRule& rule, Texts name
                                 Result& result) {
   object.ReserveValues(static_cast<int>(names.size()) + rule.childFields);
   for (std::size_t i = 0; i < names.size(); ++i) {
-    FieldDescriptor* field = rule.objectClass->FindField(names[i], kAttributes);
+    FieldDescriptor* field = rule.FindAttribute(i, names[i]);
     if (!names[i].data()) {
       result.AddError(2, "Unable to get an attribute (index:" + String(std::to_string(i).c_str()) +
                              ") of: \"" + GetElementName(object) + "\"");

@@ -12,20 +12,31 @@ namespace {
 using orvane_api::Exception;
 using orvane_api::Stream;
 
+constexpr std::size_t kHeadSize = 4096;
+
 bool IsForbidden(unsigned unit) {
   return unit > 0 && unit < 32 && unit != '\t' && unit != '\n' && unit != '\r';
 }
 
+int Read(Stream& stream, void* buffer, XMLSize_t size) {
+  int count = stream.Read(buffer, static_cast<int>(std::min<XMLSize_t>(size, INT_MAX)), 1, 0);
+  if (count < 0) throw Exception(520, "Unable to read from stream: \"" + stream.GetName() + "\".");
+  return count;
+}
+
+/// Gives the parser the head and then the rest of a stream.
 class StreamReader : public xercesc::BinInputStream {
  public:
-  StreamReader(Stream& stream, SourceOptions options) : stream_(stream), options_(options) {}
+  StreamReader(std::string const& head, Stream& stream, SourceOptions options)
+      : head_(head), stream_(stream), options_(options) {}
 
   XMLFilePos curPos() const override { return position_; }
   XMLCh const* getContentType() const override { return nullptr; }
 
   XMLSize_t readBytes(XMLByte* buffer, XMLSize_t size) override {
-    int count = stream_.Read(buffer, static_cast<int>(std::min<XMLSize_t>(size, INT_MAX)), 1, 0);
-    if (count < 0) throw Exception(520, "Unable to read from stream: \"" + stream_.GetName() + "\".");
+    bool isInHead = position_ < head_.size();
+    int count = static_cast<int>(isInHead ? head_.copy(reinterpret_cast<char*>(buffer), size, position_)
+                                          : Read(stream_, buffer, size));
     if (options_.blanksControls) BlankControls(buffer, count);
     position_ += count;
     return count;
@@ -47,6 +58,7 @@ class StreamReader : public xercesc::BinInputStream {
     }
   }
 
+  std::string const& head_;
   Stream& stream_;
   SourceOptions options_;
   XMLFilePos position_ = 0;
@@ -55,12 +67,28 @@ class StreamReader : public xercesc::BinInputStream {
 
 }  // namespace
 
-StreamSource::StreamSource(Stream& stream, SourceOptions options) : stream_(stream), options_(options) {
+StreamSource::StreamSource(Stream& stream, SourceOptions options)
+    : stream_(stream), options_(options), head_(kHeadSize, '\0') {
   if (stream.GetMode() & orvane_api::kUtf8TextMode) setEncoding(u"UTF-8");
+  head_.resize(Read(stream, head_.data(), kHeadSize));
 }
 
 xercesc::BinInputStream* StreamSource::makeStream() const {
-  return new (getMemoryManager()) StreamReader(stream_, options_);
+  return new (getMemoryManager()) StreamReader(head_, stream_, options_);
+}
+
+bool StreamSource::MayHaveDocumentType() const {
+  constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+  std::string_view rest = head_;
+  if (rest.starts_with(kByteOrderMark)) rest.remove_prefix(kByteOrderMark.size());
+  while (true) {
+    rest.remove_prefix(std::min(rest.find_first_not_of(" \t\r\n"), rest.size()));
+    std::string_view end = rest.starts_with("<?") ? "?>" : rest.starts_with("<!--") ? "-->" : "";
+    if (end.empty()) return rest.size() < 2 || rest[0] != '<' || rest[1] == '!' || rest[1] == '\0';
+    std::size_t found = rest.find(end, end.size() + 1);
+    if (found == rest.npos) return true;
+    rest.remove_prefix(found + end.size());
+  }
 }
 
 }  // namespace orvane_parser

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <xercesc/sax/InputSource.hpp>
 #include <xercesc/util/BinInputStream.hpp>
 
@@ -18,9 +19,14 @@ class StreamSource : public xercesc::InputSource {
   StreamSource(orvane_api::Stream& stream, SourceOptions options);
   xercesc::BinInputStream* makeStream() const override;
 
+  /// Answers false when the document surely has no document type, so that nothing but its own tags defines
+  /// anything.
+  bool MayHaveDocumentType() const;
+
  private:
   orvane_api::Stream& stream_;
   SourceOptions options_;
+  std::string head_;  // was read from the stream already
 };
 
 }  // namespace orvane_parser

@@ -7,6 +7,7 @@
 #include <xercesc/sax/HandlerBase.hpp>
 #include <xercesc/util/SecurityManager.hpp>
 #include <xercesc/util/XMLResourceIdentifier.hpp>
+#include <xercesc/util/XMLUni.hpp>
 #include <xercesc/validators/DTD/DTDEntityDecl.hpp>
 
 #include "orvane/core/exception.h"
@@ -135,10 +136,15 @@ void Parse(orvane_api::Parser& reader, Stream& stream, Configuration const* opti
     return;
   }
   try {
-    Scanner scanner(reader, result);
-    if (GetOption(options, "parsers/validate") == "true") scanner.Validate();
     bool blanksControls = GetOption(options, "adapters/ORVANE/char_filter") == "true";
-    scanner.parse(StreamSource(stream, {.blanksControls = blanksControls}));
+    StreamSource source(stream, {.blanksControls = blanksControls});
+    Scanner scanner(reader, result);
+    if (GetOption(options, "parsers/validate") == "true") {
+      scanner.Validate();
+    } else if (!source.MayHaveDocumentType()) {
+      scanner.useScanner(xercesc::XMLUni::fgWFXMLScanner);  // faster, but knows no document types
+    }
+    scanner.parse(source);
   } catch (Exception const& exception) {
     result.AddError(exception.GetCode(), exception.GetMessage());
   } catch (...) {
