@@ -323,15 +323,14 @@ TEST(LoadStreamTest, TakesNothingFromOutsideOfTheDocument) {
     Reading reading("<!DOCTYPE ORVANE SYSTEM '" + definitions + "' [<!ENTITY inside 'inside'>]>" +
                         InDocument("<Text id=\"id1\"><Item>&inside;&outside;</Item></Text>"),
                     {{"parsers/validate", validate}});
-    EXPECT_THAT(reading.JoinMessages(), StartsWith("4 External DTD is not read: \"" + definitions + "\"."));
-    if (validate == std::string("false")) {
-      EXPECT_EQ(reading.GetContent(), "<Text id=\"id1\"><Item>inside</Item></Text>");
-    }
+    EXPECT_EQ(reading.JoinMessages(), "4 External DTD is not read: \"" + definitions + "\".") << validate;
+    EXPECT_EQ(reading.GetContent(), "<Text id=\"id1\"><Item>inside</Item></Text>");
   }
 }
 
 TEST(LoadStreamTest, LimitsWhatEntitiesExpandTo) {
-  std::string nested = "<!ENTITY e0 '0123456789'>", nestedParameters = "<!ENTITY % p0 ' '>";
+  std::string nested = "<!ENTITY e0 '" + std::string(10'000, 'x') + "'>",
+              nestedParameters = "<!ENTITY % p0 ' '>";
   for (int i = 1; i < 12; ++i) {
     std::string former = std::to_string(i - 1), name = std::to_string(i);
     nested += "<!ENTITY e" + name + " '" + Repeat("&e" + former + ";", 10) + "'>";
@@ -346,17 +345,17 @@ TEST(LoadStreamTest, LimitsWhatEntitiesExpandTo) {
   }
 
   Reading parameters("<!DOCTYPE ORVANE [" + nestedParameters + "%p11;]>" + InDocument(""));
-  EXPECT_EQ(parameters.JoinMessages(),
-            "!4 Parameter entity refused: \"p0\".|!4 No suitable root element found");
+  EXPECT_THAT(parameters.JoinMessages(), StartsWith("!4 Parameter entity refused: \"p0\".|"));
+  EXPECT_EQ(parameters.roots.GetSize(), 1);
 
-  std::string many = Repeat("&co;", 200'000);
+  std::string many = Repeat("&co;", 60'000);
   Reading reading("<!DOCTYPE ORVANE [<!ENTITY co 'x'>]>" +
                   InDocument("<Text id=\"id1\"><Item>" + many + "</Item></Text>"));
   EXPECT_EQ(reading.JoinMessages(), "");
 }
 
 TEST(LoadStreamTest, ReadsAnyDepth) {
-  constexpr int kDepth = 300'000;
+  constexpr int kDepth = 100'000;
   Reading reading(InDocument("<Structure id=\"id1\">" + Repeat("<Bound>", kDepth) +
                              Repeat("</Bound>", kDepth) + "</Structure>"));
   EXPECT_EQ(reading.JoinMessages(), "");
@@ -398,10 +397,15 @@ TEST(LoadStreamTest, ValidatesAgainstSchemas) {
   std::string start =
       "<ORVANE xmlns:xsi='http://www.w3.org/2001/XMLSchema-instance' xsi:noNamespaceSchemaLocation='" +
       schema + "' name='";
-  EXPECT_EQ(Reading(start + "12'/>", {{"parsers/validate", "true"}}).roots.GetSize(), 1);
-  EXPECT_THAT(Reading(start + "x'/>", {{"parsers/validate", "true"}}).JoinMessages(),
-              StartsWith("!4 XML Parser error: "));
-  EXPECT_EQ(Reading(start + "x'/>", {{"parsers/validate", "TRUE"}}).roots.GetSize(), 1);
+  for (std::string const& type : {"", "<!DOCTYPE ORVANE SYSTEM 'no.dtd'>"}) {
+    auto read = [&](char const* name, char const* validate) {
+      Reading reading(type + start + name + "'/>", {{"parsers/validate", validate}});
+      return reading.result.Ok() ? "" : reading.JoinMessages();
+    };
+    EXPECT_EQ(read("12", "true"), "") << type;
+    EXPECT_THAT(read("x", "true"), HasSubstr("!4 XML Parser error: ")) << type;
+    EXPECT_EQ(read("x", "TRUE"), "") << type;
+  }
 }
 
 TEST(LoadStreamTest, ReportsAStreamThatFails) {

@@ -1,6 +1,5 @@
 #include "orvane/documents/internal/xerces_parser.h"
 
-#include <xercesc/framework/MemBufInputSource.hpp>
 #include <xercesc/framework/XMLElementDecl.hpp>
 #include <xercesc/internal/XMLScanner.hpp>
 #include <xercesc/parsers/SAXParser.hpp>
@@ -31,7 +30,7 @@ using orvane_api::Stream;
 using orvane_api::String;
 
 /// As much text as all entities of a document may expand to, in units.
-constexpr XMLSize_t kMostExpandedText = 100'000'000;
+constexpr XMLSize_t kMostExpandedText = 20'000'000;
 
 /// Hands what the scanner finds straight to the reader, without the views that SAX puts between them: every
 /// element takes this way.
@@ -89,28 +88,35 @@ class Scanner : public xercesc::SAXParser {
   void doctypeDecl(xercesc::DTDElementDecl const&, XMLCh const*, XMLCh const* place, bool,
                    bool isExternal) override {
     if (!isExternal) return;
-    externalDTD_ = place;
-    result_.AddError(4, ErrorSeverity::Warning, "External DTD is not read: \"" + externalDTD_ + "\".");
+    result_.AddError(4, ErrorSeverity::Warning, "External DTD is not read: \"" + String(place) + "\".");
+    // A parser that must validate would read it all the same. This one goes on to validate when it meets a
+    // schema.
+    if (getDoSchema()) GetScanner().setValidationScheme(xercesc::XMLScanner::Val_Auto);
   }
 
   xercesc::InputSource* resolveEntity(xercesc::XMLResourceIdentifier* resource) override {
     if (resource->getResourceIdentifierType() != xercesc::XMLResourceIdentifier::ExternalEntity)
       return nullptr;
-    String place(resource->getSystemId());
-    if (place != externalDTD_) throw Exception(4, "External entity refused: \"" + place + "\".");
-    return new xercesc::MemBufInputSource(nullptr, 0, u"");
+    throw Exception(4, "External entity refused: \"" + String(resource->getSystemId()) + "\".");
   }
 
-  /// Each reference to an entity adds at most the longest text that was declared. The parser doesn't count
-  /// references to parameter entities, which only the definitions of document types need.
+  /// Each reference to an entity adds at most the longest text that was declared. References to parameter
+  /// entities, which only the definitions of document types need, aren't counted: those entities stay empty.
   void entityDecl(xercesc::DTDEntityDecl const& entity, bool isParameter, bool) override {
-    if (isParameter) throw Exception(4, "Parameter entity refused: \"" + String(entity.getName()) + "\".");
+    if (isParameter) {
+      const_cast<xercesc::DTDEntityDecl&>(entity).setValue(u"");
+      result_.AddError(4, "Parameter entity refused: \"" + String(entity.getName()) + "\".");
+      return;
+    }
     longestEntity_ = std::max(longestEntity_, entity.getValueLen());
     limit_.setEntityExpansionLimit(kMostExpandedText / longestEntity_);
-    const_cast<xercesc::XMLScanner&>(getScanner()).setSecurityManager(&limit_);
+    GetScanner().setSecurityManager(&limit_);
   }
 
  private:
+  /// Takes other settings while it parses, which the parser itself refuses.
+  xercesc::XMLScanner& GetScanner() { return const_cast<xercesc::XMLScanner&>(getScanner()); }
+
   /// The name as the document writes it. While namespaces are processed the parser keeps it in parts.
   std::u16string_view GetName(xercesc::XMLElementDecl const& element, XMLCh const* prefix) {
     if (!getDoNamespaces()) return element.getFullName();
@@ -124,8 +130,7 @@ class Scanner : public xercesc::SAXParser {
   std::vector<std::u16string_view> names_;
   std::vector<std::u16string_view> values_;
   std::u16string name_;
-  String externalDTD_;
-  XMLSize_t longestEntity_ = 100;
+  XMLSize_t longestEntity_ = 20;
   xercesc::SecurityManager limit_;
   xercesc::HandlerBase silent_;
 };
