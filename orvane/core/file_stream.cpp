@@ -16,7 +16,7 @@ int Narrow(int succeeded, unsigned long long value, unsigned long& out) {
 }  // namespace
 
 FileStream::FileStream(String const& path, int mode) {
-  if (!FileStream::Open(path, mode)) throw Exception(17);
+  if (!FileStream::Open(path, mode)) throw Exception(Exception::kStreamFailed);
 }
 
 FileStream::~FileStream() = default;

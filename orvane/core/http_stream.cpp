@@ -5,7 +5,6 @@
 #include <cstring>
 #include <map>
 
-#include "orvane/core/exception.h"
 #include "orvane/core/internal/http_exchange.h"
 #include "orvane/core/unicode.h"
 
@@ -19,15 +18,13 @@ constexpr int kMostRedirects = 10;
 // What is asked for at least beyond the first byte, so that reading in small steps is not a request a step.
 constexpr std::uint64_t kReadAhead = 4000;
 
-[[noreturn]] void Fail(char const* message) { throw Exception(17, message); }
-
 [[noreturn]] void FailOnStatus(int status) {
-  throw Exception(17, String::Format("Sockets: unexpected HTTP response:%d", status));
+  FailOnWeb(String::Format("Sockets: unexpected HTTP response:%d", status));
 }
 
 WebAddress ParseAddress(String const& url) {
   std::optional<WebAddress> address = WebAddress::Parse(ToUtf8(url.View()));
-  if (!address) Fail("Sockets: failed to resolve hostname");
+  if (!address) FailOnWeb("Sockets: failed to resolve hostname");
   return *std::move(address);
 }
 
@@ -70,13 +67,13 @@ void HTTPStreamReader::RequestHead() {
       continue;
     }
     if (exchange.GetStatus() != kOk) FailOnStatus(exchange.GetStatus());
-    if (!exchange.GetField("Content-Length")) Fail("Sockets: Content-Length not in HTTP response");
+    if (!exchange.GetField("Content-Length")) FailOnWeb("Sockets: Content-Length not in HTTP response");
     std::optional<std::uint64_t> const length = exchange.GetContentLength();
-    if (!length) Fail("Sockets: Invalid Content-Length not in HTTP response");
+    if (!length) FailOnWeb("Sockets: Invalid Content-Length not in HTTP response");
     size_ = *length;
     return;
   }
-  Fail("Sockets: Redirection failed.");
+  FailOnWeb("Sockets: Redirection failed.");
 }
 
 void HTTPStreamReader::RequestPart(std::uint64_t start, std::uint64_t end) {
@@ -89,12 +86,12 @@ void HTTPStreamReader::RequestPart(std::uint64_t start, std::uint64_t end) {
     parts_[0] = exchange.ReadBody(size_);
   } else if (status == kPartialContent) {
     std::optional<std::string_view> const range = exchange.GetField("Content-Range");
-    if (range && !range->starts_with("bytes " + from)) Fail("Sockets: RECV failed");
+    if (range && !range->starts_with("bytes " + from)) FailOnWeb("Sockets: RECV failed");
     parts_[start] = exchange.ReadBody(end - start);
   } else {
     FailOnStatus(status);
   }
-  if (GetFetched(start).empty()) Fail("Sockets: RECV failed");
+  if (GetFetched(start).empty()) FailOnWeb("Sockets: RECV failed");
 }
 
 void HTTPStreamReader::Fetch(std::uint64_t n) {

@@ -22,7 +22,6 @@
 namespace orvane_api {
 namespace {
 
-constexpr int kOutOfRange = 16;
 constexpr int kUnknownEncoding = 19;
 constexpr int kInvalidCharacter = 520;
 constexpr int kInvalidUtf8 = 528;
@@ -156,7 +155,7 @@ int String::Set(void const* data, int length, int encoding) {
   if (encoding < kUtf16 || encoding > kUtf8) {
     fault = kUnknownEncoding;
   } else if (length < 0) {
-    fault = kOutOfRange;
+    fault = Exception::kOutOfRange;
   } else if (!data) {
     SetText({});
   } else if (encoding == kUtf16) {
@@ -185,13 +184,13 @@ String& String::operator+=(char16_t unit) {
 }
 
 char16_t& String::operator[](int index) {
-  if (!record_) throw Exception(kOutOfRange);
+  if (!record_) throw Exception(Exception::kOutOfRange);
   if (record_->IsAdopted()) Rewrite(GetLength(), 0, [](char16_t*) {});
   return GetData()[index];
 }
 
 char16_t const& String::operator[](int index) const {
-  if (!record_) throw Exception(kOutOfRange);
+  if (!record_) throw Exception(Exception::kOutOfRange);
   return record_->GetText()[index];
 }
 
@@ -279,7 +278,8 @@ String String::Substring(int start) const {
 
 String String::Substring(int start, int count) const {
   int length = GetLength();
-  if (start < 0 || count < 0 || start > length || count > length - start) throw Exception(kOutOfRange);
+  if (start < 0 || count < 0 || start > length || count > length - start)
+    throw Exception(Exception::kOutOfRange);
   return String(View().substr(start, count));
 }
 

@@ -9,9 +9,6 @@
 namespace orvane_api {
 namespace {
 
-constexpr int kIndexOutOfRange = 16;
-constexpr int kDivisionByZero = 18;
-
 double Square(double value) { return value * value; }
 
 Vector CrossProduct(Vector const& a, Vector const& b) {
@@ -42,7 +39,7 @@ void Vector::Limit() {
 }
 
 double& Vector::Component(int index) {
-  if (index < 0 || index > 2) throw Exception(kIndexOutOfRange);
+  if (index < 0 || index > 2) throw Exception(Exception::kOutOfRange);
   return xyz_[index];
 }
 
@@ -68,7 +65,7 @@ Vector& Vector::operator*=(double factor) {
 }
 
 Vector& Vector::operator/=(double divisor) {
-  if (divisor == 0) throw Exception(kDivisionByZero);
+  if (divisor == 0) throw Exception(Exception::kDivisionByZero);
   for (double& component : xyz_) component /= divisor;
   return *this;
 }

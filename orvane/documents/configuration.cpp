@@ -160,7 +160,7 @@ int Configuration::NumberOfConfigurations() const { return static_cast<int>(GetC
 
 void Configuration::DeleteConfiguration(int index) {
   Configuration* child = GetConfiguration(index);
-  if (!child) throw Exception(16);
+  if (!child) throw Exception(Exception::kOutOfRange);
   DeleteElement(child);
 }
 

@@ -6,8 +6,6 @@
 #include <array>
 #include <charconv>
 
-#include "orvane/core/exception.h"
-
 namespace orvane_api {
 namespace {
 
@@ -53,7 +51,7 @@ void HttpExchange::ReadHead() {
     std::size_t const searched = head_.size() - std::min<std::size_t>(head_.size(), 3);
     head_.append(piece.data(), received);
     bodyStart = FindBodyStart(head_, searched);
-    if (!bodyStart && head_.size() > kLongestHead) throw Exception(17, "Sockets: RECV failed");
+    if (!bodyStart && head_.size() > kLongestHead) FailOnWeb("Sockets: RECV failed");
   }
   bodyStart_ = head_.substr(*bodyStart);
   head_.resize(*bodyStart);
@@ -61,9 +59,9 @@ void HttpExchange::ReadHead() {
 
 int HttpExchange::GetStatus() const {
   std::size_t const protocol = head_.find("HTTP");
-  if (protocol == std::string::npos) throw Exception(17, "Sockets: \"HTTP\" not in response");
+  if (protocol == std::string::npos) FailOnWeb("Sockets: \"HTTP\" not in response");
   std::size_t const space = head_.find(' ', protocol);
-  if (space == std::string::npos) throw Exception(17, "Sockets: HTTP response code not found");
+  if (space == std::string::npos) FailOnWeb("Sockets: HTTP response code not found");
   int status = 0;
   std::from_chars(head_.data() + space + 1, head_.data() + head_.size(), status);
   return status;
@@ -92,10 +90,10 @@ std::optional<std::uint64_t> HttpExchange::GetContentLength() const {
 std::optional<WebAddress> HttpExchange::GetRedirect() const {
   if (GetStatus() != 302) return std::nullopt;
   std::optional<std::string_view> const location = GetField("Location");
-  if (!location) throw Exception(17, "Sockets: Location not in HTTP response for 302 redirection.");
+  if (!location) FailOnWeb("Sockets: Location not in HTTP response for 302 redirection.");
   std::optional<WebAddress> next;
   if (!location->empty()) next = address_.Follow(location->substr(0, location->find_first_of(" \t")));
-  if (!next) throw Exception(17, "Sockets: Redirection failed.");
+  if (!next) FailOnWeb("Sockets: Redirection failed.");
   return next;
 }
 

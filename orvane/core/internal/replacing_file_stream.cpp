@@ -130,7 +130,7 @@ void ReplacingFile::Discard() {
 
 ReplacingFileStream::ReplacingFileStream(String const& path) {
   implementation_ = std::make_unique<ReplacingFile>();
-  if (!FileStream::Open(path, kWriteMode)) throw Exception(17);
+  if (!FileStream::Open(path, kWriteMode)) throw Exception(Exception::kStreamFailed);
 }
 
 }  // namespace orvane_api

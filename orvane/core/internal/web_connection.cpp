@@ -11,11 +11,6 @@
 namespace orvane_api {
 namespace {
 
-[[noreturn]] void Fail(char const* message) {
-  ERR_clear_error();
-  throw Exception(17, message);
-}
-
 sigset_t BrokenPipe() {
   sigset_t signals;
   sigemptyset(&signals);
@@ -34,7 +29,7 @@ Addresses Resolve(WebAddress const& address) {
   BIO_ADDRINFO* found = nullptr;
   if (!BIO_lookup_ex(address.host.c_str(), address.port.c_str(), BIO_LOOKUP_CLIENT, AF_UNSPEC, SOCK_STREAM, 0,
                      &found)) {
-    Fail("Sockets: failed to resolve hostname");
+    FailOnWeb("Sockets: failed to resolve hostname");
   }
   return {found, BIO_ADDRINFO_free};
 }
@@ -52,7 +47,7 @@ int Connect(BIO_ADDRINFO const* candidate) {
     BIO_closesocket(socket);
     failure = "Sockets: failed to connect socket";
   }
-  Fail(failure);
+  FailOnWeb(failure);
 }
 
 // One for the process, since it takes long to read the certificates that the system trusts.
@@ -76,6 +71,11 @@ bool IsNumeric(std::string const& host) {
 
 }  // namespace
 
+void FailOnWeb(String const& message) {
+  ERR_clear_error();
+  throw Exception(Exception::kStreamFailed, message);
+}
+
 BrokenPipeGuard::BrokenPipeGuard() : wasPending_(IsBrokenPipePending()) {
   sigset_t const signals = BrokenPipe();
   pthread_sigmask(SIG_BLOCK, &signals, &previous_);
@@ -96,7 +96,7 @@ WebConnection::WebConnection(WebAddress const& address) {
 
 void WebConnection::Secure(std::string const& host) {
   BIO* const secure = BIO_new_ssl(SecureSettings(), 1);
-  if (!secure) Fail("Sockets: failed to secure connection");
+  if (!secure) FailOnWeb("Sockets: failed to secure connection");
   connection_.reset(BIO_push(secure, connection_.release()));
 
   SSL* ssl = nullptr;
@@ -106,7 +106,7 @@ void WebConnection::Secure(std::string const& host) {
     std::string message = "Sockets: failed to secure connection";
     long const refusal = SSL_get_verify_result(ssl);
     if (refusal != X509_V_OK) message += std::string(": ") + X509_verify_cert_error_string(refusal);
-    Fail(message.c_str());
+    FailOnWeb(message.c_str());
   }
 }
 
@@ -116,7 +116,7 @@ void WebConnection::Send(std::string_view bytes) {
     if (sent > 0) {
       bytes.remove_prefix(sent);
     } else if (!BIO_should_retry(connection_.get())) {
-      Fail("Sockets: SEND failed");
+      FailOnWeb("Sockets: SEND failed");
     }
   }
 }
@@ -126,7 +126,7 @@ int WebConnection::Receive(char* buffer, int n) {
   do {
     received = BIO_read(connection_.get(), buffer, n);
   } while (received <= 0 && BIO_should_retry(connection_.get()));
-  if (received < 0) Fail("Sockets: RECV failed");
+  if (received < 0) FailOnWeb("Sockets: RECV failed");
   return received;
 }
 

@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "orvane/core/internal/web_address.h"
+#include "orvane/core/string.h"
 
 namespace orvane_api {
 
@@ -22,6 +23,9 @@ class BrokenPipeGuard {
   sigset_t previous_;
   bool wasPending_;
 };
+
+/// Throws the `Exception` with which everything on the web fails.
+[[noreturn]] void FailOnWeb(String const& message);
 
 /// A connection to the server of an address, encrypted for a secure one after its certificate has proved to
 /// be valid and the host's own. Failures throw an `Exception` with code 17.
