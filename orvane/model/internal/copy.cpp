@@ -48,8 +48,10 @@ class Copier {
     if (!(flags_ & Object::kCopyAsElement)) return AppendChild(copy, owner, field, UseIdTable(root_));
     Result attached = Attach(copy, owner, field->GetName(), Misfit::kError, false);
     result_.Merge(attached);
-    if (attached.HasError()) delete copy;
-    return !attached.HasError();
+    if (!attached.HasError()) return true;
+    std::erase_if(withReferences_, [&](Place const& place) { return place.copy == copy; });
+    delete copy;
+    return false;
   }
 
   Object* CopyAlone(Object const* source) {

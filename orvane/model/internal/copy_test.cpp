@@ -3,6 +3,7 @@
 
 #include <memory>
 
+#include "orvane/model/generic_object.h"
 #include "orvane/model/internal/external_rep.h"
 #include "orvane/model/internal/services.h"
 #include "orvane/model/internal/test_classes.h"
@@ -105,6 +106,28 @@ TEST_F(CopyTest, MakesAClassForTheElementWhenThereIsNone) {
   EXPECT_EQ(copy->GetClassName(), "Spare");
   EXPECT_TRUE(copy->Is(short(-25)));
   EXPECT_EQ(GetText(copy, "Content"), "what it says");
+}
+
+TEST_F(CopyTest, LeavesOutChildrenThatTheElementsClassRefuses) {
+  auto const make = [](char const* name, char const* base, char const* field, int kind) {
+    ClassDescriptorImpl* made = ClassDescriptorNameMap::Get().Create();
+    made->SetName(name);
+    made->SetBaseClass(base);
+    made->SetGenericMakeFunction(GenericObject::MakeFunction);
+    made->RegisterField(field, kind);
+    return ClassDescriptorNameMap::Get().Register(made)->MakeObject();
+  };
+  std::unique_ptr<Object> const spare(make("Spare", "Object", "name", kStringField));  // has no children
+  Object* drawer = make("Drawer", "test:Item", "Casket", kElementsField);
+  Object* casket = make("Casket", "Object", "linkRef", kUriField);
+  ASSERT_TRUE(box_.AddElement(drawer, "Spare").Ok());
+  ASSERT_TRUE(drawer->AddElement(casket).Ok());
+  ASSERT_TRUE(casket->SetAttributeValue("linkRef", Reference(Handle(item_))).Ok());
+
+  Object* copy = nullptr;
+  EXPECT_TRUE(drawer->Copy(copy, Object::kCopyAsElement | Object::kCopyDeep).HasError());
+  std::unique_ptr<Object> const owned(copy);
+  EXPECT_EQ(copy->GetClassName(), "Spare");
 }
 
 TEST_F(CopyTest, KeepsChildrenWithEqualIds) {
