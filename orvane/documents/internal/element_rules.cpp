@@ -56,6 +56,23 @@ ElementRule MakeObject(ClassDescriptorImpl& objectClass, FieldDescriptor* field,
   return rule;
 }
 
+ElementRule MakeForBound(ClassDescriptorImpl& parentClass, BoundForm const& form) {
+  ClassDescriptorImpl* bound = ClassDescriptorNameMap::Get().Find("Bound");
+  FieldDescriptor* field = parentClass.FindField(u"Bound", kElements);
+  if (!bound || !field) return Skip();
+  ElementRule rule = MakeObject(*bound, field, u"Bound");
+  rule.action = ElementRule::kMakeBound;
+  rule.bound = &form;
+  return rule;
+}
+
+ElementRule KeepBoundPart(BoundPart const& part) {
+  ElementRule rule;
+  rule.action = ElementRule::kKeepBound;
+  rule.boundPart = &part;
+  return rule;
+}
+
 /// A field that takes any element; of several the one of the farthest base.
 FieldDescriptor* FindFieldForAny(ClassDescriptorImpl& parentClass) {
   FieldDescriptor* found = nullptr;
@@ -156,51 +173,23 @@ void ElementRules::Forget() {
 
 ElementRule ElementRules::Make(ClassDescriptorImpl& parentClass, Object* parent, Element const& element) {
   if (skipsUnknown_ && !IsKnown(element)) return Skip();
-
   if (BoundForm const* form = FindBoundForm(element.name); form && parent->BoundOwner()) {
-    ClassDescriptorImpl* bound = ClassDescriptorNameMap::Get().Find("Bound");
-    FieldDescriptor* field = parentClass.FindField(u"Bound", kElements);
-    if (!bound || !field) return Skip();
-    ElementRule rule = MakeObject(*bound, field, u"Bound");
-    rule.action = ElementRule::kMakeBound;
-    rule.bound = form;
-    return rule;
+    return MakeForBound(parentClass, *form);
   }
   if (BoundPart const* part = FindBoundPart(element.name); part && parent->Is("Bound")) {
-    ElementRule rule;
-    rule.action = ElementRule::kKeepBound;
-    rule.boundPart = part;
-    return rule;
+    return KeepBoundPart(*part);
   }
 
   if (FieldDescriptor* field = FindFieldByName(parentClass, element)) {
-    ClassDescriptorImpl* fieldClass = field->GetFieldClass();
-    if (!fieldClass && field->IsElement() && field->GetOwner()->IsGeneric()) {
-      fieldClass = MakeClass(element);
-      field->GetOwner()->ChangeField(field->GetName(), [&](FieldDescriptor& changed) {
-        changed.SetClass(fieldClass);
-        return true;
-      });
-    }
-    return MakeForField(field, fieldClass, element);
+    return MakeForField(field, UseFieldClass(field, element), element);
   }
   ClassDescriptorImpl* objectClass = FindClass(element);
-  if (objectClass) {
-    FieldDescriptor* field = FindFieldByEquivalence(parentClass, *objectClass);
-    if (field) return MakeForField(field, objectClass, element);
-  }
-  if (parentClass.IsGeneric()) {
-    if (!objectClass) objectClass = MakeClass(element);
-    return MakeObject(*objectClass, UseChildField(parentClass, element.name, *objectClass), element.name);
-  }
-  if (FieldDescriptor* field = FindFieldForAny(parentClass)) {
-    if (!objectClass && skipsUnknown_ && !isDelta_) return Skip(ErrorSeverity::Error);
-    return MakeObject(objectClass ? *objectClass : *MakeClass(element), field, element.name);
-  }
-  if (objectClass || skipsUnknown_) return Skip();
-  FieldDescriptor* field = FindFieldForUnknown(parentClass);
-  if (!field) return Skip(ErrorSeverity::Unset);
-  return MakeObject(*MakeClass(element, field->GetFieldClass()), field, element.name);
+  FieldDescriptor* field = objectClass ? FindFieldByEquivalence(parentClass, *objectClass) : nullptr;
+  if (field) return MakeForField(field, objectClass, element);
+
+  if (parentClass.IsGeneric()) return MakeForRunTimeParent(parentClass, objectClass, element);
+  if (FieldDescriptor* any = FindFieldForAny(parentClass)) return MakeForAnyField(any, objectClass, element);
+  return objectClass || skipsUnknown_ ? Skip() : MakeForUnknown(parentClass, element);
 }
 
 ElementRule ElementRules::MakeForField(FieldDescriptor* field, ClassDescriptorImpl* objectClass,
@@ -216,6 +205,24 @@ ElementRule ElementRules::MakeForField(FieldDescriptor* field, ClassDescriptorIm
   return MakeObject(*objectClass, field, element.name);
 }
 
+ElementRule ElementRules::MakeForRunTimeParent(ClassDescriptorImpl& parentClass,
+                                               ClassDescriptorImpl* objectClass, Element const& element) {
+  if (!objectClass) objectClass = MakeClass(element);
+  return MakeObject(*objectClass, UseChildField(parentClass, element.name, *objectClass), element.name);
+}
+
+ElementRule ElementRules::MakeForAnyField(FieldDescriptor* field, ClassDescriptorImpl* objectClass,
+                                          Element const& element) {
+  if (!objectClass && skipsUnknown_ && !isDelta_) return Skip(ErrorSeverity::Error);
+  return MakeObject(objectClass ? *objectClass : *MakeClass(element), field, element.name);
+}
+
+ElementRule ElementRules::MakeForUnknown(ClassDescriptorImpl& parentClass, Element const& element) {
+  FieldDescriptor* field = FindFieldForUnknown(parentClass);
+  if (!field) return Skip(ErrorSeverity::Unset);
+  return MakeObject(*MakeClass(element, field->GetFieldClass()), field, element.name);
+}
+
 FieldDescriptor* ElementRules::FindFieldByName(ClassDescriptorImpl& parentClass,
                                                Element const& element) const {
   auto isOfNamespace = [&](ClassDescriptorImpl* owner) {
@@ -228,6 +235,17 @@ FieldDescriptor* ElementRules::FindFieldByName(ClassDescriptorImpl& parentClass,
     if (isChild && isOfNamespace(field->GetOwner())) return field;
   }
   return nullptr;
+}
+
+ClassDescriptorImpl* ElementRules::UseFieldClass(FieldDescriptor* field, Element const& element) const {
+  ClassDescriptorImpl* fieldClass = field->GetFieldClass();
+  if (fieldClass || !field->IsElement() || !field->GetOwner()->IsGeneric()) return fieldClass;
+  fieldClass = MakeClass(element);
+  field->GetOwner()->ChangeField(field->GetName(), [&](FieldDescriptor& changed) {
+    changed.SetClass(fieldClass);
+    return true;
+  });
+  return fieldClass;
 }
 
 ClassDescriptorImpl* ElementRules::FindClass(Element const& element) const {

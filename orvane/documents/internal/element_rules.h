@@ -92,16 +92,22 @@ class ElementRules {
 
   KnownRule& Look(Key const& key, Object* parent, Element const& element);
   void Forget();
+
   ElementRule Make(ClassDescriptorImpl& parentClass, Object* parent, Element const& element);
   ElementRule MakeForField(FieldDescriptor* field, ClassDescriptorImpl* objectClass, Element const& element);
-  ElementRule MakeForRunTimeParent(ClassDescriptorImpl& parentClass, Element const& element);
-  ElementRule MakeForAnyElement(FieldDescriptor* field, ClassDescriptorImpl* objectClass,
-                                Element const& element);
+  /// The class is null when the element has none.
+  ElementRule MakeForRunTimeParent(ClassDescriptorImpl& parentClass, ClassDescriptorImpl* objectClass,
+                                   Element const& element);
+  ElementRule MakeForAnyField(FieldDescriptor* field, ClassDescriptorImpl* objectClass,
+                              Element const& element);
   ElementRule MakeForUnknown(ClassDescriptorImpl& parentClass, Element const& element);
 
   FieldDescriptor* FindFieldByName(ClassDescriptorImpl& parentClass, Element const& element) const;
+  /// The class that a field's children have.
+  ClassDescriptorImpl* UseFieldClass(FieldDescriptor* field, Element const& element) const;
+  /// The registered class of an element; null when there is none.
   ClassDescriptorImpl* FindClass(Element const& element) const;
-  /// The class for an element that none describes.
+  /// A new class for an element that has none.
   ClassDescriptorImpl* MakeClass(Element const& element, ClassDescriptorImpl* model = nullptr) const;
 
   bool skipsUnknown_ = true;

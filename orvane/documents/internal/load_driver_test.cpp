@@ -151,6 +151,26 @@ TEST(LoadStreamTest, CollectsTextThatComesInPieces) {
   for (int i = 0; i < points.GetSize(); ++i) ASSERT_EQ(points[i], i);
 }
 
+TEST(LoadStreamTest, RecordsReferencesToOtherDocuments) {
+  Reading reading(InDocument(
+      R"(<Representation id="id1" location="a.xml" load="true"/>)"
+      R"(<ProductDef id="id2"><ProductRevisionView id="id3" geometryRefs="b.xml#x c.xml"/></ProductDef>)"));
+  EXPECT_EQ(reading.JoinMessages(), "");
+  std::vector<std::string> references;
+  for (ReferenceData const& reference : reading.references) {
+    references.push_back(ToUtf8(reference.owner->GetId().View()) + " " +
+                         ToUtf8(reference.field->GetName().View()) + " " + std::to_string(reference.index));
+  }
+  EXPECT_THAT(references, ElementsAre("id1 location 0", "id3 geometryRefs 0", "id3 geometryRefs 1"));
+}
+
+TEST(LoadStreamTest, GivesIdsThatNoOtherElementHas) {
+  Reading reading(InDocument(R"(<Header id=""/><Header id="id1"/><Header id="id2"/>)"));
+  EXPECT_EQ(reading.JoinMessages(), "");
+  EXPECT_EQ(reading.GetContent(),
+            R"(<Header id="id3"></Header><Header id="id1"></Header><Header id="id2"></Header>)");
+}
+
 TEST(LoadStreamTest, ReadsBoundsOfOlderDocuments) {
   for (Case const& bound : {
            Case{"<BoxBound><LowCorner>0 0 0</LowCorner><HighCorner>2 4 6</HighCorner></BoxBound>",
@@ -363,6 +383,23 @@ TEST(LoadStreamTest, ReadsAnyDepth) {
   EXPECT_EQ(unknown.result.NumberOfErrors(), kDepth + 1);
 }
 
+/// Each of these would take minutes if an element cost what those before it hold.
+TEST(LoadStreamTest, TakesTheSameTimeForEachOfManyAlike) {
+  constexpr int kCount = 50'000;
+  Reading contents(InDocument("<Text id=\"id1\"/><PolyLine id=\"id2\">" +
+                              Repeat("<Points>1 2 3</Points>", kCount) + "</PolyLine>"));
+  Array<double> points;
+  contents.roots.GetAt(0)->ResolveId("id2")->GetAttributeValue("Points", points);
+  EXPECT_EQ(points.GetSize(), 3 * kCount);
+
+  std::string attributes;
+  for (int i = 0; i < 30'000; ++i) attributes += "<odd a" + std::to_string(i) + "=''/>";
+  Reading unknown(InDocument("<Text id=\"id1\">" + attributes + "</Text>"),
+                  {{"adapters/ORVANE/ignore_unknown_elements", "false"}});
+  EXPECT_EQ(unknown.JoinMessages(), "");
+  ClassDescriptor::Reset();
+}
+
 TEST(LoadStreamTest, ReadsControlCharactersAsBlanksWhenAsked) {
   std::string text = InDocument(
       "<Text id=\"id1\" primary=\"a\x01\x1f"
@@ -397,7 +434,7 @@ TEST(LoadStreamTest, ValidatesAgainstSchemas) {
   std::string start =
       "<ORVANE xmlns:xsi='http://www.w3.org/2001/XMLSchema-instance' xsi:noNamespaceSchemaLocation='" +
       schema + "' name='";
-  for (std::string const& type : {"", "<!DOCTYPE ORVANE SYSTEM 'no.dtd'>"}) {
+  for (std::string type : {"", "<!DOCTYPE ORVANE SYSTEM 'no.dtd'>"}) {
     auto read = [&](char const* name, char const* validate) {
       Reading reading(type + start + name + "'/>", {{"parsers/validate", validate}});
       return reading.result.Ok() ? "" : reading.JoinMessages();

@@ -29,6 +29,7 @@ String GetElementName(ClassData& object) { return object.GetObject()->GetElement
 void ParserImpl::Begin(ReadOptions const& options, Array<Object*>& roots, ReferenceList& references) {
   options_ = options;
   roots_ = &roots;
+  firstRoot_ = roots.GetSize();
   references_ = &references;
   for (auto const& [prefix, uri] : options.namespaces) namespaces_.Predeclare(prefix, uri);
   namespaces_.PredeclareRegistered();
@@ -151,6 +152,7 @@ void ParserImpl::EndElement(Result& result) {
   ElementRule& rule = *element.rule;
   if (rule.action == ElementRule::kMakeBound) CompleteBound(element.object, *rule.bound, result);
   if (rule.objectClass) {
+    ReadJoinedContents(element.object, result);
     std::size_t values = ObjectAccessGuard(element.object)->GetValues().size();
     rule.childFields = static_cast<std::uint16_t>(values - element.attributes);
   }
@@ -169,8 +171,8 @@ void ParserImpl::End() {
   }
   for (Object* object : withoutId_) GenerateId(object, object->GetRoot());
   withoutId_.clear();
-  for (Object* root : *roots_) {
-    ObjectAccessGuard store(root);
+  for (int i = firstRoot_; i < roots_->GetSize(); ++i) {
+    ObjectAccessGuard store(roots_->GetAt(i));
     if (store->IsRootChanged()) store->ToggleRootChanged();
   }
 }
@@ -206,6 +208,7 @@ void ParserImpl::ReadValue(ClassData& object, FieldDescriptor* field, std::u16st
   result.Merge(read);
   Storage storage = field->GetStorage();
   if ((storage != Storage::kUri && storage != Storage::kUris) || read.HasError()) return;
+  if (FieldKey(field).MeansLoadFlag(field)) return;
   FieldData const* value = object.FindValue(field);
   int count = value && value->HasValue() ? static_cast<int>(value->GetURIs().size()) : 0;
   for (int i = 0; i < count; ++i) references_->push_back({object.GetObject(), field, i});
@@ -317,12 +320,26 @@ void ParserImpl::ReadContentElement(ClassData& object, FieldDescriptor* field, s
   if (!isText && IsBlank(text)) return;
   FieldData const* former = object.FindValue(field);
   if (!former || !former->HasValue()) return ReadValue(object, field, text, result);
-  // An element that comes again goes on where the first one ended.
-  String joined;
-  result.Merge(object.GetAttributeValue(field, joined));
-  if (!isText) joined += " ";
-  joined += String(text);
-  ReadValue(object, field, joined.View(), result);
+  std::u16string& joined = UseJoinedText(object, field);
+  if (!isText) joined += u' ';
+  joined += text;
+}
+
+std::u16string& ParserImpl::UseJoinedText(ClassData& object, FieldDescriptor* field) {
+  for (std::size_t i = joinedContents_.size(); i-- > 0 && joinedContents_[i].object == object.GetObject();) {
+    if (joinedContents_[i].field == field) return joinedContents_[i].text;
+  }
+  String first;
+  object.GetAttributeValue(field, first);
+  return joinedContents_.emplace_back(object.GetObject(), field, std::u16string(first.View())).text;
+}
+
+void ParserImpl::ReadJoinedContents(Object* object, Result& result) {
+  while (!joinedContents_.empty() && joinedContents_.back().object == object) {
+    JoinedContent const& content = joinedContents_.back();
+    ReadValue(*ObjectAccessGuard(object), content.field, content.text, result);
+    joinedContents_.pop_back();
+  }
 }
 
 }  // namespace orvane_api

@@ -16,13 +16,16 @@ namespace orvane_api {
 struct ReadOptions {
   explicit ReadOptions(Configuration const* configuration);
 
-  bool skipsUnknown =
-      true;  ///< Else elements that no class describes become objects of classes made for them.
-  bool keepsEmptyAttributes = false;  ///< An empty attribute has an empty value, not none.
-  bool validates = true;              ///< Ids that come twice and missing attributes are reported.
-  Misfit misfit = Misfit::kError;     ///< What becomes of a second child where there is room for one.
-  std::vector<std::pair<String, String>>
-      namespaces;  ///< Prefixes that documents needn't declare, and their URIs.
+  /// Else elements that no class describes become objects of classes made for them.
+  bool skipsUnknown = true;
+  /// An empty attribute has an empty value, not none.
+  bool keepsEmptyAttributes = false;
+  /// Ids that come twice and missing attributes are reported.
+  bool validates = true;
+  /// What becomes of a second child where there is room for one.
+  Misfit misfit = Misfit::kError;
+  /// Prefixes that documents needn't declare, and their URIs.
+  std::vector<std::pair<String, String>> namespaces;
 };
 
 /// Builds the objects of a document from its tags and texts.
@@ -57,6 +60,12 @@ class ParserImpl : public Allocator {
     std::size_t textStart;
     std::uint32_t attributes;
   };
+  /// The value of a content element that came more than once, until the object around it ends.
+  struct JoinedContent {
+    Object* object;
+    FieldDescriptor* field;
+    std::u16string text;
+  };
 
   void DeclareNamespaces(Texts names, Texts values, Result& result);
   ElementRules::Element Identify(std::u16string_view name, Result& result);
@@ -80,9 +89,12 @@ class ParserImpl : public Allocator {
   void ReadContent(ClassData& object, ElementRule const& rule, std::u16string_view text, Result& result);
   void ReadContentElement(ClassData& object, FieldDescriptor* field, std::u16string_view text,
                           Result& result);
+  std::u16string& UseJoinedText(ClassData& object, FieldDescriptor* field);
+  void ReadJoinedContents(Object* object, Result& result);
 
   ReadOptions options_{nullptr};
   Array<Object*>* roots_ = nullptr;
+  int firstRoot_ = 0;  // of this load
   ReferenceList* references_ = nullptr;
 
   DocumentNamespaces namespaces_;
@@ -91,6 +103,7 @@ class ParserImpl : public Allocator {
   int skipped_ = 0;                // how deep the reading is in an element that is passed over
   ErrorSeverity belowSkipped_ = ErrorSeverity::Unset;  // what is said of the elements in that one
   std::u16string text_;                                // of the open elements, one behind the other
+  std::vector<JoinedContent> joinedContents_;          // of the innermost objects last
 
   IdTable* ids_ = nullptr;  // of the root
   std::u16string lastId_;

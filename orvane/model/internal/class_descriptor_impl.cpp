@@ -297,10 +297,12 @@ FieldDescriptor* ClassDescriptorImpl::FindOwnField(String const& name, bool stri
   return found || strictly ? found : find(matchesLeniently);
 }
 
-/// While a class is described its bases may not be there yet, so only its own fields count.
+/// While a class is described its bases may not be there yet, so only its own fields count. One that is
+/// registered can grow by thousands of fields, which the index finds without a walk.
 bool ClassDescriptorImpl::HasField(String const& name) {
-  if (FindOwnField(name, true)) return true;
-  return state_ == State::kRegistered && FindExactField(name.View(), kAllFields);
+  if (state_ != State::kRegistered) return FindOwnField(name, true);
+  FieldDescriptor* found = FindField(name.View(), kAllFields, !HasNoSchemaFile());
+  return found && (found->GetOwner() == this || found->HasExactName(name.View()));
 }
 
 bool ClassDescriptorImpl::RegisterField(String const& name, int kind, String const& prefix, bool append) {

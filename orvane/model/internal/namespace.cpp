@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <mutex>
+#include <vector>
 
+#include "orvane/core/standard_allocator.h"
 #include "orvane/model/internal/text_hash.h"
 
 namespace orvane_api {
@@ -92,35 +94,6 @@ Namespace* Namespace::GetAt(int index) {
   std::lock_guard lock(table.mutex);
   bool isInside = index >= 0 && index < static_cast<int>(table.registered.size());
   return isInside ? table.registered[index] : nullptr;
-}
-
-NamespaceScope::~NamespaceScope() {
-  for (Namespace* space : namespaces_) delete space;
-}
-
-void NamespaceScope::Add(Namespace* space) {
-  if (space) namespaces_.push_back(space);
-}
-
-NamespaceScope* NamespaceScope::GetOutermost(NamespaceScope* scope) {
-  while (scope && scope->parent_) scope = scope->parent_;
-  return scope;
-}
-
-Namespace* NamespaceScope::FindByURI(std::u16string_view uri) const {
-  for (NamespaceScope const* scope = this; scope; scope = scope->parent_) {
-    if (Namespace* found = FindIn(scope->namespaces_, uri)) return found;
-  }
-  return nullptr;
-}
-
-Namespace* NamespaceScope::FindByPrefix(std::u16string_view prefix) const {
-  for (NamespaceScope const* scope = this; scope; scope = scope->parent_) {
-    for (Namespace* space : scope->namespaces_) {
-      if (space->GetPrefix().View() == prefix) return space;
-    }
-  }
-  return nullptr;
 }
 
 }  // namespace orvane_api

@@ -2,10 +2,8 @@
 
 #include <cstdint>
 #include <string_view>
-#include <vector>
 
 #include "orvane/core/allocator.h"
-#include "orvane/core/standard_allocator.h"
 #include "orvane/core/string.h"
 
 namespace orvane_api {
@@ -15,7 +13,7 @@ namespace orvane_api {
 /// table.
 class Namespace : public Allocator {
  public:
-  /// A namespace that a document declares, for a scope; it doesn't enter the table.
+  /// A namespace that only a document knows: it doesn't enter the table.
   Namespace(String const& uri, String const& prefix, Namespace* main);
 
   String const& GetURI() const { return uri_; }
@@ -45,35 +43,6 @@ class Namespace : public Allocator {
   bool isDeclared_ = true;
   int uses_ = 0;
   std::uint32_t hash_;
-};
-
-/// The namespaces that one element of a document declares, on top of those of the elements around it.
-/// Elements below it that declare none share its scope.
-class NamespaceScope : public Allocator {
- public:
-  explicit NamespaceScope(NamespaceScope* parent) : parent_(parent) {}
-  NamespaceScope(NamespaceScope const&) = delete;
-  NamespaceScope& operator=(NamespaceScope const&) = delete;
-  ~NamespaceScope();
-
-  /// Takes the namespace over; null is ignored.
-  void Add(Namespace* space);
-  void Reserve(int count) { namespaces_.reserve(namespaces_.size() + count); }
-  void Enter() { ++depth_; }
-  void Leave() { --depth_; }
-  int GetDepth() const { return depth_; }
-  NamespaceScope* GetParent() const { return parent_; }
-  static NamespaceScope* GetOutermost(NamespaceScope* scope);
-
-  /// These search this scope first, then those around it; null for none.
-  Namespace* FindByURI(std::u16string_view uri) const;
-  Namespace* FindByPrefix(std::u16string_view prefix) const;
-  bool HasURI(Namespace const& space) const { return FindByURI(space.GetURI().View()) != nullptr; }
-
- private:
-  NamespaceScope* parent_;
-  std::vector<Namespace*, StandardAllocator<Namespace*>> namespaces_;
-  int depth_ = 0;
 };
 
 }  // namespace orvane_api

@@ -43,23 +43,5 @@ TEST(NamespaceTest, TheRegistryBringsTheFormatsOwn) {
   EXPECT_NE(Namespace::FindByPrefix(u"xsi"), nullptr);
 }
 
-TEST(NamespaceScopeTest, InnerDeclarationsHideOuterOnes) {
-  NamespaceScope outer(nullptr);
-  outer.Add(new Namespace("urn:outer", "p", nullptr));
-  outer.Add(new Namespace("urn:other", "q", nullptr));
-  outer.Add(nullptr);
-  NamespaceScope inner(&outer);
-  inner.Add(new Namespace("urn:inner", "p", nullptr));
-
-  EXPECT_EQ(inner.FindByPrefix(u"p")->GetURI(), "urn:inner");
-  EXPECT_EQ(outer.FindByPrefix(u"p")->GetURI(), "urn:outer");
-  EXPECT_EQ(inner.FindByPrefix(u"q")->GetURI(), "urn:other");
-  EXPECT_EQ(inner.FindByPrefix(u""), nullptr);
-  EXPECT_EQ(inner.FindByURI(u"urn:outer")->GetPrefix(), "p");
-  EXPECT_EQ(outer.FindByURI(u"urn:inner"), nullptr);
-  EXPECT_EQ(NamespaceScope::GetOutermost(&inner), &outer);
-  EXPECT_EQ(NamespaceScope::GetOutermost(nullptr), nullptr);
-}
-
 }  // namespace
 }  // namespace orvane_api
