@@ -338,6 +338,19 @@ TEST_F(ClassDescriptorTest, ChangesOfRegisteredClassesReachTheClassesBelow) {
   EXPECT_EQ(derived->FindField(u"grip", kAttributes), hammerPlaces[0]);
 }
 
+TEST_F(ClassDescriptorTest, AClassMayRegisterTheIdThatItInherits) {
+  ClassDescriptorImpl* tug = MakeRunTimeClass("Tug");
+  tug->SetBaseClass(Find("IdObject"));
+  EXPECT_TRUE(tug->RegisterField("id", kStringField));
+  EXPECT_EQ(tug->GetOwnFields().size(), 0u);
+  ClassDescriptorImpl* ferry = MakeRunTimeClass("Ferry", "IdObject");  // a base that isn't looked for yet
+  EXPECT_TRUE(ferry->RegisterField("id", kStringField));
+  for (ClassDescriptorImpl* each : {tug, ferry}) {
+    EXPECT_EQ(each->FindField(u"id", kAttributes), FieldDescriptor::GetIdField());
+    Registry().Release(each);
+  }
+}
+
 TEST_F(ClassDescriptorTest, FindsABaseThatIsRegisteredLater) {
   ClassDescriptorImpl* derived = Registry().Register(MakeRunTimeClass("Sloop", "Yacht"));
   EXPECT_EQ(derived->FindField(u"sails", kAttributes), nullptr);

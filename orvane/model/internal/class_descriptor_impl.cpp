@@ -267,7 +267,8 @@ std::span<FieldDescriptor* const> ClassDescriptorImpl::GetOwnFields() {
 FieldIndex const& ClassDescriptorImpl::GetIndex() {
   return index_.GetOrMake(GetMutex(), [this] {
     auto fields = GetFields().all;
-    if (IsIdObject()) fields.push_back(FieldDescriptor::GetIdField());
+    // First, so that a class with a field of that name, too, still has ids.
+    if (IsIdObject()) fields.insert(fields.begin(), FieldDescriptor::GetIdField());
     return FieldIndex(fields);
   });
 }
@@ -297,10 +298,13 @@ FieldDescriptor* ClassDescriptorImpl::FindOwnField(String const& name, bool stri
   return found || strictly ? found : find(matchesLeniently);
 }
 
-/// While a class is described its bases may not be there yet, so only its own fields count. One that is
+/// While a class is described its base may not be there yet, and is not looked for. A class that is
 /// registered can grow by thousands of fields, which the index finds without a walk.
 bool ClassDescriptorImpl::HasField(String const& name) {
-  if (state_ != State::kRegistered) return FindOwnField(name, true);
+  if (state_ != State::kRegistered) {
+    ClassDescriptorImpl* base = base_;
+    return FindOwnField(name, true) || (base && base->FindExactField(name.View(), kAllFields));
+  }
   FieldDescriptor* found = FindField(name.View(), kAllFields, !HasNoSchemaFile());
   return found && (found->GetOwner() == this || found->HasExactName(name.View()));
 }
