@@ -421,6 +421,21 @@ char* String::ToUTF8(char16_t const* text, unsigned int length, char escapes, Ar
   return bytes;
 }
 
+/// Callers that write into a text ask for its length in every turn of a loop over it, so this looks at many
+/// units in one step. Compilers make one of it while all its variables are as wide as a unit.
+int String::Record::CountUnits() const {
+  constexpr int kStep = 32;
+  auto hasEnd = [](char16_t const* units) {
+    char16_t found = 0;
+    for (int i = 0; i < kStep; ++i) found |= units[i] == 0 ? 1 : 0;
+    return found != 0;
+  };
+  char16_t const* text = GetText();
+  int count = 0;
+  while (count <= capacity - kStep && !hasEnd(text + count)) count += kStep;
+  return count + GetStringLength(text + count);
+}
+
 String::Record* String::NewRecord(int capacity, std::size_t textSize) {
   void* block = AllocateBytes(sizeof(Record) + textSize);
   return new (block) Record{nullptr, 0, capacity};

@@ -169,8 +169,9 @@ class ORVANE_EXPORT String {
     }
     int GetLength() const {
       int known = length.load(std::memory_order_relaxed);
-      return known == kCounted ? static_cast<int>(std::char_traits<char16_t>::length(GetText())) : known;
+      return known == kCounted ? CountUnits() : known;
     }
+    int CountUnits() const;
   };
 
   /// In place of the length of a text that others can write to.

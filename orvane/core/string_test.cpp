@@ -139,6 +139,11 @@ TEST(StringTest, NoticesWhatCallersWriteIntoTheText) {
   EXPECT_STREQ(text, "yb");
   text += "!";
   EXPECT_EQ(text, "yb!");
+  text = String(u'x', 200);
+  for (int end : {199, 150, 64, 63, 1}) {
+    text[end] = 0;
+    EXPECT_EQ(text.GetLength(), end);
+  }
   text = "1234";
   text.GetData()[3] = 0;
   EXPECT_EQ(text.GetLength(), 3);
