@@ -368,10 +368,11 @@ TEST(LoadStreamTest, LimitsWhatEntitiesExpandTo) {
   EXPECT_THAT(parameters.JoinMessages(), StartsWith("!4 Parameter entity refused: \"p0\".|"));
   EXPECT_EQ(parameters.roots.GetSize(), 1);
 
-  std::string many = Repeat("&co;", 60'000);
-  Reading reading("<!DOCTYPE ORVANE [<!ENTITY co 'x'>]>" +
-                  InDocument("<Text id=\"id1\"><Item>" + many + "</Item></Text>"));
-  EXPECT_EQ(reading.JoinMessages(), "");
+  for (char const* type : {"", "<!DOCTYPE ORVANE [<!ENTITY co 'x'>]>"}) {
+    std::string many = Repeat(*type ? "&amp;&co;" : "&amp;", 100'000);
+    Reading reading(type + InDocument("<Text id=\"id1\"><Item>" + many + "</Item></Text>"));
+    EXPECT_EQ(reading.JoinMessages(), "") << type;
+  }
 }
 
 TEST(LoadStreamTest, ReadsAnyDepth) {

@@ -27,8 +27,9 @@ int Read(Stream& stream, void* buffer, XMLSize_t size) {
 /// Gives the parser the head and then the rest of a stream.
 class StreamReader : public xercesc::BinInputStream {
  public:
-  StreamReader(std::string const& head, Stream& stream, SourceOptions options)
-      : head_(head), stream_(stream), options_(options) {}
+  StreamReader(std::string const& head, Stream& stream, SourceOptions options,
+               std::function<void()> const& onRead)
+      : head_(head), stream_(stream), options_(options), onRead_(onRead) {}
 
   XMLFilePos curPos() const override { return position_; }
   XMLCh const* getContentType() const override { return nullptr; }
@@ -39,6 +40,7 @@ class StreamReader : public xercesc::BinInputStream {
                                           : Read(stream_, buffer, size));
     if (options_.blanksControls) BlankControls(buffer, count);
     position_ += count;
+    if (onRead_) onRead_();
     return count;
   }
 
@@ -61,6 +63,7 @@ class StreamReader : public xercesc::BinInputStream {
   std::string const& head_;
   Stream& stream_;
   SourceOptions options_;
+  std::function<void()> const& onRead_;
   XMLFilePos position_ = 0;
   bool isUtf16_ = false;
 };
@@ -74,7 +77,7 @@ StreamSource::StreamSource(Stream& stream, SourceOptions options)
 }
 
 xercesc::BinInputStream* StreamSource::makeStream() const {
-  return new (getMemoryManager()) StreamReader(head_, stream_, options_);
+  return new (getMemoryManager()) StreamReader(head_, stream_, options_, onRead_);
 }
 
 bool StreamSource::MayHaveDocumentType() const {

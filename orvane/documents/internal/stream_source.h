@@ -1,6 +1,8 @@
 #pragma once
 
+#include <functional>
 #include <string>
+#include <utility>
 #include <xercesc/sax/InputSource.hpp>
 #include <xercesc/util/BinInputStream.hpp>
 
@@ -19,6 +21,9 @@ class StreamSource : public xercesc::InputSource {
   StreamSource(orvane_api::Stream& stream, SourceOptions options);
   xercesc::BinInputStream* makeStream() const override;
 
+  /// Calls the function for each block that the parser reads.
+  void OnRead(std::function<void()> function) { onRead_ = std::move(function); }
+
   /// Answers false when the document surely has no document type, so that nothing but its own tags defines
   /// anything.
   bool MayHaveDocumentType() const;
@@ -27,6 +32,7 @@ class StreamSource : public xercesc::InputSource {
   orvane_api::Stream& stream_;
   SourceOptions options_;
   std::string head_;  // was read from the stream already
+  std::function<void()> onRead_;
 };
 
 }  // namespace orvane_parser

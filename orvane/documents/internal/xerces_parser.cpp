@@ -29,8 +29,8 @@ using orvane_api::Result;
 using orvane_api::Stream;
 using orvane_api::String;
 
-/// As much text as all entities of a document may expand to, in units.
-constexpr XMLSize_t kMostExpandedText = 20'000'000;
+/// As much text, in units, as entities may add to each block that is read of a document.
+constexpr XMLSize_t kMostExpandedText = 2'000'000;
 
 /// Hands what the scanner finds straight to the reader, without the views that SAX puts between them: every
 /// element takes this way.
@@ -44,7 +44,6 @@ class Scanner : public xercesc::SAXParser {
     setErrorHandler(&silent_);
     setValidationScheme(Val_Never);
     setLoadExternalDTD(false);
-    setSecurityManager(&limit_);
   }
 
   void Validate() {
@@ -100,17 +99,25 @@ class Scanner : public xercesc::SAXParser {
     throw Exception(4, "External entity refused: \"" + String(resource->getSystemId()) + "\".");
   }
 
-  /// Each reference to an entity adds at most the longest text that was declared. References to parameter
-  /// entities, which only the definitions of document types need, aren't counted: those entities stay empty.
+  /// References to parameter entities, which only the definitions of document types need, can't be limited:
+  /// those entities stay empty.
   void entityDecl(xercesc::DTDEntityDecl const& entity, bool isParameter, bool) override {
     if (isParameter) {
       const_cast<xercesc::DTDEntityDecl&>(entity).setValue(u"");
       result_.AddError(4, "Parameter entity refused: \"" + String(entity.getName()) + "\".");
       return;
     }
-    longestEntity_ = std::max(longestEntity_, entity.getValueLen());
+    constexpr XMLSize_t kShortEntity = 50;
+    longestEntity_ = std::max({kShortEntity, longestEntity_, entity.getValueLen()});
+    AllowExpansion();
+  }
+
+  /// To be called for each block that is read. The parser counts all references, also "&amp;" and its like,
+  /// and each adds at most the longest text that was declared.
+  void AllowExpansion() {
+    if (longestEntity_ == 0) return;
     limit_.setEntityExpansionLimit(kMostExpandedText / longestEntity_);
-    GetScanner().setSecurityManager(&limit_);
+    GetScanner().setSecurityManager(&limit_);  // counts from 0 again
   }
 
  private:
@@ -130,7 +137,7 @@ class Scanner : public xercesc::SAXParser {
   std::vector<std::u16string_view> names_;
   std::vector<std::u16string_view> values_;
   std::u16string name_;
-  XMLSize_t longestEntity_ = 20;
+  XMLSize_t longestEntity_ = 0;  // none was declared
   xercesc::SecurityManager limit_;
   xercesc::HandlerBase silent_;
 };
@@ -149,6 +156,7 @@ void Parse(orvane_api::Parser& reader, Stream& stream, Configuration const* opti
     } else if (!source.MayHaveDocumentType()) {
       scanner.useScanner(xercesc::XMLUni::fgWFXMLScanner);  // faster, but knows no document types
     }
+    source.OnRead([&] { scanner.AllowExpansion(); });
     scanner.parse(source);
   } catch (Exception const& exception) {
     result.AddError(exception.GetCode(), exception.GetMessage());
