@@ -584,6 +584,18 @@ TEST_F(ReferencesTest, OneEntryChangesAndTheOthersStay) {
   EXPECT_EQ(GetText(referrer, "linkRefs"), "a%20b.xml #id1");
 }
 
+TEST_F(ReferencesTest, ListsTakeTheObjectItself) {
+  for (char const* field : {"itemRefs", "linkRefs"}) {
+    test::Box box;
+    ASSERT_TRUE(box.AddAttributeValue(field, Reference("other")).Ok());
+    ASSERT_TRUE(box.AddAttributeValue(field, Reference("", Handle(&box))).Ok());
+    Array<Reference> references;
+    ASSERT_TRUE(box.GetAttributeValue(field, references).Ok());
+    ASSERT_EQ(references.GetSize(), 2);
+    EXPECT_EQ(references[1].GetHandle().GetObject(), &box);
+  }
+}
+
 TEST_F(ReferencesTest, ReadingASingleIdAppends) {
   SetText(referrer, "nameRef", u"id1");
   Array<Reference> references = MakeArray({Reference("x"), Reference("y")});

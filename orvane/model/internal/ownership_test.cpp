@@ -221,6 +221,25 @@ TEST(OwnershipTest, RenumbersGeneratedIdsThatAreTaken) {
   }
 }
 
+TEST(OwnershipTest, RenumbersReferencesWhoseTargetWasReplaced) {
+  Box shelf, other;
+  Box* crate = new Box;
+  Object *taken, *former, *item;
+  ASSERT_TRUE(shelf.AddElement("test:Item", "", taken).Ok());
+  ASSERT_TRUE(crate->AddElement("test:Item", "", former).Ok());
+  ASSERT_TRUE(crate->SetAttributeValue("mainRef", Reference("", Handle(former))).Ok());
+  delete former;
+  ASSERT_TRUE(other.AddElement("test:Item", "", item).Ok());
+  ASSERT_TRUE(item->SetOwner(nullptr).Ok());
+  ASSERT_TRUE(crate->AddElement(item).Ok());
+  ASSERT_EQ(item->GetId(), taken->GetId());
+
+  ASSERT_TRUE(shelf.AddElement(crate).Ok());
+  Reference reference;
+  EXPECT_TRUE(crate->GetAttributeValue("mainRef", reference).Ok());
+  EXPECT_EQ(reference.GetHandle().GetObject(), item);
+}
+
 TEST(OwnershipTest, ReportsIdsOfTheCallerThatAreTaken) {
   Shelf shelf;
   ASSERT_TRUE(shelf.AddElement(Make<Box>("same")).Ok());

@@ -56,7 +56,7 @@ struct SameId {
 using IdChanges = std::unordered_map<StoredId, StoredId, IdHash, SameId>;
 
 void ReplaceId(StoredId& id, IdChanges const& changes) {
-  if (id.IsLink()) return;  // It follows its target.
+  if (id.GetObject()) return;  // It follows its target.
   auto change = changes.find(id);
   if (change == changes.end()) return;
   id.Release();
