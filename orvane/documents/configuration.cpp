@@ -61,9 +61,9 @@ int HasText(Configuration const& node, Field field) {
   return hasValue;
 }
 
-std::span<Object* const> GetChildren(Configuration const& node) {
+ElementList GetChildren(Configuration const& node) {
   FieldData* children = ObjectAccessGuard(&node)->FindValue(GetField(kChildren));
-  return children ? children->GetElements().GetAll() : std::span<Object* const>();
+  return children ? children->GetElements() : ElementList();
 }
 
 /// Calls `visit` with each name of a path until it answers false.
@@ -146,9 +146,7 @@ Configuration* Configuration::AddConfiguration() {
 }
 
 Configuration* Configuration::GetConfiguration(int index) const {
-  std::span<Object* const> children = GetChildren(*this);
-  bool exists = index >= 0 && static_cast<std::size_t>(index) < children.size();
-  return exists ? static_cast<Configuration*>(children[index]) : nullptr;
+  return static_cast<Configuration*>(GetChildren(*this).GetAt(static_cast<std::uint32_t>(index)));
 }
 
 void Configuration::GetConfigurations(Array<Configuration*>& children) const {
@@ -156,7 +154,7 @@ void Configuration::GetConfigurations(Array<Configuration*>& children) const {
   for (Object* child : GetChildren(*this)) children.Add(static_cast<Configuration*>(child));
 }
 
-int Configuration::NumberOfConfigurations() const { return static_cast<int>(GetChildren(*this).size()); }
+int Configuration::NumberOfConfigurations() const { return static_cast<int>(GetChildren(*this).GetSize()); }
 
 void Configuration::DeleteConfiguration(int index) {
   Configuration* child = GetConfiguration(index);

@@ -59,8 +59,9 @@ Vector<Namespace*> PrepareTree(Object* root) {
     }
     for (FieldData const& value : store->GetValues()) {
       if (value.HoldsElements()) {
-        std::span<Object* const> const children = value.GetElements().GetAll();
-        open.insert(open.end(), children.rbegin(), children.rend());
+        std::size_t const first = open.size();
+        for (Object* child : value.GetElements()) open.push_back(child);
+        std::reverse(open.begin() + first, open.end());
       } else if (value.GetField() == location && value.HasValue()) {
         add(Namespace::FindByPrefix(location->GetNamespacePrefix().View()));
       }

@@ -331,7 +331,8 @@ std::u16string& ParserImpl::UseJoinedText(ClassData& object, FieldDescriptor* fi
   }
   String first;
   object.GetAttributeValue(field, first);
-  return joinedContents_.emplace_back(object.GetObject(), field, std::u16string(first.View())).text;
+  return joinedContents_.emplace_back(JoinedContent{object.GetObject(), field, std::u16string(first.View())})
+      .text;
 }
 
 void ParserImpl::ReadJoinedContents(Object* object, Result& result) {

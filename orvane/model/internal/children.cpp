@@ -5,6 +5,7 @@
 #include "orvane/model/class_descriptor.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/ownership.h"
+#include "orvane/model/internal/tree_walker.h"
 
 namespace orvane_api {
 
@@ -14,19 +15,14 @@ Result FailToFindClass(String const& className) {
   return Result(2, "Cannot find the class: \"" + className + "\".");
 }
 
-template <class Function>
-void ForEachElement(FieldData const& value, Function function) {
-  std::uint32_t next = 0;
-  while (Object* child = value.GetElements().Next(next)) function(child);
-}
-
 /// Runs through the fields that hold children, the one that got its first value last coming first.
 template <class Function>
 void ForEachElement(Object const* owner, Function function) {
   ObjectAccessGuard store(owner);
   std::span<FieldData> values = store->GetValues();
   for (auto value = values.rbegin(); value != values.rend(); ++value) {
-    if (value->HoldsElements()) ForEachElement(*value, function);
+    if (!value->HoldsElements()) continue;
+    for (Object* child : value->GetElements()) function(child);
   }
 }
 
@@ -37,8 +33,14 @@ FieldData* FindElements(ClassData& store, FieldKey key) {
   return value && value->HoldsElements() ? value : nullptr;
 }
 
-void DeleteAll(Array<Object*> const& children) {
-  for (Object* child : children) delete child;
+/// Deletes the children for which the test holds. The destructor of one may delete others.
+template <class Test>
+void DeleteIf(Object* owner, Test test) {
+  TreeWalker walker;
+  walker.Enter(owner);
+  while (Object* child = walker.Next()) {
+    if (test(child)) delete child;
+  }
 }
 
 Result AddMade(Object* owner, Object* made, FieldKey field, Object*& child) {
@@ -87,30 +89,23 @@ Result DeleteElement(Object* child) {
 }
 
 Result DeleteElements(Object* owner) {
-  Array<Object*> children;
-  GetElements(owner, children);
-  DeleteAll(children);
-  ObjectAccessGuard(owner)->MarkRootChanged();
+  DeleteIf(owner, [](Object*) { return true; });
   return Result();
 }
 
 Result DeleteElementsByClass(Object* owner, String const& className) {
-  Array<Object*> children;
-  Result result = GetElementsByClass(owner, className, children);
-  if (result.HasError()) return result;
-  DeleteAll(children);
-  ObjectAccessGuard(owner)->MarkRootChanged();
-  return result;
+  ClassDescriptor* childClass = ClassDescriptor::FindByName(className);
+  if (!childClass) return FailToFindClass(className);
+  DeleteIf(owner, [&](Object* child) { return child->IsSubClass(childClass->GetClass()) != 0; });
+  return Result();
 }
 
 Result DeleteElementsByField(Object* owner, FieldKey field) {
   ObjectAccessGuard store(owner);
-  FieldData* value = FindElements(*store, field);
-  if (!value) return Result();
-  Array<Object*> children;
-  ForEachElement(*value, [&](Object* child) { children.Add(child); });
-  DeleteAll(children);
-  store->MarkRootChanged();
+  FieldDescriptor* known = store->FindField(field, kElements);
+  while (FieldData* value = known ? FindElements(*store, known) : nullptr) {
+    delete value->GetElements().GetFirst();
+  }
   return Result();
 }
 
@@ -134,7 +129,7 @@ Result GetElementsByField(Object const* owner, FieldKey field, Array<Object*>& c
                          owner->GetClassName() + "\".");
   }
   if (FieldData* value = FindElements(*store, field)) {
-    ForEachElement(*value, [&](Object* child) { children.Add(child); });
+    for (Object* child : value->GetElements()) children.Add(child);
   }
   return Result();
 }

@@ -1,29 +1,62 @@
 #pragma once
 
 #include <cstdint>
-#include <span>
 
 namespace orvane_api {
 
 class Object;
 
 /// The children that a field holds, in order. Each child remembers its place, so that taking one out costs no
-/// search and moves no other; the places left empty are closed when the list is next read as a whole, or
-/// needs room.
+/// search and moves no other. The places left empty are closed bit by bit, as far as somebody asks for
+/// children by number.
 ///
 /// It is plain memory of eight bytes, made to lie in the slot of a value: a single child lies in the list
 /// itself, several lie in a block. Whoever holds the list calls `Free` in the end.
 class ElementList {
  public:
+  /// Has the children of all lists keep their places for as long as it lives. Walks need it: `Next` counts by
+  /// places.
+  class PlaceKeeper {
+   public:
+    PlaceKeeper() { ++count_; }
+    PlaceKeeper(PlaceKeeper const&) : PlaceKeeper() {}
+    PlaceKeeper& operator=(PlaceKeeper const&) = default;
+    ~PlaceKeeper() { --count_; }
+    static bool Exists() { return count_ > 0; }
+
+   private:
+    static thread_local constinit int count_;
+  };
+
+  /// Steps through the children; the list must not change meanwhile.
+  class Iterator {
+   public:
+    Iterator() = default;
+    explicit Iterator(ElementList const& list) : list_(&list) { ++*this; }
+    Object* operator*() const { return child_; }
+    Iterator& operator++() {
+      child_ = list_->Next(next_);
+      return *this;
+    }
+    bool operator!=(Iterator const& other) const { return child_ != other.child_; }
+
+   private:
+    ElementList const* list_ = nullptr;
+    Object* child_ = nullptr;
+    std::uint32_t next_ = 0;
+  };
+
   ElementList() = default;
   /// A list of one child; null for none.
   explicit ElementList(Object* child) : child_(child) {}
 
   bool IsEmpty() const { return !child_; }
-  std::uint32_t GetSize() const { return IsBlock() ? GetBlock()->count : child_ != nullptr; }
+  std::uint32_t GetSize() const;
   Object* GetFirst() const;
-  /// Valid until the list changes.
-  std::span<Object* const> GetAll() const;
+  /// Null for an index outside the list.
+  Object* GetAt(std::uint32_t index) const;
+  Iterator begin() const { return Iterator(*this); }
+  Iterator end() const { return Iterator(); }
   /// Steps through the list while it may lose children: answers the next child from the place `next` on, and
   /// moves `next` behind it. Null at the end.
   Object* Next(std::uint32_t& next) const;
@@ -37,15 +70,7 @@ class ElementList {
   void Free();
 
  private:
-  struct Block {
-    std::uint32_t capacity;
-    std::uint32_t first;  // where the first child lies
-    std::uint32_t end;    // behind the last child
-    std::uint32_t count;  // fewer than end - first when places between them are empty
-
-    Object** GetItems() { return reinterpret_cast<Object**>(this + 1); }
-    Object* Next(std::uint32_t& next);
-  };
+  class Block;
 
   static constexpr std::uintptr_t kIsBlock = 1;
 
@@ -53,8 +78,6 @@ class ElementList {
   Block* GetBlock() const {
     return reinterpret_cast<Block*>(reinterpret_cast<std::uintptr_t>(child_) - kIsBlock);
   }
-  void MakeRoom();
-  static void Close(Block& block);
 
   Object* child_ = nullptr;  // the only child, or the address of a block with the lowest bit set
 };

@@ -57,7 +57,7 @@ bool HasMixedCompounds(Object* representation) {
   int count = 0;
   for (FieldData const& value : ObjectAccessGuard(representation)->GetValues()) {
     if (!value.HoldsElements()) continue;
-    for (Object* child : value.GetElements().GetAll()) {
+    for (Object* child : value.GetElements()) {
       if (GetKeeper(child) != Keeper::kCompoundRep) continue;
       String const format = GetFormatAttribute(child);
       if (count++ == 0) first = format;

@@ -107,6 +107,25 @@ TEST(TraverseContextTest, EntersEachDocumentOnceInAWalk) {
   EXPECT_THAT(copy.ids, ElementsAre("first", "box"));
 }
 
+TEST(TraverseContextTest, VisitsAllWhileTheVisitorReplacesChildren) {
+  class Replacer : public TraverseContext {
+   public:
+    orvaneTraverseResult Visit(Object* object) override {
+      Object* owner = object->GetOwner();
+      if (!owner) return orvaneTraverseContinue;
+      delete object;
+      if (++count == 33) Add(*owner, "test:Item", "", "");
+      return orvaneTraverseSkipChildren;
+    }
+    int count = 0;
+  };
+  Box box;
+  for (int i = 0; i < 63; ++i) Add(box, "test:Item", "", "");
+  Replacer replacer;
+  box.Traverse(&replacer);
+  EXPECT_EQ(replacer.count, 64);
+}
+
 TEST(TraverseContextTest, LetsTheVisitorDeleteWhatItVisits) {
   class Cleaner : public TraverseContext {
     orvaneTraverseResult Visit(Object* object) override {

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "orvane/core/standard_allocator.h"
+#include "orvane/model/internal/element_list.h"
 
 namespace orvane_api {
 
@@ -38,6 +39,7 @@ class TreeWalker {
   };
 
   std::vector<Place, StandardAllocator<Place>> places_;
+  ElementList::PlaceKeeper keeper_;
   bool followsReferences_;
 };
 

@@ -113,7 +113,7 @@ class Validator {
     short expected = field->GetClassValue();
     ClassDescriptor* representation = ClassDescriptor::FindByName("InternalRep");
     bool takesTopologies = representation && representation->GetClass() == expected;
-    for (Object* child : value.GetElements().GetAll()) {
+    for (Object* child : value.GetElements()) {
       if (child->IsSubClass(expected) || (takesTopologies && child->Is("FacetTopology"))) continue;
       Fail("Element id=" + id_ + " has wrong child type, id=" + child->GetId());
     }

@@ -146,14 +146,13 @@ template class Buffer<double>;
 
 // --- Children ---
 
-std::span<Object* const> Elements::GetAll(Object const& object) const {
+ElementList Elements::GetAll(Object const& object) const {
   FieldData const* value = Access(object, *this).GetValue();
-  return value && value->HoldsElements() ? value->GetElements().GetAll() : std::span<Object* const>();
+  return value && value->HoldsElements() ? value->GetElements() : ElementList();
 }
 
 Object* Elements::GetAt(Object const& object, int index) const {
-  auto const children = GetAll(object);
-  return IsInside(index, children.size()) ? children[index] : nullptr;
+  return GetAll(object).GetAt(static_cast<std::uint32_t>(index));
 }
 
 Result Elements::Attach(Object& object, Object* child) const {
