@@ -112,7 +112,7 @@ class ElementRules {
 
   bool skipsUnknown_ = true;
   bool admitsBareNames_ = false;
-  bool isDelta_ = false;
+  bool isDelta_ = false;       // the document holds changes, and so elements of any kind
   std::uint64_t changes_ = 0;  // of the classes, when the rules were made
   std::unordered_map<Key, KnownRule, Hash> rules_;
   KnownRule* last_ = nullptr;

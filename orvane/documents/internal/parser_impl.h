@@ -7,26 +7,11 @@
 #include "orvane/documents/internal/document_namespaces.h"
 #include "orvane/documents/internal/element_rules.h"
 #include "orvane/documents/internal/load_driver.h"
+#include "orvane/documents/internal/read_options.h"
 #include "orvane/documents/parser.h"
 #include "orvane/model/internal/ownership.h"
 
 namespace orvane_api {
-
-/// How documents are read: the options of a load that count for every element.
-struct ReadOptions {
-  explicit ReadOptions(Configuration const* configuration);
-
-  /// Else elements that no class describes become objects of classes made for them.
-  bool skipsUnknown = true;
-  /// An empty attribute has an empty value, not none.
-  bool keepsEmptyAttributes = false;
-  /// Ids that come twice and missing attributes are reported.
-  bool validates = true;
-  /// What becomes of a second child where there is room for one.
-  Misfit misfit = Misfit::kError;
-  /// Prefixes that documents needn't declare, and their URIs.
-  std::vector<std::pair<String, String>> namespaces;
-};
 
 /// Builds the objects of a document from its tags and texts.
 ///
