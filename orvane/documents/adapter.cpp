@@ -12,7 +12,6 @@
 #include "orvane/documents/internal/attached_plugins.h"
 #include "orvane/documents/internal/plugin_lock.h"
 #include "orvane/documents/internal/plugin_registry.h"
-#include "orvane/documents/internal/uri_resolver_ref.h"
 #include "orvane/documents/uri_resolver.h"
 
 namespace orvane_api {

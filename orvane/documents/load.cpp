@@ -13,8 +13,8 @@
 #include "orvane/documents/internal/plugin_registry.h"
 #include "orvane/documents/internal/reference_resolver.h"
 #include "orvane/documents/internal/stream_adapter.h"
-#include "orvane/documents/internal/uri_resolver_ref.h"
 #include "orvane/documents/library.h"
+#include "orvane/documents/uri_resolver.h"
 #include "orvane/model/internal/document_network.h"
 #include "orvane/model/internal/external_rep.h"
 

@@ -9,6 +9,7 @@
 #include "orvane/documents/internal/document_places.h"
 #include "orvane/documents/internal/plugin_registry.h"
 #include "orvane/documents/internal/stream_adapter.h"
+#include "orvane/documents/library.h"
 
 namespace orvane_api {
 namespace {
@@ -105,5 +106,27 @@ int URIResolver::FindPointer(Handle const& document, Pointer& pointer) {
 int URIResolver::ReplaceObject(Handle const& document, Handle const& replacement) {
   return places_->Replace(document, replacement);
 }
+
+// --- The resolver in use ---
+
+namespace {
+
+thread_local URIResolver* current = nullptr;
+
+}  // namespace
+
+URIResolverRef::URIResolverRef(URIResolver* given) : resolver_(given ? given : current), outer_(current) {
+  if (!resolver_) {
+    bool isNew;
+    resolver_ = static_cast<URIResolver*>(
+        PluginRegistry::FindInstance(kURIResolverPlugin, String(), nullptr, &isNew));
+    own_.reset(resolver_);
+  }
+  if (!Multithreading()) current = resolver_;
+}
+
+URIResolverRef::~URIResolverRef() { current = outer_; }
+
+URIResolver* URIResolverRef::GetURIResolver() { return current; }
 
 }  // namespace orvane_api

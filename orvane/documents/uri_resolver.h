@@ -44,4 +44,26 @@ class ORVANE_EXPORT URIResolver : public Allocator {
   std::unique_ptr<DocumentPlaces> places_;
 };
 
+/// Chooses the resolver for a load or save: the given one, else a new one. Without "multithreading" it serves
+/// whatever else the same thread loads and saves as long as the instance lives, so that no document is read
+/// twice. Instances end in the reverse order of their making.
+class ORVANE_EXPORT URIResolverRef {
+ public:
+  explicit URIResolverRef(URIResolver* given);
+  URIResolverRef(URIResolverRef const&) = delete;
+  URIResolverRef& operator=(URIResolverRef const&) = delete;
+  ~URIResolverRef();
+
+  URIResolver* Get() const { return resolver_; }
+  URIResolver* operator->() const { return resolver_; }
+
+  /// The one that serves this thread now, or null.
+  static URIResolver* GetURIResolver();
+
+ private:
+  std::unique_ptr<URIResolver> own_;
+  URIResolver* resolver_;
+  URIResolver* outer_;
+};
+
 }  // namespace orvane_api

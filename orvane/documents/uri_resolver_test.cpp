@@ -11,7 +11,6 @@
 #include "orvane/documents/adapter.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/stream_adapter.h"
-#include "orvane/documents/internal/uri_resolver_ref.h"
 
 namespace orvane_api {
 namespace {

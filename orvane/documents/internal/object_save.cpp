@@ -4,7 +4,7 @@
 #include "orvane/documents/internal/options.h"
 #include "orvane/documents/internal/plugin_lock.h"
 #include "orvane/documents/internal/plugin_registry.h"
-#include "orvane/documents/internal/uri_resolver_ref.h"
+#include "orvane/documents/uri_resolver.h"
 #include "orvane/model/internal/services.h"
 
 /// `Object::Save`.

@@ -10,7 +10,6 @@
 #include "orvane/documents/internal/attached_plugins.h"
 #include "orvane/documents/internal/plugin_descriptor_impl.h"
 #include "orvane/documents/internal/plugin_lock.h"
-#include "orvane/documents/internal/uri_resolver_ref.h"
 #include "orvane/documents/uri_resolver.h"
 #include "orvane/model/class_descriptor.h"
 #include "orvane/model/internal/services.h"

@@ -11,7 +11,7 @@
 #include "orvane/documents/internal/plugin_lock.h"
 #include "orvane/documents/internal/plugin_registry.h"
 #include "orvane/documents/internal/stream_adapter.h"
-#include "orvane/documents/internal/uri_resolver_ref.h"
+#include "orvane/documents/uri_resolver.h"
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/document_network.h"
 #include "orvane/model/internal/object_access_guard.h"
