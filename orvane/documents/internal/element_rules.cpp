@@ -189,7 +189,9 @@ ElementRule ElementRules::Make(ClassDescriptorImpl& parentClass, Object* parent,
 
   if (parentClass.IsGeneric()) return MakeForRunTimeParent(parentClass, objectClass, element);
   if (FieldDescriptor* any = FindFieldForAny(parentClass)) return MakeForAnyField(any, objectClass, element);
-  return objectClass || skipsUnknown_ ? Skip() : MakeForUnknown(parentClass, element);
+  // A class that was made at run time for the element in another place describes it no better here.
+  bool isDescribed = objectClass && !objectClass->IsGeneric();
+  return isDescribed || skipsUnknown_ ? Skip() : MakeForUnknown(parentClass, objectClass, element);
 }
 
 ElementRule ElementRules::MakeForField(FieldDescriptor* field, ClassDescriptorImpl* objectClass,
@@ -217,10 +219,12 @@ ElementRule ElementRules::MakeForAnyField(FieldDescriptor* field, ClassDescripto
   return MakeObject(objectClass ? *objectClass : *MakeClass(element), field, element.name);
 }
 
-ElementRule ElementRules::MakeForUnknown(ClassDescriptorImpl& parentClass, Element const& element) {
+ElementRule ElementRules::MakeForUnknown(ClassDescriptorImpl& parentClass, ClassDescriptorImpl* objectClass,
+                                         Element const& element) {
   FieldDescriptor* field = FindFieldForUnknown(parentClass);
   if (!field) return Skip(ErrorSeverity::Unset);
-  return MakeObject(*MakeClass(element, field->GetFieldClass()), field, element.name);
+  if (!objectClass) objectClass = MakeClass(element, field->GetFieldClass());
+  return MakeObject(*objectClass, field, element.name);
 }
 
 FieldDescriptor* ElementRules::FindFieldByName(ClassDescriptorImpl& parentClass,

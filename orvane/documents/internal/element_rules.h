@@ -100,7 +100,8 @@ class ElementRules {
                                    Element const& element);
   ElementRule MakeForAnyField(FieldDescriptor* field, ClassDescriptorImpl* objectClass,
                               Element const& element);
-  ElementRule MakeForUnknown(ClassDescriptorImpl& parentClass, Element const& element);
+  ElementRule MakeForUnknown(ClassDescriptorImpl& parentClass, ClassDescriptorImpl* objectClass,
+                             Element const& element);
 
   FieldDescriptor* FindFieldByName(ClassDescriptorImpl& parentClass, Element const& element) const;
   /// The class that a field's children have.

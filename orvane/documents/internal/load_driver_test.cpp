@@ -309,6 +309,9 @@ TEST(LoadStreamTest, MakesClassesForUnknownElements) {
                          R"(<Foo id="id1" colour="red"><Bar>text</Bar><Bar></Bar></Foo>)"},
              UnknownCase{R"(<Text id="id1"><Odd a="1" xsi:schemaLocation="x y" b="2"/></Text>)",
                          R"(<Text id="id1"><Odd xsi:schemaLocation="x y" a="1" b="2"></Odd></Text>)"},
+             UnknownCase{
+                 R"(<Strange a="1"/><ProductDef id="id1"><Strange a="2"/></ProductDef>)",
+                 R"(<ProductDef id="id1"><Strange a="2"></Strange></ProductDef><Strange a="1"></Strange>)"},
          }) {
       Reading reading(InDocument(test.read), {{"adapters/ORVANE/ignore_unknown_elements", "false"}});
       EXPECT_EQ(reading.JoinMessages(), "") << test.read;
