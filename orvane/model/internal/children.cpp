@@ -182,15 +182,7 @@ ElementName ChooseElementName(ClassDescriptorImpl* childClass, FieldDescriptor* 
   return isNamedByClass ? ElementName::kOutputNameOfClass : ElementName::kOutputNameOfField;
 }
 
-}  // namespace
-
-String const& GetElementName(ClassDescriptorImpl& childClass, FieldDescriptor& field, ElementName& name,
-                             String* prefix) {
-  if (name == ElementName::kUnset) name = ChooseElementName(&childClass, &field);
-  if (prefix) {
-    *prefix = childClass.GetNamespacePrefix();
-    if (prefix->IsEmpty() && !field.GetOutputName().IsEmpty()) *prefix = field.GetNamespacePrefix();
-  }
+String const& GetText(ElementName name, ClassDescriptorImpl const& childClass, FieldDescriptor const& field) {
   switch (name) {
     case ElementName::kNameOfField:
       return field.GetName();
@@ -199,6 +191,22 @@ String const& GetElementName(ClassDescriptorImpl& childClass, FieldDescriptor& f
     default:
       return childClass.GetOutputName();
   }
+}
+
+}  // namespace
+
+String const& GetElementName(ClassDescriptorImpl& childClass, FieldDescriptor& field, ElementName& name,
+                             String* prefix) {
+  if (name == ElementName::kUnset) name = ChooseElementName(&childClass, &field);
+  String const& written = GetText(name, childClass, field);
+  if (prefix) {
+    *prefix = childClass.GetNamespacePrefix();
+    // A class made at run time takes every element as it is, also those of the format, which have no prefix.
+    bool isOwnName = field.GetOwner()->IsGeneric() && written == childClass.GetOutputName();
+    bool isNamedByField = !field.GetOutputName().IsEmpty() && !isOwnName;
+    if (prefix->IsEmpty() && isNamedByField) *prefix = field.GetNamespacePrefix();
+  }
+  return written;
 }
 
 String const& GetChildElementName(Object const* owner, Object const* child, String* prefix) {
