@@ -52,10 +52,12 @@ class TextSource : public MemoryStream {
   bool& isThere_;
 };
 
-/// A file that exists is meant as it is written, whatever its name would mean in a document.
+/// A file that exists is meant as it is written, whatever its name would mean in a document, and so is a web
+/// address.
 String TakeLiterally(String const& uri) {
   std::error_code ignored;
-  return std::filesystem::is_regular_file(ToUtf8(uri.View()), ignored) ? EscapeLocator(uri) : uri;
+  bool const isFile = std::filesystem::is_regular_file(ToUtf8(uri.View()), ignored);
+  return isFile || IsOnWeb(Pointer(uri)) ? EscapeLocator(uri) : uri;
 }
 
 /// The format that the options or the extension tell; empty when nothing does.

@@ -311,7 +311,6 @@ void ORVANE::Save(PluginProcessData const& data) {
     SavedNetwork network(GetPrevious(), options, *resolver.Get(),
                          standsAlone ? ReferencesMode::kOff : GetReferencesMode(options));
     Write(object, data, network, result);
-    network.SaveOthers(result);
   } catch (...) {
     result->AddError(4, "ORVANE Adapter: Exception whilst saving stream " + GetContext());
   }
@@ -335,6 +334,8 @@ void ORVANE::Write(Object* object, PluginProcessData const& data, SavedNetwork& 
     if (document->Is("Document") && GetOption(options, kRecordOption) == "true") record.emplace(document);
     WriteText(written, *stream, options, network, result);
   }
+  // The first document takes its place last, since it names all others.
+  if (!data.Get<void>(kNetworkKey)) network.SaveOthers(result);
   if (!stream->Close()) throw Exception(kWriteFailure, "Failure writing out to stream");
   if (written == document) SettleDocument(document, place, *URIResolverRef(FindResolver(data)).Get());
 }

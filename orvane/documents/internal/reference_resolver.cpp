@@ -86,6 +86,23 @@ Array<Object*> GetFileOf(Object* document) {
   return file;
 }
 
+/// The resolver that knows the documents around this one. A later reference has to find what an earlier one
+/// had loaded, so the first of these documents that needs a resolver keeps it.
+URIResolver* UseResolverOf(Object* document) {
+  if (URIResolver* own = FindAttachedResolver(document)) return own;
+  std::vector<Object*> const network = GetLoadedNetwork(document);
+  for (Object* neighbour : network) {
+    if (URIResolver* known = FindAttachedResolver(neighbour)) return known;
+  }
+  auto* made = static_cast<URIResolver*>(PluginRegistry::FindInstance(kURIResolverPlugin, String()));
+  for (Object* neighbour : network) {
+    Pointer const place = GetPlacePointer(neighbour);
+    if (place.IsValid()) made->RegisterObject(Handle(neighbour), place);
+  }
+  AttachResolver(*document, made);
+  return made;
+}
+
 /// Serves objects whose callers ask for the target of a reference.
 void ResolveReference(ExternalRep& value, Object* owner, FieldDescriptor* field, Configuration* given,
                       int loadFlag, Result& result) {
@@ -96,7 +113,7 @@ void ResolveReference(ExternalRep& value, Object* owner, FieldDescriptor* field,
   std::unique_ptr<Configuration> const options = CopyOptions(given);
   URIResolver* resolver = FindAttachedResolver(options.get());
   if (!resolver) resolver = URIResolverRef::GetURIResolver();
-  if (!resolver) resolver = FindAttachedResolver(root);
+  if (!resolver) resolver = UseResolverOf(root);
   URIResolverRef const used(resolver);
   ReferenceResolver references(options.get(), *used.Get());
   ReferencesMode const mode = loadFlag ? GetReferencesMode(options.get()) : ReferencesMode::kFollow;
@@ -237,7 +254,7 @@ void ReferenceResolver::ResolveOutside(ExternalRep& value, ReferenceSite site, R
 
   Destination& destination = referrer.destinations[address];
   if (destination.state == Destination::kUnknown) {
-    destination.state = FindPlace(value, site, address.MakePointer(), referrer, destination.place, result);
+    destination.state = FindPlace(value, site, getPointer(), referrer, destination.place, result);
   }
   if (destination.state == Destination::kWithoutFormat) {
     return WarnOfMissingFormat(site.owner, site.field, value.GetString(), result);

@@ -8,6 +8,7 @@
 #include "orvane/documents/internal/document_name.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/native_adapter.h"
+#include "orvane/documents/internal/options.h"
 #include "orvane/documents/internal/plugin_lock.h"
 #include "orvane/documents/internal/stream_adapter.h"
 #include "orvane/model/internal/object_access_guard.h"
@@ -99,7 +100,8 @@ SavedNetwork::SavedNetwork(Adapter* transport, Configuration* options, URIResolv
       options_(options),
       resolver_(resolver),
       permission_(resolver, options),
-      mode_(mode) {}
+      mode_(mode),
+      hasWarned_(GetOption(options, "adapters/ORVANE/export/mode").Find("xml_only") >= 0) {}
 
 void SavedNetwork::Begin(Object* document, Pointer const& place) {
   current_ = document;
@@ -134,7 +136,10 @@ void SavedNetwork::AppendTarget(ReferenceSite site, ExternalRep& value, TextBuff
   Object* const root = GetRoot(target);
   if (ObjectAccessGuard(target)->NeedsId()) GiveId(target, root);
   Document* const document = FindDocument(root, site, value, result);
-  if (!document || !document->place.IsValid()) return AppendEscaped(value, text);
+  if (!document || !document->place.IsValid()) {
+    WarnOfLoss(result);
+    return AppendEscaped(value, text);
+  }
 
   std::size_t const start = text.size();
   String const id = IsDocument(target) ? String() : ObjectAccessGuard(target)->GetStoredId().ToString();
@@ -150,6 +155,12 @@ void SavedNetwork::AppendTarget(ReferenceSite site, ExternalRep& value, TextBuff
   value.AppendText(former);
   std::string_view const written = std::string_view(text).substr(start);
   if (former != written) value.StoreText(String(written.data(), static_cast<int>(written.size())).View());
+}
+
+/// No text leads to a document that lies nowhere.
+void SavedNetwork::WarnOfLoss(Result& result) {
+  if (std::exchange(hasWarned_, true)) return;
+  result.AddError(520, ErrorSeverity::Warning, "Object contains an external reference.");
 }
 
 TextBuffer const& SavedNetwork::GetText(Document& document) {

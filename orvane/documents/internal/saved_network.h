@@ -54,6 +54,7 @@ class SavedNetwork {
   void GiveId(Object* target, Object* root);
   void LetWait(Object* root);
   TextBuffer const& GetText(Document& document);
+  void WarnOfLoss(Result& result);
   void SaveForeignTarget(ReferenceSite site, ExternalRep& value, Result& result);
 
   Adapter* transport_;
@@ -61,6 +62,7 @@ class SavedNetwork {
   URIResolver& resolver_;
   Permission permission_;
   ReferencesMode mode_;
+  bool hasWarned_;  // or leaves it to the writer, which warns of every reference in an excerpt
 
   Map<Object*, Document> documents_;
   Map<String, Object*> places_;  // by absolute locator

@@ -28,6 +28,14 @@ void SetLoadedForReference(Object* document, bool isLoaded) {
   loadedCount += isLoaded ? 1 : -1;
 }
 
+void Tie(Object* from, Object* to) {
+  LoadedDocuments* documents = GetLoadedDocuments(from);
+  if (!documents) {
+    ObjectAccessGuard(from)->SetExtension(ClassData::kLoadedDocuments, documents = New<LoadedDocuments>());
+  }
+  documents->Add(to);
+}
+
 /// A set of documents, in the order in which they were found.
 class Network {
  public:
@@ -37,19 +45,28 @@ class Network {
   void Add(Object* document) {
     if (known_.insert(document).second) documents_.push_back(document);
   }
+  /// Adds all documents that are tied to one of these by a load.
+  void CloseLoaded() {
+    for (std::size_t next = 0; next < documents_.size(); ++next) AddLoaded(documents_[next]);
+  }
   /// Adds all documents that are reached from the ones behind the first so many.
   void Close(std::size_t first) {
     for (std::size_t next = first; next < documents_.size(); ++next) AddNeighbours(documents_[next]);
   }
 
  private:
-  void AddNeighbours(Object* document) {
+  void AddLoaded(Object* document) {
     if (LoadedDocuments* loaded = GetLoadedDocuments(document)) {
       loaded->ForEach([&](Object* further) { Add(further); });
     }
+  }
+
+  void AddNeighbours(Object* document) {
+    AddLoaded(document);
     TreeWalker walker(true);
-    for (Object* object = document; object; object = walker.Next()) {
-      if (object != document && walker.IsReferenceTarget()) {
+    walker.Enter(document);
+    while (Object* object = walker.Next()) {
+      if (walker.IsReferenceTarget()) {
         Add(ObjectAccessGuard(object)->GetRoot());
       } else {
         walker.Enter(object);
@@ -66,11 +83,15 @@ class Network {
 void AddLoadedDocument(Object* referrer, Object* loaded) {
   SetLoadedForReference(loaded, true);
   Object* root = ObjectAccessGuard(referrer)->GetRoot();
-  LoadedDocuments* documents = GetLoadedDocuments(root);
-  if (!documents) {
-    ObjectAccessGuard(root)->SetExtension(ClassData::kLoadedDocuments, documents = New<LoadedDocuments>());
-  }
-  documents->Add(loaded);
+  Tie(root, loaded);
+  Tie(loaded, root);  // so that it is found to be in use when another referrer goes
+}
+
+std::vector<Object*> GetLoadedNetwork(Object* document) {
+  Network network;
+  network.Add(document);
+  network.CloseLoaded();
+  return network.GetAll();
 }
 
 void KeepDocument(Object* document) { SetLoadedForReference(document, false); }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 namespace orvane_api {
 
 class Object;
@@ -10,6 +12,8 @@ class Object;
 
 /// Must be called for each document that was loaded only for a reference, with the document that holds this.
 void AddLoadedDocument(Object* referrer, Object* loaded);
+/// The documents that were loaded for references from or to one another, the given one first.
+std::vector<Object*> GetLoadedNetwork(Object* document);
 /// Must be called when such a document is given to a caller after all.
 void KeepDocument(Object* document);
 

@@ -1,0 +1,345 @@
+#include "orvane/documents/load.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include "orvane/core/string_constant.h"
+#include "orvane/core/testing/print_text.h"
+#include "orvane/core/testing/temporary_folder.h"
+#include "orvane/core/testing/web_server.h"
+#include "orvane/core/unicode.h"
+#include "orvane/documents/library.h"
+#include "orvane/documents/uri_resolver.h"
+
+namespace orvane_api {
+namespace {
+
+using ::testing::HasSubstr;
+using ::testing::Not;
+
+/// A document of instances, each with its id and the part that it refers to, and of parts.
+std::string MakeDocument(std::vector<std::pair<std::string, std::string>> const& instances,
+                         std::vector<std::string> const& parts = {"id100"}) {
+  std::string text =
+      "<ORVANE xmlns=\"" ORVANE_SCHEMAS
+      "ORVANESchema\" schemaVersion=\"6\" date=\"2024-03-09\" time=\"07:05:00\" author=\"Jo\">\n"
+      "<ProductDef id=\"id1\">\n<InstanceGraph id=\"id2\">";
+  for (auto const& [id, part] : instances) {
+    text += "\n<ProductInstance id=\"" + id + "\" instanceTypeRef=\"" + part + "\"></ProductInstance>";
+  }
+  for (std::string const& part : parts) {
+    text += "\n<ProductRevisionView id=\"" + part + "\" name=\"" + part + "\"></ProductRevisionView>";
+  }
+  return text + "</InstanceGraph></ProductDef></ORVANE>";
+}
+
+std::string JoinMessages(Result const& result) {
+  std::string messages;
+  for (int i = 0; i < result.NumberOfErrors(); ++i) {
+    Error const& error = *result.GetError(i);
+    if (i > 0) messages += "|";
+    if (error.GetSeverity() == ErrorSeverity::Error) messages += "!";
+    messages += std::to_string(error.GetCode()) + " " + ToUtf8(error.GetMessage().View());
+  }
+  return messages;
+}
+
+class DocumentTest : public ::testing::Test {
+ protected:
+  Object* Load(std::string const& uri) {
+    Object* document = nullptr;
+    Result result = LoadDocument(uri.c_str(), options, document);
+    messages = JoinMessages(result);
+    if (document) loaded_.emplace_back(document);
+    return document;
+  }
+  std::string Save(Object* document, std::string const& path) {
+    return JoinMessages(document->Save(path.c_str(), &options));
+  }
+  static Object* GetTarget(Object* document, char const* instance) {
+    Reference reference;
+    document->ResolveId(instance)->GetAttributeValue("instanceTypeRef", reference);
+    return reference.GetHandle().GetObject();
+  }
+  static std::string GetText(Object* document, char const* instance) {
+    String text;
+    document->ResolveId(instance)->GetAttributeValue("instanceTypeRef", text);
+    return ToUtf8(text.View());
+  }
+  Object* Resolve(Object* document, char const* instance) {
+    Reference reference;
+    Result result =
+        document->ResolveId(instance)->ResolveAttributeValue("instanceTypeRef", reference, &options);
+    messages = JoinMessages(result);
+    return reference.GetHandle().GetObject();
+  }
+
+  TemporaryFolder folder;
+  Configuration options;
+  std::string messages;
+
+ private:
+  std::vector<std::unique_ptr<Object>> loaded_;
+};
+
+TEST_F(DocumentTest, FollowsReferencesInCircles) {
+  folder.Write("top.xml",
+               MakeDocument({{"id5", "lib.xml#id100"}, {"id6", "#id100"}, {"id7", "lib.xml#id101"}}));
+  folder.Write("lib.xml", MakeDocument({{"id5", "./third.xml#id100"}}, {"id100", "id101"}));
+  folder.Write("third.xml", MakeDocument({{"id5", "top.xml#id100"}, {"id6", "lib.xml"}}));
+  Object* top = Load(folder / "top.xml");
+  EXPECT_EQ(messages, "");
+  ASSERT_TRUE(top);
+  Object* part = GetTarget(top, "id5");
+  ASSERT_TRUE(part);
+  EXPECT_EQ(GetTarget(top, "id6"), top->ResolveId("id100"));
+  Object* lib = part->GetRoot();
+  EXPECT_NE(lib, top);
+  EXPECT_EQ(GetTarget(top, "id7"), lib->ResolveId("id101"));
+  ASSERT_TRUE(GetTarget(lib, "id5"));
+  Object* third = GetTarget(lib, "id5")->GetRoot();
+  EXPECT_EQ(GetTarget(third, "id5"), top->ResolveId("id100"));
+  EXPECT_EQ(GetTarget(third, "id6"), lib);
+}
+
+TEST_F(DocumentTest, SavesBesideWithoutCopies) {
+  std::filesystem::create_directory(folder / "lib");
+  std::string const text = MakeDocument({{"id5", "lib/o.xml#id100"}, {"id6", "top.xml"}});
+  folder.Write("top.xml", text);
+  folder.Write("lib/o.xml", MakeDocument({}));
+  Object* top = Load(folder / "top.xml");
+  ASSERT_TRUE(top);
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+  EXPECT_THAT(folder.Read("top.xml"), HasSubstr("instanceTypeRef=\"lib/o.xml#id100\""));
+  EXPECT_THAT(folder.Read("top.xml"), HasSubstr("instanceTypeRef=\"top.xml\""));
+  std::filesystem::create_directory(folder / "other");
+  EXPECT_EQ(Save(top, folder / "other/copy.xml"), "");
+  EXPECT_THAT(folder.Read("other/copy.xml"), HasSubstr("instanceTypeRef=\"../lib/o.xml#id100\""));
+  EXPECT_EQ(folder.CountFiles(), 3);
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder / "other"), {}), 1);
+  Object* copy = Load(folder / "other/copy.xml");
+  EXPECT_EQ(messages, "");
+  EXPECT_TRUE(GetTarget(copy, "id5"));
+}
+
+TEST_F(DocumentTest, SavesChangedDocumentsBeside) {
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
+  std::string const old = MakeDocument({});
+  folder.Write("lib.xml", old);
+  Object* top = Load(folder / "top.xml");
+  ASSERT_TRUE(top);
+  GetTarget(top, "id5")->SetAttributeValue("name", String("new"));
+  for (int i = 0; i < 3; ++i) {
+    EXPECT_EQ(Save(top, folder / "top.xml"), "");
+    EXPECT_THAT(folder.Read("top.xml"), HasSubstr("instanceTypeRef=\"lib.orvane#id100\""));
+    EXPECT_THAT(folder.Read("lib.orvane"), HasSubstr("name=\"new" + std::string(i, '+') + "\""));
+    EXPECT_EQ(folder.Read("lib.xml"), old);
+    EXPECT_EQ(folder.CountFiles(), 3);
+    GetTarget(top, "id5")->SetAttributeValue("name", String(("new" + std::string(i + 1, '+')).c_str()));
+  }
+}
+
+TEST_F(DocumentTest, NeverOverwritesAFileOfSomebodyElse) {
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
+  folder.Write("lib.xml", MakeDocument({}));
+  folder.Write("lib.orvane", "mine");
+  Object* top = Load(folder / "top.xml");
+  GetTarget(top, "id5")->SetAttributeValue("name", String("new"));
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+  EXPECT_EQ(folder.Read("lib.orvane"), "mine");
+  EXPECT_THAT(folder.Read("top.xml"), HasSubstr("instanceTypeRef=\"lib_0.orvane#id100\""));
+}
+
+TEST_F(DocumentTest, SavesDocumentsMadeInMemory) {
+  Object* a = Load(MakeDocument({{"id5", ""}}));
+  Object* b = Load(MakeDocument({{"id5", ""}}));
+  ASSERT_TRUE(a && b);
+  a->ResolveId("id5")->SetAttributeValue("instanceTypeRef", Reference(Handle(b->ResolveId("id100"))));
+  b->ResolveId("id5")->SetAttributeValue("instanceTypeRef", Reference(Handle(a->ResolveId("id100"))));
+  a->ResolveId("id100")->SetId("");
+  EXPECT_EQ(Save(a, folder / "a.xml"), "");
+  EXPECT_EQ(folder.CountFiles(), 2);
+  Object* read = Load(folder / "a.xml");
+  EXPECT_EQ(messages, "");
+  Object* other = GetTarget(read, "id5");
+  ASSERT_TRUE(other);
+  ASSERT_TRUE(GetTarget(other->GetRoot(), "id5"));
+  EXPECT_EQ(GetTarget(other->GetRoot(), "id5")->GetRoot(), read);
+}
+
+TEST_F(DocumentTest, ResolvesOnDemandWithoutSecondCopies) {
+  std::filesystem::create_directory(folder / "lib");
+  folder.Write("top.xml", MakeDocument({{"id5", "lib/o.xml#id100"}, {"id6", "lib/o.xml#id101"}}));
+  folder.Write("lib/o.xml", MakeDocument({{"id5", "../top.xml#id100"}}, {"id100", "id101"}));
+  options.Set("adapters/ORVANE/references", "off");
+  Object* top = Load(folder / "top.xml");
+  EXPECT_EQ(GetTarget(top, "id5"), nullptr);
+  Object* first = Resolve(top, "id5");
+  EXPECT_EQ(messages, "");
+  Object* second = Resolve(top, "id6");
+  ASSERT_TRUE(first && second);
+  EXPECT_EQ(first->GetRoot(), second->GetRoot());
+  EXPECT_EQ(Resolve(first->GetRoot(), "id5"), top->ResolveId("id100"));
+}
+
+TEST_F(DocumentTest, ReportsEachFault) {
+  struct Case {
+    char const* reference;
+    std::string expected;
+  };
+  std::string const path = folder / "";
+  for (Case const& fault : {
+           Case{"#id999", ""},
+           Case{"none.xml#id1",
+                "!2 Cannot open file: " + path + "none.xml|518 Errors parsing \"" + path + "top.xml\""},
+           Case{"lib.xml#nobody", "517 Locator failed: nobody"},
+           Case{"lib.abc",
+                "525 Unable to determine URI format of <ProductInstance instanceTypeRef=\"lib.abc\">"},
+           Case{"lib.xml#ORVANE(NONE-doc/x)",
+                "517 Missing Adapter (NONE), resolving: lib.xml#ORVANE(NONE-doc/x)"},
+       }) {
+    folder.Write("top.xml", MakeDocument({{"id5", fault.reference}}));
+    folder.Write("lib.xml", MakeDocument({}));
+    EXPECT_TRUE(Load(folder / "top.xml"));
+    EXPECT_EQ(messages, fault.expected) << fault.reference;
+  }
+  EXPECT_FALSE(Load(""));
+  EXPECT_EQ(messages, "!4 Invalid uri");
+  Load(MakeDocument({{"id5", "lib.xml#id100"}}));
+  EXPECT_EQ(messages, "517 External references are not supported for loading from a String.");
+  Load(MakeDocument({{"id5", "#ORVANE(STREAM-doc/0x1000/ORVANE-doc/id5)"}}));
+  folder.Write("top.xml", MakeDocument({{"id5", "#ORVANE(STREAM-doc/0x1000/ORVANE-doc/id5)"}}));
+  Load(folder / "top.xml");
+  EXPECT_THAT(messages, HasSubstr("!4 "));
+}
+
+TEST_F(DocumentTest, KeepsTheOldFileWhenASaveIsKilled) {
+  std::vector<std::pair<std::string, std::string>> instances;
+  for (int i = 1000; i < 200000; ++i) instances.emplace_back("id" + std::to_string(i), "#id100");
+  Object* top = Load(MakeDocument(instances));
+  std::string const old = MakeDocument({});
+  folder.Write("top.xml", old);
+  pid_t const child = fork();
+  if (child == 0) {
+    top->Save((folder / "top.xml").c_str(), nullptr);
+    _exit(0);
+  }
+  while (folder.CountFiles() < 2 && waitpid(child, nullptr, WNOHANG) == 0) {
+  }
+  kill(child, SIGKILL);
+  waitpid(child, nullptr, 0);
+  EXPECT_EQ(folder.Read("top.xml"), old);
+}
+
+TEST_F(DocumentTest, KeepsWebDocumentsFromLocalFiles) {
+  std::string const secret = folder.Write("secret.xml", MakeDocument({}));
+  WebServer server([&](std::string const&) {
+    std::string const body = MakeDocument({{"id5", secret + "#id100"}});
+    return "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(body.size()) + "\r\n\r\n" + body;
+  });
+  Object* top = Load(server.GetUrl("/top.xml"));
+  ASSERT_TRUE(top) << messages;
+  EXPECT_FALSE(GetTarget(top, "id5"));
+  EXPECT_THAT(messages, HasSubstr("517 "));
+  EXPECT_FALSE(Resolve(top, "id5"));
+}
+
+TEST_F(DocumentTest, GoesThroughALongChain) {
+  constexpr int kLength = 3000;
+  for (int i = 0; i < kLength; ++i) {
+    folder.Write("d" + std::to_string(i) + ".xml",
+                 MakeDocument({{"id5", "d" + std::to_string(i + 1) + ".xml#id100"}}));
+  }
+  folder.Write("d" + std::to_string(kLength) + ".xml", MakeDocument({}));
+  Object* top = Load(folder / "d0.xml");
+  EXPECT_EQ(messages, "");
+  Object* last = top;
+  for (int i = 0; i < kLength; ++i) last = GetTarget(last, "id5")->GetRoot();
+  EXPECT_FALSE(last->ResolveId("id5"));
+}
+
+TEST_F(DocumentTest, FindsFilesWithOddNames) {
+  for (char const* name : {"a b.xml", "a%20b.xml", "100%.xml", "x#y.xml", "\xC3\xA9.xml", "a?b.xml"}) {
+    folder.Write(name, MakeDocument({}));
+    Object* odd = Load(folder / name);
+    ASSERT_TRUE(odd) << name << messages;
+    Object* top = Load(MakeDocument({{"id5", ""}}));
+    top->ResolveId("id5")->SetAttributeValue("instanceTypeRef", Reference(Handle(odd->ResolveId("id100"))));
+    EXPECT_EQ(Save(top, folder / "top.xml"), "");
+    Object* read = Load(folder / "top.xml");
+    EXPECT_EQ(messages, "") << name;
+    EXPECT_TRUE(GetTarget(read, "id5")) << GetText(read, "id5");
+    std::filesystem::remove(folder / name);
+  }
+  EXPECT_EQ(folder.CountFiles(), 1);
+}
+
+TEST_F(DocumentTest, KeepsASharedDocumentForTheLastOfItsUsers) {
+  URIResolver resolver;
+  options.Set("uri_resolver/instance", "", &resolver);
+  folder.Write("a.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
+  folder.Write("b.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
+  folder.Write("lib.xml", MakeDocument({}));
+  Object* a = nullptr;
+  LoadDocument((folder / "a.xml").c_str(), options, a);
+  Object* b = Load(folder / "b.xml");
+  ASSERT_TRUE(GetTarget(b, "id5"));
+  EXPECT_EQ(GetTarget(a, "id5"), GetTarget(b, "id5"));
+  delete a;
+  EXPECT_TRUE(GetTarget(b, "id5"));
+}
+
+TEST_F(DocumentTest, WritesReferencesAsTheOptionSays) {
+  folder.Write("top.xml", MakeDocument({{"id5", "a%20b.xml#id100"}}));
+  folder.Write("a b.xml", MakeDocument({}));
+  options.Set("adapters/ORVANE/references", "off");
+  Object* top = Load(folder / "top.xml");
+  EXPECT_FALSE(GetTarget(top, "id5"));
+  EXPECT_EQ(Save(top, folder / "off.xml"), "");
+  EXPECT_THAT(folder.Read("off.xml"), HasSubstr("\"a%20b.xml#id100\""));
+
+  options.Set("adapters/ORVANE/references", "translate");
+  top = Load(folder / "top.xml");
+  EXPECT_FALSE(GetTarget(top, "id5"));
+  EXPECT_EQ(GetText(top, "id5"), folder / "a b.xml#id100");
+
+  Object* nowhere = Load(MakeDocument({}));
+  top->ResolveId("id5")->SetAttributeValue("instanceTypeRef", Reference(Handle(nowhere->ResolveId("id100"))));
+  EXPECT_EQ(Save(top, folder / "off.xml"), "520 Object contains an external reference.");
+}
+
+TEST_F(DocumentTest, LoadsFromSeveralThreads) {
+  Terminate();
+  char option[] = "multithreading=true";
+  char* start[] = {option};
+  ASSERT_EQ(Initialise(0, nullptr, 1, start, nullptr, nullptr), 0);
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
+  folder.Write("lib.xml", MakeDocument({{"id5", "top.xml#id100"}}));
+  std::vector<std::thread> threads;
+  std::atomic<int> good = 0;
+  for (int i = 0; i < 8; ++i) {
+    threads.emplace_back([&] {
+      for (int round = 0; round < 50; ++round) {
+        Configuration own;
+        Object* top = nullptr;
+        LoadDocument((folder / "top.xml").c_str(), own, top);
+        good += top && GetTarget(GetTarget(top, "id5")->GetRoot(), "id5") == top->ResolveId("id100");
+        delete top;
+      }
+    });
+  }
+  for (std::thread& thread : threads) thread.join();
+  EXPECT_EQ(good, 400);
+  Terminate();
+  Initialise(0, nullptr, 0, nullptr, nullptr, nullptr);
+}
+
+}  // namespace
+}  // namespace orvane_api
