@@ -1,9 +1,12 @@
 #include "orvane/model/internal/id_table.h"
 
 #include <algorithm>
+#include <map>
+#include <unordered_map>
 #include <utility>
 
 #include "orvane/model/internal/class_data.h"
+#include "orvane/model/internal/memory.h"
 #include "orvane/model/internal/object_access_guard.h"
 
 namespace orvane_api {
@@ -21,14 +24,73 @@ std::uint32_t GetHash(StoredId id) {
   return std::max(spread, kGroup) + hash % kGroup;
 }
 
+StoredId GetId(Object const* object) { return ObjectAccessGuard(object)->GetStoredId(); }
+
 }  // namespace
+
+/// The objects that wait for their ids to become free, in order. Some documents give one id to all elements.
+class IdTable::Twins : public Allocator {
+ public:
+  std::size_t GetSize() const { return waiting_.size(); }
+
+  void Add(std::uint32_t hash, Object* object, Place place) {
+    Turn const turn{hash, place == Place::kLast ? ++last_ : --first_};
+    waiting_.emplace(turn, object);
+    turns_.emplace(object, turn);
+  }
+
+  void Remove(Object const* object) {
+    auto const turn = turns_.find(object);
+    if (turn == turns_.end()) return;
+    waiting_.erase(turn->second);
+    turns_.erase(turn);
+  }
+
+  /// Takes out the object whose turn it is, null when none waits for the id.
+  Object* Take(std::uint32_t hash, StoredId id) {
+    for (auto next = waiting_.lower_bound({hash, first_}); next != waiting_.end(); ++next) {
+      if (next->first.first != hash) break;
+      Object* const object = next->second;
+      if (!GetId(object).Equals(id)) continue;
+      Remove(object);
+      return object;
+    }
+    return nullptr;
+  }
+
+  /// Enters all behind the objects of a table, or in front of them.
+  void PutInto(IdTable& table, Place place) const {
+    if (place == Place::kLast) {
+      for (auto const& [turn, object] : waiting_) table.Put(turn.first, object, place);
+    } else {
+      for (auto next = waiting_.rbegin(); next != waiting_.rend(); ++next) {
+        table.Put(next->first.first, next->second, place);
+      }
+    }
+  }
+
+ private:
+  using Turn = std::pair<std::uint32_t, std::int64_t>;  // the hash of the id, and a number in order
+
+  std::map<Turn, Object*, std::less<>, StandardAllocator<std::pair<Turn const, Object*>>> waiting_;
+  std::unordered_map<Object const*, Turn, std::hash<Object const*>, std::equal_to<>,
+                     StandardAllocator<std::pair<Object const* const, Turn>>>
+      turns_;
+  std::int64_t first_ = 0;
+  std::int64_t last_ = 0;
+};
+
+IdTable::IdTable() = default;
+IdTable& IdTable::operator=(IdTable&&) = default;
+IdTable::~IdTable() = default;
+
+std::size_t IdTable::GetSize() const { return size_ + (twins_ ? twins_->GetSize() : 0); }
 
 Object* IdTable::Find(StoredId id) const {
   if (size_ == 0) return nullptr;
   std::uint32_t hash = GetHash(id);
   for (std::uint32_t slot = GetHome(hash); hashes_[slot]; slot = GetNext(slot)) {
-    if (hashes_[slot] == hash && ObjectAccessGuard(objects_[slot])->GetStoredId().Equals(id))
-      return objects_[slot];
+    if (hashes_[slot] == hash && GetId(objects_[slot]).Equals(id)) return objects_[slot];
   }
   return nullptr;
 }
@@ -44,13 +106,16 @@ void IdTable::Remove(StoredId id, Object const* object) {
   std::uint32_t hash = GetHash(id);
   std::uint32_t hole = GetHome(hash);
   while (hashes_[hole] != hash || objects_[hole] != object) {
-    if (!hashes_[hole]) return;
+    if (!hashes_[hole]) return twins_ ? twins_->Remove(object) : void();
     hole = GetNext(hole);
+  }
+  if (Object* const next = twins_ ? twins_->Take(hash, id) : nullptr) {
+    objects_[hole] = next;
+    return;
   }
   --size_;
 
-  // The entries behind move up unless that would take them in front of their home. Equal ids keep their
-  // order.
+  // The entries behind move up unless that would take them in front of their home.
   for (std::uint32_t slot = GetNext(hole); hashes_[slot]; slot = GetNext(slot)) {
     if (GetDistance(GetHome(hashes_[slot]), slot) < GetDistance(hole, slot)) continue;
     objects_[hole] = objects_[slot];
@@ -66,10 +131,21 @@ void IdTable::Remove(StoredId id, Object const* object) {
 
 void IdTable::Absorb(IdTable& later) {
   RaiseHighestNumber(later.highestNumber_);
-  bool isLarger = later.size_ > size_;
-  if (isLarger) Swap(later);
+  bool const isLarger = later.size_ > size_;
+  if (isLarger) {
+    objects_.swap(later.objects_);
+    hashes_.swap(later.hashes_);
+    twins_.swap(later.twins_);
+    std::swap(size_, later.size_);
+  }
   Reserve(size_ + later.size_);
-  PutAll(later, isLarger ? Place::kFirst : Place::kLast);
+  if (isLarger) {
+    if (later.twins_) later.twins_->PutInto(*this, Place::kFirst);
+    PutAll(later, Place::kFirst);
+  } else {
+    PutAll(later, Place::kLast);
+    if (later.twins_) later.twins_->PutInto(*this, Place::kLast);
+  }
   later = IdTable();
 }
 
@@ -93,7 +169,9 @@ void IdTable::Reserve(std::uint32_t size) {
 
 void IdTable::Rehash(std::uint32_t capacity) {
   IdTable former;
-  Swap(former);
+  former.objects_.swap(objects_);
+  former.hashes_.swap(hashes_);
+  size_ = 0;
   objects_.resize(capacity);
   hashes_.resize(capacity);
   PutAll(former, Place::kLast);
@@ -104,38 +182,25 @@ std::uint32_t IdTable::GetHome(std::uint32_t hash) const {
   return static_cast<std::uint32_t>(home < GetCapacity() ? home : home - GetCapacity());
 }
 
-/// Enters an object behind all others with its hash, or in front of them.
+/// Enters an object behind all others with its id, or in front of them.
 void IdTable::Put(std::uint32_t hash, Object* object, Place place) {
   std::uint32_t slot = GetHome(hash);
   for (; hashes_[slot]; slot = GetNext(slot)) {
-    if (place == Place::kFirst && hashes_[slot] == hash) std::swap(object, objects_[slot]);
+    if (hashes_[slot] != hash || !GetId(objects_[slot]).Equals(GetId(object))) continue;
+    if (place == Place::kFirst) std::swap(object, objects_[slot]);
+    if (!twins_) twins_.reset(New<Twins>());
+    return twins_->Add(hash, object, place);
   }
   objects_[slot] = object;
   hashes_[slot] = hash;
   ++size_;
 }
 
-/// Enters all objects of a table for which there is room.
+/// Enters all objects of a table that have their ids to themselves or first. There is room for them.
 void IdTable::PutAll(IdTable const& other, Place place) {
-  if (other.size_ == 0) return;
-  // From behind an empty slot on, objects with equal ids follow each other as they were entered.
-  std::uint32_t slot = 0;
-  while (other.hashes_[slot]) ++slot;
-
-  for (std::uint32_t rest = other.GetCapacity() - 1; rest > 0; --rest) {
-    if (place == Place::kLast) {
-      slot = other.GetNext(slot);
-    } else {
-      slot = (slot == 0 ? other.GetCapacity() : slot) - 1;
-    }
+  for (std::uint32_t slot = 0; slot < other.GetCapacity(); ++slot) {
     if (other.hashes_[slot]) Put(other.hashes_[slot], other.objects_[slot], place);
   }
-}
-
-void IdTable::Swap(IdTable& other) {
-  objects_.swap(other.objects_);
-  hashes_.swap(other.hashes_);
-  std::swap(size_, other.size_);
 }
 
 }  // namespace orvane_api

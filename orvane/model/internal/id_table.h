@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <vector>
 
 #include "orvane/core/allocator.h"
@@ -17,10 +18,14 @@ class Object;
 /// the object's address and a hash, twelve bytes: the id itself is read from the object.
 class IdTable : public Allocator {
  public:
+  IdTable();
+  IdTable& operator=(IdTable&&);
+  ~IdTable();
+
   /// The longest number that an id can have and still be found by its text.
   static constexpr std::uint32_t kMaxNumber = 999'999'999;
 
-  std::uint32_t GetSize() const { return size_; }
+  std::size_t GetSize() const;
   Object* Find(StoredId id) const;
 
   void Insert(StoredId id, Object* object);
@@ -37,7 +42,7 @@ class IdTable : public Allocator {
   /// have it, else one that no object has.
   std::uint32_t TakeFreeNumber();
 
-  /// Whether the test holds for an entry. The table must not change meanwhile.
+  /// Whether the test holds for an object with some id. The table must not change meanwhile.
   template <class Test>
   bool Any(Test test) const {
     for (std::uint32_t slot = 0; slot < GetCapacity(); ++slot) {
@@ -47,6 +52,7 @@ class IdTable : public Allocator {
   }
 
  private:
+  class Twins;
   enum class Place { kLast, kFirst };
 
   std::uint32_t GetCapacity() const { return static_cast<std::uint32_t>(objects_.size()); }
@@ -60,10 +66,10 @@ class IdTable : public Allocator {
   void Rehash(std::uint32_t capacity);
   void Put(std::uint32_t hash, Object* object, Place place);
   void PutAll(IdTable const& other, Place place);
-  void Swap(IdTable& other);
 
   std::vector<Object*, StandardAllocator<Object*>> objects_;
   std::vector<std::uint32_t, StandardAllocator<std::uint32_t>> hashes_;  // 0 where there is no entry
+  std::unique_ptr<Twins> twins_;  // the objects whose ids others had before them
   std::uint32_t size_ = 0;
   std::uint32_t highestNumber_ = 0;
   std::uint32_t lastSearched_ = 0;  // where the search for a free number stands

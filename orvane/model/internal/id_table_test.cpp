@@ -52,18 +52,32 @@ TEST_F(IdTableTest, AnswersTheFirstEnteredOfThoseThatAreLeft) {
 TEST_F(IdTableTest, EntriesOfAnAbsorbedTableComeLast) {
   for (int firstCount : {10, 1000, 1900}) {
     IdTable first, second;
-    std::map<std::uint32_t, Object*> expected;
     for (int i = 0; i < static_cast<int>(items_.size()); ++i) {
       Object* item = items_[i].get();
       (i < firstCount ? first : second).Insert(GetId(item), item);
-      expected.emplace(GetId(item).GetNumber(), item);
     }
     first.Absorb(second);
     EXPECT_EQ(first.GetSize(), items_.size());
     EXPECT_EQ(second.GetSize(), 0u);
-    for (auto [number, item] : expected) {
-      EXPECT_EQ(first.Find(StoredId::FromNumber(number, false)), item);
+    // All others follow in the same order.
+    for (auto const& item : items_) {
+      ASSERT_EQ(first.Find(GetId(item.get())), item.get());
+      first.Remove(GetId(item.get()), item.get());
     }
+    EXPECT_EQ(first.GetSize(), 0u);
+  }
+}
+
+TEST_F(IdTableTest, TakesOneIdAnyNumberOfTimes) {
+  std::vector<Item> items(100'000);
+  IdTable table;
+  for (Item& item : items) {
+    ObjectAccessGuard(&item)->SetIdAlone(StoredId::FromNumber(7, false));
+    table.Insert(GetId(&item), &item);
+  }
+  for (Item& item : items) {
+    ASSERT_EQ(table.Find(GetId(&item)), &item);
+    table.Remove(GetId(&item), &item);
   }
 }
 

@@ -33,7 +33,7 @@ void TakeIds(Object* formerRoot, Object* object, Function function) {
 
 /// Whether some object of one tree has an id that the other tree has too.
 bool HaveCommonId(Object* a, Object* b) {
-  auto getSize = [](Object* root) { return GetIdTable(root) ? GetIdTable(root)->GetSize() : 1; };
+  auto getSize = [](Object* root) { return GetIdTable(root) ? GetIdTable(root)->GetSize() : std::size_t{1}; };
   if (getSize(a) > getSize(b)) std::swap(a, b);
   ObjectAccessGuard other(b);
   auto isCommon = [&](Object* object) { return !GetId(object).IsEmpty() && other->ResolveId(GetId(object)); };
