@@ -43,13 +43,15 @@ void DeleteIf(Object* owner, Test test) {
   }
 }
 
-Result AddMade(Object* owner, Object* made, FieldKey field, Object*& child) {
+Result AddMade(Object* owner, Object* made, FieldKey field, bool needsId, Object*& child) {
   Result result = Attach(made, owner, field, Misfit::kError, false);
   if (result.HasError()) {
     delete made;
     return result;
   }
   child = made;
+  ObjectAccessGuard store(made);
+  if (needsId && store->GetStoredId().IsEmpty()) GenerateId(made, store->GetRoot());
   return result;
 }
 
@@ -67,7 +69,7 @@ Result AddElement(Object* owner, String const& className, FieldKey field, Object
   }
   Object* made = objectClass->MakeObject();
   if (!made) return Result(2, "Unable to create class: \"" + className + "\".");
-  return AddMade(owner, made, field, child);
+  return AddMade(owner, made, field, objectClass->GetImplementation()->IsIdObject(), child);
 }
 
 Result AddElement(Object* owner, short classValue, FieldKey field, Object*& child) {
@@ -75,11 +77,7 @@ Result AddElement(Object* owner, short classValue, FieldKey field, Object*& chil
   if (!objectClass) return Result(2, String::Format("Unable to find class: \"%d\".", classValue));
   Object* made = objectClass->MakeObject();
   if (!made) return Result(2, String::Format("Unable to create class: \"%d\".", classValue));
-  Result result = AddMade(owner, made, field, child);
-  if (result.HasError()) return result;
-  ObjectAccessGuard store(made);
-  if (store->GetStoredId().IsEmpty()) GenerateId(made, store->GetRoot());
-  return result;
+  return AddMade(owner, made, field, true, child);
 }
 
 Result DeleteElement(Object* child) {

@@ -175,9 +175,12 @@ TEST(OwnershipTest, GivesIdsInOrder) {
   ASSERT_TRUE(made->AddElement(classNote, "", note).Ok());
   EXPECT_EQ(note->GetId(), "id43");
 
+  ASSERT_TRUE(shelf.ResolveId("id42")->AddElement("test:Shelf", "", made).Ok());
+  EXPECT_EQ(made->GetId(), "id44") << "a document within another";
+
   Object* free = Make<Box>();
   ASSERT_TRUE(shelf.AddElement(free).Ok());
-  EXPECT_EQ(free->GetId(), "id44");
+  EXPECT_EQ(free->GetId(), "id45");
 }
 
 TEST(OwnershipTest, FindsFreeIdsBehindTheHighestNumber) {
