@@ -129,13 +129,14 @@ class Validator {
       targets.push_back(Resolve(field, *getReferences()[i]));
 
     auto references = getReferences();
-    ForEachEqualPair(
-        targets, [](Handle const& target) { return std::hash<void*>()(target.GetData()); },
-        [&](std::size_t i, std::size_t j) {
-          if (IsEmpty(targets[i])) return;
-          Fail("Element id=" + id_ + " has duplicate uri references " + references[i]->GetString() + " and " +
-               references[j]->GetString() + " in field " + field->GetName());
-        });
+    // Each that has no target gets a hash of its own: they count as different.
+    auto const getHash = [](Handle const& target) {
+      return std::hash<void const*>()(IsEmpty(target) ? &target : target.GetData());
+    };
+    ForEachEqualPair(targets, getHash, [&](std::size_t i, std::size_t j) {
+      Fail("Element id=" + id_ + " has duplicate uri references " + references[i]->GetString() + " and " +
+           references[j]->GetString() + " in field " + field->GetName());
+    });
     for (std::size_t i = 0; i < targets.size(); ++i) CheckURI(field, *references[i], targets[i]);
   }
 
