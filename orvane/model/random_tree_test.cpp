@@ -347,7 +347,10 @@ class RandomTreeTest : public ::testing::Test {
       bool const isHeld = link.target && link.target->id.empty();
       copy.ids.push_back(isHeld || !link.target ? link : Link{link.target->id});
     }
-    for (Link const& link : source.uris) {
+    for (Link& link : source.uris) {
+      // Copying finds the targets first.
+      if (!link.target && !link.text.empty())
+        link.target = FindNode(source.object->ResolveId(link.text.c_str() + 1));
       bool const isNear = link.target && link.target->GetRoot() == source.GetRoot();
       Object* const copied = isNear ? object->ResolveId(link.target->id.c_str()) : nullptr;
       copy.uris.push_back(link);

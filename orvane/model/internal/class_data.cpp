@@ -27,9 +27,8 @@ ClassDescriptorImpl* ClassData::GetClass() {
   return objectClass;
 }
 
-void ClassData::SetClassValue(short value) {
-  if (flags_ & kBound) ClassDescriptorImpl::FromValue(class_)->RemoveObject();
-  class_ = value;
+void ClassData::Unbind() {
+  ClassDescriptorImpl::FromValue(class_)->RemoveObject();
   flags_ &= ~kBound;
 }
 

@@ -78,7 +78,10 @@ class ClassData : public Allocator {
   ClassDescriptorImpl* GetClass();
   short GetClassValue() const { return class_; }
   /// Each constructor of a class's chain calls it, so the last one counts.
-  void SetClassValue(short value);
+  void SetClassValue(short value) {
+    if (flags_ & kBound) Unbind();
+    class_ = value;
+  }
   /// Gives a document the attributes "date" and "time": with `force` always, else where they are missing.
   void StampDocument(bool force, bool markChanged);
 
@@ -234,6 +237,7 @@ class ClassData : public Allocator {
   /// Lets go of all values and extensions. Children must be gone before.
   void FreeValues();
   void Bind(ClassDescriptorImpl& objectClass);
+  void Unbind();
   void UseClass() {
     if (!(flags_ & kBound)) GetClass();
   }

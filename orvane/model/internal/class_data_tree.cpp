@@ -20,7 +20,7 @@ void ClassData::SetId(StoredId id) {
   Object* root = GetRoot();
   ObjectAccessGuard rootStore(root);
   auto* ids = static_cast<IdTable*>(rootStore->GetExtension(kIdTable));
-  if (ids) ids->Remove(id_, object_);
+  if (ids && !id_.IsEmpty()) ids->Remove(id_, object_);
   SetIdAlone(id);
   rootStore->flags_ |= kChanged | kUnsaved;
   // A root without a table is found without one.

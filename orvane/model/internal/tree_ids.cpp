@@ -134,8 +134,11 @@ IdTable& UseIdTable(Object* root) {
 }
 
 void GenerateId(Object* object, Object* root) {
-  std::uint32_t number = UseIdTable(root).TakeFreeNumber();
-  ObjectAccessGuard(object)->SetId(StoredId::FromNumber(number, true));
+  IdTable& ids = UseIdTable(root);
+  StoredId const id = StoredId::FromNumber(ids.TakeFreeNumber(), true);
+  ObjectAccessGuard(object)->SetIdAlone(id);
+  ids.Insert(id, object);
+  ObjectAccessGuard(root)->MarkRootChanged();
 }
 
 Result ResolveIdConflicts(Object* root, Object* other, int mode) {

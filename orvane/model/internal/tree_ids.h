@@ -17,7 +17,7 @@ void SplitIds(Object* formerRoot, Object* object);
 /// Drops them.
 void RemoveIds(Object* formerRoot, Object* object);
 
-/// Gives an object of the tree the next free id.
+/// Gives an object of the tree that has no id the next free one.
 void GenerateId(Object* object, Object* root);
 /// The same, if its class asks for an id and it has none.
 void CompleteId(Object* object, Object* root);
