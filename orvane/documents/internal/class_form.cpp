@@ -97,13 +97,18 @@ int ClassForm::SearchField(FieldDescriptor* field) {
   return index;
 }
 
-TagForm const& ClassForm::GetTag(FieldDescriptor* field, ElementName name) {
+TagForm const& ClassForm::GetTag(FieldDescriptor* field, ElementName name, Result& result) {
   for (TagForm const& tag : tags_) {
     if (tag.field == field && tag.name == name) return tag;
   }
   String prefix;
   ElementName chosen = name;
   String const& written = GetElementName(class_, *field, chosen, &prefix);
+  ClassDescriptorImpl* readClass = field->GetFieldClass();
+  if (readClass && readClass != &class_ && !(written == class_.GetOutputName())) {
+    result.AddError(520, ErrorSeverity::Warning,
+                    "Each " + class_.GetName() + " is written as <" + written + ">, without its class.");
+  }
   TagForm& tag = tags_.emplace_back(MakeTag(prefix, written));
   tag.field = field;
   tag.name = name;

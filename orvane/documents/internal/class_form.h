@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "orvane/core/allocator.h"
+#include "orvane/core/result.h"
 #include "orvane/core/standard_allocator.h"
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/value_text.h"
@@ -61,7 +62,9 @@ class ClassForm : public Allocator {
   /// The attributes that an external reference shows.
   std::span<int const> GetExternalFields() const { return external_; }
 
-  TagForm const& GetTag(FieldDescriptor* field, ElementName name);
+  /// The tags of the class's elements in a field of their owner. Adds a warning, once, when they will be read
+  /// as objects of the field's own class.
+  TagForm const& GetTag(FieldDescriptor* field, ElementName name, Result& result);
 
  private:
   template <class T>

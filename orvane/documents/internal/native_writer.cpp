@@ -131,7 +131,7 @@ void ORVANEWriter::StartElement(Object* object, FieldDescriptor* field) {
   level.form = GetForm(store);
   if (!level.form) return;  // no class has the object's value
   ++depth_;
-  level.tag = field ? &level.form->GetTag(field, store.GetElementName()) : &rootTag_;
+  level.tag = field ? &level.form->GetTag(field, store.GetElementName(), result_) : &rootTag_;
   level.firstContent = level.content = contents_.size();
   level.nextChild = 0;
 

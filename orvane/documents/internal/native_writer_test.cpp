@@ -262,6 +262,20 @@ TEST(NativeWriter, WarnsOfWhatTheTextCannotHold) {
   EXPECT_EQ(result.GetError(1)->GetCode(), 520);
 }
 
+/// The owner takes any class below that of its field, the format only those that have an element of their
+/// own.
+TEST(NativeWriter, WarnsOnceOfEachClassThatIsLost) {
+  Tree const graph = Make("InstanceGraph");
+  for (char const* id : {"id1", "id2"}) Add(graph.get(), "Plate", id);
+  Add(graph.get(), "ProductRevisionView", "id3");
+  Result result;
+  Write(graph.get(), {}, &result);
+  ASSERT_EQ(result.NumberOfErrors(), 1);
+  EXPECT_TRUE(result.Ok());
+  EXPECT_EQ(result.GetError(0)->GetMessage(),
+            "Each Plate is written as <StructureRevisionView>, without its class.");
+}
+
 TEST(NativeWriter, WritesTreesOfAnyDepth) {
   constexpr int kDepth = 100'000;
   Tree const root = Make("Bound");
