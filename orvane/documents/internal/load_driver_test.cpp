@@ -32,12 +32,21 @@ struct Option {
   char const* value;
 };
 
+/// Comes in pieces, as documents from the web do.
+class SlowStream : public MemoryStream {
+ public:
+  using MemoryStream::MemoryStream;
+  int Read(void* buffer, int count, int size, int compressed) override {
+    return MemoryStream::Read(buffer, std::min(count, 1001), size, compressed);
+  }
+};
+
 /// What came of reading a text.
 class Reading {
  public:
   explicit Reading(std::string text, std::vector<Option> const& options = {}, int mode = kReadMode) {
     for (Option const& option : options) configuration_.Set(option.path, option.value);
-    MemoryStream stream(text.data(), static_cast<int>(text.size()), static_cast<int>(text.size()));
+    SlowStream stream(text.data(), static_cast<int>(text.size()), static_cast<int>(text.size()));
     stream.SetMode(mode);
     LoadStream("test", &stream, &configuration_, roots, references, result);
   }
@@ -413,13 +422,14 @@ TEST(LoadStreamTest, ReadsControlCharactersAsBlanksWhenAsked) {
   EXPECT_EQ(reading.GetContent(), "<Text id=\"id1\" primary=\"a  b\"></Text>");
 
   // U+0105 has the byte 1 in it.
-  std::u16string wide = u"\uFEFF<ORVANE><Text id=\"id1\" primary=\"\u0105\x1\"/></ORVANE>";
+  std::u16string const many(700, u'\u0105');
+  std::u16string wide = u"\uFEFF<ORVANE><Text id=\"id1\" primary=\"" + many + u"\x1\"/></ORVANE>";
   Reading wideReading(std::string(reinterpret_cast<char const*>(wide.data()), wide.size() * 2),
                       {{"adapters/ORVANE/char_filter", "true"}});
   String primary;
-  ASSERT_EQ(wideReading.roots.GetSize(), 1);
+  ASSERT_EQ(wideReading.roots.GetSize(), 1) << wideReading.JoinMessages();
   wideReading.roots.GetAt(0)->ResolveId("id1")->GetAttributeValue("primary", primary);
-  EXPECT_EQ(primary, u"\u0105 ");
+  EXPECT_EQ(primary, String(many + u" "));
 }
 
 TEST(LoadStreamTest, TakesTextsAsUTF8WhateverTheyDeclare) {

@@ -18,10 +18,18 @@ bool IsForbidden(unsigned unit) {
   return unit > 0 && unit < 32 && unit != '\t' && unit != '\n' && unit != '\r';
 }
 
+/// Reads as much as there is room for, unless the stream ends: in a piece of any length, half a unit of
+/// UTF-16 could come last.
 int Read(Stream& stream, void* buffer, XMLSize_t size) {
-  int count = stream.Read(buffer, static_cast<int>(std::min<XMLSize_t>(size, INT_MAX)), 1, 0);
-  if (count < 0) throw Exception(520, "Unable to read from stream: \"" + stream.GetName() + "\".");
-  return count;
+  int const wanted = static_cast<int>(std::min<XMLSize_t>(size, INT_MAX));
+  int read = 0;
+  while (read < wanted) {
+    int const count = stream.Read(static_cast<char*>(buffer) + read, wanted - read, 1, 0);
+    if (count < 0) throw Exception(520, "Unable to read from stream: \"" + stream.GetName() + "\".");
+    if (count == 0) break;
+    read += count;
+  }
+  return read;
 }
 
 /// Gives the parser the head and then the rest of a stream.
