@@ -10,6 +10,7 @@
 #include <thread>
 #include <vector>
 
+#include "orvane/core/pointer.h"
 #include "orvane/core/string_constant.h"
 #include "orvane/core/testing/print_text.h"
 #include "orvane/core/testing/temporary_folder.h"
@@ -313,6 +314,137 @@ TEST_F(DocumentTest, WritesReferencesAsTheOptionSays) {
   Object* nowhere = Load(MakeDocument({}));
   top->ResolveId("id5")->SetAttributeValue("instanceTypeRef", Reference(Handle(nowhere->ResolveId("id100"))));
   EXPECT_EQ(Save(top, folder / "off.xml"), "520 Object contains an external reference.");
+}
+
+/// Refuses references of documents at one of the two questions.
+class Gatekeeper : public URIResolver {
+ public:
+  void Process(PluginProcessData* data) override {
+    char const* const field = data->Get<char const>(3);
+    if (data->operation == kOpen || !field) return URIResolver::Process(data);
+    asked += data->operation == kMayResolve ? "resolve " : "load ";
+    asked += std::string(field) + " " + ToUtf8(data->Get<Pointer>(4)->GetString().View()) + "\n";
+    *data->Get<int>(6) = data->operation != refused;
+  }
+  std::string asked;
+  int refused = 0;
+};
+
+TEST_F(DocumentTest, AsksTheCallersResolver) {
+  std::string const path = folder / "";
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
+  folder.Write("lib.xml", MakeDocument({}));
+  std::string const resolve = "resolve instanceTypeRef lib.xml#id100\n";
+  std::string const load = "load instanceTypeRef " + path + "lib.xml#id100\n";
+  for (auto [refused, asked] : {std::pair<int, std::string>{0, resolve + load},
+                                {URIResolver::kMayResolve, resolve},
+                                {URIResolver::kMayLoad, resolve + load}}) {
+    Gatekeeper resolver;
+    resolver.refused = refused;
+    options.Set("uri_resolver/instance", "", &resolver);
+    Object* top = Load(folder / "top.xml");
+    EXPECT_EQ(messages, "");
+    EXPECT_EQ(GetTarget(top, "id5") != nullptr, refused == 0);
+    EXPECT_THAT(resolver.asked, ::testing::EndsWith(asked));
+  }
+}
+
+TEST_F(DocumentTest, LetsTheCallersResolverOpenLocalFilesForTheWeb) {
+  std::string const local = folder.Write("local.xml", MakeDocument({}));
+  WebServer server([&](std::string const&) {
+    std::string const body = MakeDocument({{"id5", local + "#id100"}});
+    return "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(body.size()) + "\r\n\r\n" + body;
+  });
+  Gatekeeper resolver;
+  options.Set("uri_resolver/instance", "", &resolver);
+  EXPECT_TRUE(GetTarget(Load(server.GetUrl("/top.xml")), "id5"));
+}
+
+TEST_F(DocumentTest, ReplacesFormatsByTheOption) {
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#ORVANE(OLD-doc/id100)"}}));
+  folder.Write("lib.xml", MakeDocument({}));
+  options.Set("adapters/substitute", "OLD/ORVANE,wrong,A/B/C");
+  EXPECT_TRUE(GetTarget(Load(folder / "top.xml"), "id5")) << messages;
+}
+
+TEST_F(DocumentTest, LoadsSeveralDocumentsOfOneFile) {
+  std::string const one = MakeDocument({{"id5", "#id101"}}), two = MakeDocument({}, {"id101"});
+  folder.Write("two.xml", "<all>" + one + two + "</all>");
+  Object* first = Load(folder / "two.xml");
+  EXPECT_THAT(messages,
+              HasSubstr("!4 More than one DocumentBase element in the document - the first has been loaded"));
+  ASSERT_TRUE(first);
+  EXPECT_NE(GetTarget(first, "id5")->GetRoot(), first);
+
+  Array<Object*> documents;
+  LoadMultipleDocument((folder / "two.xml").c_str(), options, documents);
+  ASSERT_EQ(documents.GetSize(), 2);
+  delete documents[0];
+  EXPECT_TRUE(documents[1]->ResolveId("id101"));
+  delete documents[1];
+
+  folder.Write("top.xml", MakeDocument({{"id5", "two.xml#id101"}, {"id6", "./two.xml#id100"}}));
+  Object* top = Load(folder / "top.xml");
+  EXPECT_EQ(messages, "520 Unknown element: all");
+  EXPECT_TRUE(GetTarget(top, "id5"));
+  EXPECT_TRUE(GetTarget(top, "id6"));
+}
+
+TEST_F(DocumentTest, GivesSeveralDocumentsBackWithTheLastReferenceToThem) {
+  URIResolver resolver;
+  options.Set("uri_resolver/instance", "", &resolver);
+  folder.Write("two.xml", "<all>" + MakeDocument({}) + MakeDocument({}) + "</all>");
+  folder.Write("top.xml", MakeDocument({{"id5", "two.xml"}, {"id6", "two.xml"}}));
+  Object* top = Load(folder / "top.xml");
+  Reference reference;
+  top->ResolveId("id5")->GetAttributeValue("instanceTypeRef", reference);
+  ASSERT_EQ(reference.GetHandles().GetSize(), 2);
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+  EXPECT_THAT(folder.Read("top.xml"), HasSubstr("\"two.xml\""));
+
+  auto isThere = [&] {
+    Array<Handle> found;
+    Pointer place((folder / "two.xml").c_str());
+    place.EnsureFormat("ORVANE");
+    return resolver.FindObjects(place, found) != 0;
+  };
+  delete top->ResolveId("id5");
+  EXPECT_TRUE(isThere());
+  delete top->ResolveId("id6");
+  EXPECT_FALSE(isThere());
+}
+
+TEST_F(DocumentTest, TellsFormatsByOptionOrExtension) {
+  Array<Handle> documents;
+  folder.Write("a.abc", MakeDocument({}));
+  EXPECT_EQ(JoinMessages(orvane_api::Load((folder / "a.abc").c_str(), documents, &options)),
+            "!2 No adapter found for \"" + folder / "a.abc" + "\".");
+  options.Set("format", "NONE");
+  EXPECT_EQ(JoinMessages(orvane_api::Load((folder / "a.abc").c_str(), documents, &options)),
+            "517 Missing Adapter (NONE), resolving: " + folder / "a.abc" + "|!4 Unable to load: \"" +
+                folder / "a.abc" + "\"");
+  options.Set("format", "ORVANE");
+  EXPECT_EQ(JoinMessages(orvane_api::Load((folder / "a.abc").c_str(), documents, &options)), "");
+  ASSERT_EQ(documents.GetSize(), 1);
+  std::unique_ptr<Object> const document(documents[0].GetObject());
+  Configuration plain;
+  EXPECT_EQ(JoinMessages(document->Save((folder / "b.abc").c_str(), &plain)),
+            "19 No adapter found for \"" + folder / "b.abc" + "\". Assuming ORVANE.");
+  EXPECT_TRUE(std::filesystem::exists(folder / "b.abc"));
+}
+
+TEST_F(DocumentTest, GivesTheTextOfAnElement) {
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}, {"id6", "#id100"}}));
+  folder.Write("lib.xml", MakeDocument({}));
+  Object* top = Load(folder / "top.xml");
+  options.Set("adapters/ORVANE/export/prolog", "false");
+  options.Set("adapters/ORVANE/export/namespace_list", "false");
+  String text;
+  EXPECT_EQ(JoinMessages(top->ResolveId("id5")->GetXML(text, &options)),
+            "520 Object contains an external reference.");
+  EXPECT_EQ(text, String("<ProductInstance id=\"id5\" instanceTypeRef=\"lib.xml#id100\"></ProductInstance>"));
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+  EXPECT_EQ(folder.CountFiles(), 2);
 }
 
 TEST_F(DocumentTest, LoadsFromSeveralThreads) {
