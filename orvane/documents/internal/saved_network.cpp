@@ -128,7 +128,9 @@ void SavedNetwork::AppendReference(Object* owner, FieldDescriptor* field, Extern
 
   if (!first.IsObject() && mode_ == ReferencesMode::kFollow) SaveForeignTarget(site, value, result);
   Pointer const pointer(value.GetString());
-  AppendLocator(GetRelativeText(pointer, currentPlace_), pointer.GetLocatorString(), text);
+  Pointer const place = first.IsObject() ? GetPlacePointer(GetRoot(first.GetObject())) : pointer;
+  if (!place.IsValid() || place.IsRelative()) return AppendEscaped(value, text);
+  AppendLocator(GetRelativeText(place, currentPlace_), pointer.GetLocatorString(), text);
 }
 
 void SavedNetwork::AppendTarget(ReferenceSite site, ExternalRep& value, TextBuffer& text, Result& result) {
