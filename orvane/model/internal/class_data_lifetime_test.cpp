@@ -96,6 +96,7 @@ TEST_F(DocumentNetworkTest, GoesWithTheDocumentThatItWasLoadedFor) {
   Load(0, 1);
   Load(1, 2);
   Refer(2, 0);
+  Refer(2, 2);
   Refer(2, 3);
   delete documents_[0];
   EXPECT_EQ(gone_, (std::vector<int>{1, 1, 1, 0})) << "the last was made by the caller";
