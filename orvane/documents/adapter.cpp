@@ -161,7 +161,9 @@ void Adapter::ConstructPointer(Pointer& pointer) const {
   std::size_t step = chain.size();
   while (step > 0 && chain[step - 1]->GetFormat().IsEmpty()) {
     String const& context = chain[--step]->GetContext();
-    place = IsRelative(context) ? Join(place, context) : context;
+    // A root alone, like "file:///", has no path yet that would tell.
+    bool const isRelative = IsRelative(Join(context, "file"));
+    place = isRelative ? Join(place, context) : context;
   }
   if (step == 0) return;
   String const& file = chain[step - 1]->GetContext();

@@ -159,6 +159,8 @@ TEST_F(AdapterTest, FindsDocumentsWhereTheirReferencesStand) {
                      {"/dir/top.xml", "o.xml", "/dir/o.xml"},
                      {"/dir/top.xml", "/lib/o.xml", "/lib/o.xml"},
                      {"http://host/dir/top.xml", "lib/o.xml", "http://host/dir/lib/o.xml"},
+                     {"file:///top.xml", "lib/o.xml", "file:///lib/o.xml"},
+                     {"file:///top.xml", "file:///o.xml", "file:///o.xml"},
                      {"top.xml", "http://host/o.xml", "http://host/o.xml"}};
   for (auto const& [document, reference, path] : cases) {
     AdapterRef top(Parse(document), nullptr);
