@@ -1,0 +1,71 @@
+#pragma once
+
+#include <malloc.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <array>
+#include <chrono>
+#include <fstream>
+#include <functional>
+#include <limits>
+#include <stdexcept>
+#include <thread>
+#include <vector>
+
+inline double Seconds() {
+  return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+}
+
+template <class Work>
+double SecondsInThreads(std::size_t count, Work const& work) {
+  double const start = Seconds();
+  std::vector<std::thread> threads;
+  for (std::size_t i = 0; i < count; ++i) threads.emplace_back(work, i);
+  for (std::thread& thread : threads) thread.join();
+  return Seconds() - start;
+}
+
+/// What a call takes.
+template <class Call>
+double Nanoseconds(int count, Call const& call) {
+  double const start = Seconds();
+  for (int i = 0; i < count; ++i) call(i);
+  return (Seconds() - start) / count * 1e9;
+}
+
+/// The bytes that the process holds.
+inline double Memory() {
+  malloc_trim(0);
+  std::size_t all = 0, resident = 0;
+  std::ifstream("/proc/self/statm") >> all >> resident;
+  return static_cast<double>(resident) * sysconf(_SC_PAGESIZE);
+}
+
+template <std::size_t N>
+using Costs = std::array<double, N>;
+
+/// The lowest costs of all rounds so far.
+template <std::size_t N>
+struct Best : Costs<N> {
+  Best() { this->fill(std::numeric_limits<double>::max()); }
+
+  /// Measures once more, in a process of its own.
+  void Measure(std::function<Costs<N>()> const& measurement) {
+    int ends[2];
+    if (pipe(ends) != 0) throw std::runtime_error("cannot make a pipe");
+    pid_t const child = fork();
+    if (child == 0) {
+      Costs<N> const costs = measurement();
+      _exit(write(ends[1], &costs, sizeof costs) == sizeof costs ? 0 : 1);
+    }
+    close(ends[1]);
+    Costs<N> costs;
+    bool const isComplete = read(ends[0], &costs, sizeof costs) == sizeof costs;
+    close(ends[0]);
+    waitpid(child, nullptr, 0);
+    if (!isComplete) throw std::runtime_error("a measurement failed");
+    for (std::size_t i = 0; i < N; ++i) (*this)[i] = std::min((*this)[i], costs[i]);
+  }
+};
