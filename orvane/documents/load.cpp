@@ -1,5 +1,6 @@
 #include "orvane/documents/load.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <memory>
 
@@ -30,17 +31,17 @@ enum class Meaning {
   kReference,  // whatever a reference with this text leads to
 };
 
-bool IsXMLText(String const& text) {
-  std::u16string_view const view = text.View();
-  std::size_t const start = view.find_first_not_of(u"\t\n\r ");
-  return start != view.npos && view[start] == u'<';
+std::u16string_view SkipWhiteSpace(std::u16string_view text) {
+  return text.substr(std::min(text.find_first_not_of(u"\t\n\r "), text.size()));
 }
+
+bool IsXMLText(String const& text) { return SkipWhiteSpace(text.View()).starts_with(u'<'); }
 
 /// The text of a document as a stream, which its reader deletes.
 class TextSource : public MemoryStream {
  public:
   TextSource(String const& text, bool& isThere) : isThere_(isThere) {
-    std::string const bytes = ToUtf8(text.View());
+    std::string const bytes = ToUtf8(SkipWhiteSpace(text.View()));  // none may stand before a declaration
     Write(bytes.data(), static_cast<int>(bytes.size()), 1, 0);
     Rewind();
     SetMode(GetMode() | kUtf8TextMode);
@@ -111,7 +112,8 @@ Result LoadInternal(String const& uri, Meaning meaning, Configuration const* giv
   if (IsXMLText(uri)) {
     bool isThere = false;
     auto* source = new TextSource(uri, isThere);
-    String const format = GetOption(given, "format", kNativeFormat);
+    String format = GetOption(given, "format");
+    if (format.IsEmpty()) format = kNativeFormat;
     Result result = LoadInternal(MakeStreamLocator(*source, format), Meaning::kFile, given, documents);
     if (isThere) delete source;  // the load failed before it came to read
     return result;

@@ -10,6 +10,7 @@
 #include <thread>
 #include <vector>
 
+#include "orvane/core/memory_stream.h"
 #include "orvane/core/pointer.h"
 #include "orvane/core/string_constant.h"
 #include "orvane/core/testing/print_text.h"
@@ -431,6 +432,24 @@ TEST_F(DocumentTest, TellsFormatsByOptionOrExtension) {
   EXPECT_EQ(JoinMessages(document->Save((folder / "b.abc").c_str(), &plain)),
             "19 No adapter found for \"" + folder / "b.abc" + "\". Assuming ORVANE.");
   EXPECT_TRUE(std::filesystem::exists(folder / "b.abc"));
+}
+
+TEST_F(DocumentTest, LoadsTextsAndStreams) {
+  std::string text = MakeDocument({}, {"\xC3\xA9"});
+  // Characters need no decoding any more, whatever the text declares.
+  Object* document = Load(" \n<?xml version=\"1.0\" encoding=\"ISO-8859-1\"?>" + text);
+  ASSERT_TRUE(document) << messages;
+  EXPECT_TRUE(document->ResolveId(u"\u00e9"));
+
+  auto* stream = new MemoryStream;  // its reader deletes it
+  stream->Write(text.data(), static_cast<int>(text.size()), 1, 0);
+  stream->Rewind();
+  std::string const locator = ToUtf8(String::Format("#ORVANE(STREAM-doc/%p/ORVANE-doc)", stream).View());
+  document = Load(locator);
+  ASSERT_TRUE(document) << messages;
+  EXPECT_TRUE(document->ResolveId(u"\u00e9"));
+  EXPECT_FALSE(Load(locator));
+  EXPECT_THAT(messages, HasSubstr("!4 "));
 }
 
 TEST_F(DocumentTest, GivesTheTextOfAnElement) {
