@@ -124,5 +124,13 @@ TEST_F(DocumentNetworkTest, IncludesDocumentsWithoutTheExpectedTarget) {
   EXPECT_EQ(gone_, (std::vector<int>{1, 1, 1}));
 }
 
+TEST_F(DocumentNetworkTest, GoesWithAnElementWithoutDocument) {
+  Make(1);
+  Object* first = new Box;
+  AddLoadedDocument(first, documents_[0]);
+  delete first;
+  EXPECT_EQ(gone_, std::vector<int>{1});
+}
+
 }  // namespace
 }  // namespace orvane_api

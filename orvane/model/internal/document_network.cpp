@@ -100,7 +100,8 @@ void DeleteDocumentNetwork(Object* document) {
   if (loadedCount == 0) return;
   KeepDocument(document);
   ClassDescriptorImpl* documentClass = ObjectAccessGuard(document)->GetClass();
-  if (!documentClass || !documentClass->IsDocumentBase()) return;
+  bool const isDocument = documentClass && documentClass->IsDocumentBase();
+  if (!isDocument && !GetLoadedDocuments(document)) return;
   Network reached;
   reached.Add(document);
   reached.Close(0);

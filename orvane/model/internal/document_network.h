@@ -17,7 +17,8 @@ std::vector<Object*> GetLoadedNetwork(Object* document);
 /// Must be called when such a document is given to a caller after all.
 void KeepDocument(Object* document);
 
-/// Destroys what a document that is about to go would leave to nobody. Passes over any other object.
+/// Destroys what a document that is about to go would leave to nobody. Passes over any other object, unless
+/// documents were loaded for it: a file may hold elements without a document around them.
 void DeleteDocumentNetwork(Object* document);
 
 }  // namespace orvane_api
