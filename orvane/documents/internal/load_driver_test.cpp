@@ -125,6 +125,17 @@ TEST(LoadStreamTest, ReadsWhatIsWritten) {
   EXPECT_FALSE(ObjectAccessGuard(reading.roots.GetAt(0))->IsRootChanged());
 }
 
+TEST(LoadStreamTest, KeepsTextBetweenElementsAsItIs) {
+  std::string text =
+      "<Modify> a\n <ProductDef id='id1'/><ProductDef id='id2'/></Modify><Modify><ProductDef "
+      "id='id3'/></Modify>";
+  text = "<ORVANEDelta date='2024-03-09' time='07:05:00'>" + text + "</ORVANEDelta>";
+  std::string const once = Reading(text).Write();
+  EXPECT_THAT(once, HasSubstr("<Modify> a\n \n<ProductDef id=\"id1\">"));
+  EXPECT_THAT(once, HasSubstr("<Modify>\n<ProductDef id=\"id3\">"));
+  EXPECT_EQ(Reading(once).Write(), once);
+}
+
 /// A document, and what is written of it again or complained about.
 struct Case {
   char const* read;

@@ -50,6 +50,8 @@ void ParserImpl::StartElement(std::u16string_view name, Texts names, Texts value
   if (open_.empty()) return StartRoot(element, names, values, result);
 
   OpenElement const& parent = open_.back();
+  // Every start tag is written in a new line: what is before it belongs to the text, the line break doesn't.
+  if (text_.size() > parent.textStart && text_.back() == u'\n') text_.pop_back();
   if (!parent.rule->objectClass) return Skip(name, ErrorSeverity::Warning, result);  // holds a value alone
   ElementRule& rule = rules_.Find(*parent.rule, parent.object, element);
   switch (rule.action) {
