@@ -118,7 +118,7 @@ bool ParserImpl::AttachObject(Object* object, ElementRule const& rule, Result& r
   if (options_.misfit == Misfit::kReplace) {
     Object* former = ObjectAccessGuard(parent)->FindValue(rule.field)->GetElements().GetFirst();
     Detach(former);
-    replaced_.push_back(former);
+    replaced_.emplace_back(former);
     return AppendChild(object, parent, rule.field, *ids_);
   }
   bool isError = options_.misfit == Misfit::kError;
@@ -164,11 +164,11 @@ void ParserImpl::EndElement(Result& result) {
 void ParserImpl::End() {
   if (!replaced_.empty()) {
     std::unordered_set<Object const*> gone;
-    for (Object* root : replaced_) ForEachInTree(root, [&](Object* object) { gone.insert(object); });
+    for (auto const& root : replaced_)
+      ForEachInTree(root.get(), [&](Object* object) { gone.insert(object); });
     std::erase_if(*references_,
                   [&](ReferenceData const& reference) { return gone.contains(reference.owner); });
     std::erase_if(withoutId_, [&](Object const* object) { return gone.contains(object); });
-    for (Object* root : replaced_) delete root;
     replaced_.clear();
   }
   for (Object* object : withoutId_) GenerateId(object, object->GetRoot());

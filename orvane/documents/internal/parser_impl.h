@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -10,6 +11,7 @@
 #include "orvane/documents/internal/read_options.h"
 #include "orvane/documents/parser.h"
 #include "orvane/model/internal/ownership.h"
+#include "orvane/model/object.h"
 
 namespace orvane_api {
 
@@ -94,8 +96,8 @@ class ParserImpl : public Allocator {
   std::u16string lastId_;
   RecentTexts recentTexts_;
   TextOptions textOptions_;
-  std::vector<Object*> withoutId_;  // that get an id once all of the document's own are known
-  std::vector<Object*> replaced_;   // that had to make room for another child
+  std::vector<Object*> withoutId_;                 // that get an id once all of the document's own are known
+  std::vector<std::unique_ptr<Object>> replaced_;  // that had to make room for another child
 };
 
 }  // namespace orvane_api
