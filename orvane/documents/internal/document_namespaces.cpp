@@ -30,7 +30,7 @@ void DocumentNamespaces::Declare(std::u16string_view prefix, std::u16string_view
 
 DocumentNamespace* DocumentNamespaces::Find(std::u16string_view prefix) {
   if (prefix.empty()) return GetDefault();
-  auto found = prefixes_.find(std::u16string(prefix));
+  auto found = prefixes_.find(prefix);
   return found == prefixes_.end() || found->second.empty() ? nullptr : found->second.back();
 }
 
@@ -39,10 +39,10 @@ DocumentNamespaces::Bindings& DocumentNamespaces::GetBindings(std::u16string_vie
 }
 
 DocumentNamespace* DocumentNamespaces::GetNamespace(String const& uri, String const& prefix, bool isKnown) {
-  std::u16string key(uri.View());
-  auto found = namespaces_.find(key);
+  auto found = namespaces_.find(uri.View());
   if (found == namespaces_.end()) {
-    found = namespaces_.emplace(key, DocumentNamespace{Namespace(uri, prefix, nullptr), isKnown}).first;
+    found =
+        namespaces_.emplace(uri.View(), DocumentNamespace{Namespace(uri, prefix, nullptr), isKnown}).first;
   }
   found->second.isKnown |= isKnown;
   return &found->second;

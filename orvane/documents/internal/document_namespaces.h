@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -7,6 +8,7 @@
 
 #include "orvane/core/result.h"
 #include "orvane/model/internal/namespace.h"
+#include "orvane/model/internal/text_hash.h"
 
 namespace orvane_api {
 
@@ -40,6 +42,12 @@ class DocumentNamespaces {
   DocumentNamespace* GetDefault() const { return default_.empty() ? nullptr : default_.back(); }
 
  private:
+  struct Hash {
+    using is_transparent = void;  // looks a text up without a copy of it
+    std::size_t operator()(std::u16string_view text) const { return HashText(text); }
+  };
+  template <class Value>
+  using ByText = std::unordered_map<std::u16string, Value, Hash, std::equal_to<>>;
   using Bindings = std::vector<DocumentNamespace*>;  // of one prefix, the innermost last
   struct Declaration {
     int depth;
@@ -50,8 +58,8 @@ class DocumentNamespaces {
   DocumentNamespace* GetNamespace(String const& uri, String const& prefix, bool isKnown);
   void Undeclare();
 
-  std::unordered_map<std::u16string, DocumentNamespace> namespaces_;  // by URI
-  std::unordered_map<std::u16string, Bindings> prefixes_;
+  ByText<DocumentNamespace> namespaces_;  // by URI
+  ByText<Bindings> prefixes_;
   Bindings default_;
   std::vector<Declaration> declared_;
   int depth_ = 0;
