@@ -233,10 +233,15 @@ FieldDescriptor* ElementRules::FindFieldByName(ClassDescriptorImpl& parentClass,
     String const& uri = owner->GetNamespace();
     return (element.space && element.space->space.GetURI() == uri) || (admitsBareNames_ && uri.IsEmpty());
   };
+  // The fields of classes made at run time may be those of elements from other namespaces.
+  auto isNamesake = [&](FieldDescriptor* field) {
+    ClassDescriptorImpl* fieldClass = field->GetOwner()->IsGeneric() ? field->GetFieldClass() : nullptr;
+    return fieldClass && fieldClass->GetOutputName().View() == element.name && !isOfNamespace(fieldClass);
+  };
   for (FieldDescriptor* field : parentClass.GetAllFields()) {
     if (field->GetName().View() != element.name) continue;
     bool isChild = field->IsElement() || field->GetType() == kContentElementField;
-    if (isChild && isOfNamespace(field->GetOwner())) return field;
+    if (isChild && isOfNamespace(field->GetOwner()) && !isNamesake(field)) return field;
   }
   return nullptr;
 }
