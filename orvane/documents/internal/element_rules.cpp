@@ -1,6 +1,7 @@
 #include "orvane/documents/internal/element_rules.h"
 
 #include "orvane/core/exception.h"
+#include "orvane/core/string_constant.h"
 #include "orvane/documents/internal/run_time_classes.h"
 #include "orvane/model/internal/class_registry.h"
 #include "orvane/model/internal/text_hash.h"
@@ -227,11 +228,15 @@ ElementRule ElementRules::MakeForUnknown(ClassDescriptorImpl& parentClass, Class
   return MakeObject(*objectClass, field, element.name);
 }
 
+bool ElementRules::IsBare(Element const& element) const {
+  return admitsBareNames_ && (!element.space || element.space->space.GetURI() == kFormatNamespace);
+}
+
 FieldDescriptor* ElementRules::FindFieldByName(ClassDescriptorImpl& parentClass,
                                                Element const& element) const {
   auto isOfNamespace = [&](ClassDescriptorImpl* owner) {
     String const& uri = owner->GetNamespace();
-    return (element.space && element.space->space.GetURI() == uri) || (admitsBareNames_ && uri.IsEmpty());
+    return (element.space && element.space->space.GetURI() == uri) || (IsBare(element) && uri.IsEmpty());
   };
   // The fields of classes made at run time may be those of elements from other namespaces.
   auto isNamesake = [&](FieldDescriptor* field) {
@@ -265,7 +270,7 @@ ClassDescriptorImpl* ElementRules::FindClass(Element const& element) const {
 }
 
 ClassDescriptorImpl* ElementRules::MakeClass(Element const& element, ClassDescriptorImpl* model) const {
-  return MakeRunTimeClass(element.name, admitsBareNames_ ? nullptr : element.space, model);
+  return MakeRunTimeClass(element.name, IsBare(element) ? nullptr : element.space, model);
 }
 
 }  // namespace orvane_api

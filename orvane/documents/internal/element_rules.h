@@ -103,6 +103,8 @@ class ElementRules {
   ElementRule MakeForUnknown(ClassDescriptorImpl& parentClass, ClassDescriptorImpl* objectClass,
                              Element const& element);
 
+  /// Whether the element has no namespace but the format's, which every document has without a word.
+  bool IsBare(Element const& element) const;
   FieldDescriptor* FindFieldByName(ClassDescriptorImpl& parentClass, Element const& element) const;
   /// The class that a field's children have.
   ClassDescriptorImpl* UseFieldClass(FieldDescriptor* field, Element const& element) const;

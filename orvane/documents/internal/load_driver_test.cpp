@@ -329,6 +329,10 @@ TEST(LoadStreamTest, MakesClassesForUnknownElements) {
                          R"(<Foo id="id1" colour="red"><Bar>text</Bar><Bar></Bar></Foo>)"},
              UnknownCase{R"(<Text id="id1"><Odd a="1" xsi:schemaLocation="x y" b="2"/></Text>)",
                          R"(<Text id="id1"><Odd xsi:schemaLocation="x y" a="1" b="2"></Odd></Text>)"},
+             UnknownCase{R"(<x:Box xmlns:x="urn:x"><ProductDef id="id1"/></x:Box>)",
+                         R"(<x:Box><ProductDef id="id1"></ProductDef></x:Box>)"},
+             UnknownCase{R"(<a:Crate xmlns:a="urn:a" xmlns:b="urn:b"><b:Lid/><a:Lid/></a:Crate>)",
+                         R"(<a:Crate><b:Lid></b:Lid><a:Lid></a:Lid></a:Crate>)"},
              UnknownCase{
                  R"(<Strange a="1"/><ProductDef id="id1"><Strange a="2"/></ProductDef>)",
                  R"(<ProductDef id="id1"><Strange a="2"></Strange></ProductDef><Strange a="1"></Strange>)"},
@@ -338,6 +342,10 @@ TEST(LoadStreamTest, MakesClassesForUnknownElements) {
       EXPECT_EQ(reading.GetContent(), test.expected);
     }
   }
+  std::string const bare = R"(<ORVANE><c:Top xmlns:c="urn:c"><c:Same/><c:Same/></c:Top><Same/></ORVANE>)";
+  Reading reading(bare, {{"adapters/ORVANE/ignore_unknown_elements", "false"}});
+  EXPECT_EQ(reading.JoinMessages(), "");
+  EXPECT_EQ(reading.GetContent(), "<c:Top><c:Same></c:Same><c:Same></c:Same></c:Top><Same></Same>");
   ClassDescriptor::Reset();
 }
 
