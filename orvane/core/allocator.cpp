@@ -1,6 +1,7 @@
 #include "orvane/core/allocator.h"
 
 #include <array>
+#include <atomic>
 #include <cstdint>
 #include <cstdlib>
 #include <cstring>
@@ -64,24 +65,27 @@ HeapBlocks& GetHeapBlocks() {
   std::free(block);
 }
 
+constinit std::atomic<AllocatorBase*> registeredAllocator = nullptr;
+constinit std::atomic<DeAllocatorBase*> registeredDeallocator = nullptr;
+
 }  // namespace
 
-constinit std::atomic<AllocatorBase*> Allocator::pAllocatorBase = nullptr;
-constinit std::atomic<DeAllocatorBase*> Allocator::pDeAllocatorBase = nullptr;
-
 void Allocator::RegisterHandlers(AllocatorBase* allocator, DeAllocatorBase* deallocator) {
-  pDeAllocatorBase = deallocator;  // first, for whoever frees what the new allocator gave
-  pAllocatorBase = allocator;
+  registeredDeallocator = deallocator;  // first, for whoever frees what the new allocator gave
+  registeredAllocator = allocator;
 }
 
+AllocatorBase* Allocator::GetAllocator() { return registeredAllocator; }
+DeAllocatorBase* Allocator::GetDeAllocator() { return registeredDeallocator; }
+
 void* Allocator::allocate(std::size_t size) noexcept {
-  if (AllocatorBase* allocator = GetAllocator()) return allocator->allocate(size);
+  if (AllocatorBase* allocator = registeredAllocator) return allocator->allocate(size);
   if (void* block = slabs::Allocate(size)) return block;
   return GetHeapBlocks().Allocate(size);
 }
 
 void Allocator::deallocate(void* block) noexcept {
-  if (!slabs::Deallocate(block)) DeallocateElsewhere(block, GetDeAllocator());
+  if (!slabs::Deallocate(block)) DeallocateElsewhere(block, registeredDeallocator);
 }
 
 void Allocator::set(void* block, int value, std::size_t size) { std::memset(block, value, size); }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <atomic>
 #include <cstddef>
 
 #include "orvane/core/export.h"
@@ -29,8 +28,8 @@ class ORVANE_EXPORT Allocator {
  public:
   /// The handlers stay for the rest of the process. A block taken before goes back to where it came from.
   static void RegisterHandlers(AllocatorBase* allocator, DeAllocatorBase* deallocator);
-  static AllocatorBase* GetAllocator() { return pAllocatorBase; }
-  static DeAllocatorBase* GetDeAllocator() { return pDeAllocatorBase; }
+  static AllocatorBase* GetAllocator();
+  static DeAllocatorBase* GetDeAllocator();
 
   /// Answers null when there is no memory: it never throws.
   static void* allocate(std::size_t size) noexcept;
@@ -47,10 +46,6 @@ class ORVANE_EXPORT Allocator {
   static void operator delete(void* block) noexcept { deallocate(block); }
   static void operator delete[](void* block) noexcept { deallocate(block); }
   static void operator delete(void*, void*) noexcept {}
-
- private:
-  static std::atomic<AllocatorBase*> pAllocatorBase;
-  static std::atomic<DeAllocatorBase*> pDeAllocatorBase;
 };
 
 }  // namespace orvane_api

@@ -1,10 +1,8 @@
 #pragma once
 
-#include <algorithm>
 #include <climits>
 #include <cstddef>
-#include <functional>
-#include <memory>
+#include <cstdint>
 #include <new>
 #include <type_traits>
 #include <utility>
@@ -76,12 +74,16 @@ class ORVANE_EXPORT Array {
   void RemoveAt(int index);
   /// Keeps the block for the elements to come.
   void RemoveAll();
-  void Reverse() { std::reverse(begin(), end()); }
+  void Reverse() {
+    for (int low = 0, high = size_ - 1; low < high; ++low, --high) std::swap(data_[low], data_[high]);
+  }
 
   /// The first index whose element equals the item, or -1.
   int Lookup(T const& item) const {
-    T const* found = std::find(begin(), end(), item);
-    return found == end() ? -1 : static_cast<int>(found - data_);
+    for (int i = 0; i < size_; ++i) {
+      if (data_[i] == item) return i;
+    }
+    return -1;
   }
 
  private:
@@ -94,15 +96,20 @@ class ORVANE_EXPORT Array {
   /// Makes room for `count` more and answers where the items are then: growth moves those of this array.
   T const* Extend(int count, T const* items) {
     if (count > INT_MAX - size_) throw std::bad_alloc();
-    bool own = !std::less<T const*>()(items, data_) && std::less<T const*>()(items, data_ + size_);
-    std::ptrdiff_t position = own ? items - data_ : 0;
+    std::size_t offset = reinterpret_cast<std::uintptr_t>(items) - reinterpret_cast<std::uintptr_t>(data_);
+    bool own = offset < size_ * sizeof(T);
     SetSizeEx(size_ + count, 1);
-    return own ? data_ + position : items;
+    return own ? data_ + offset / sizeof(T) : items;
   }
 
   void Reallocate(int capacity);
   void Free();
 
+  static void Destroy(T* from, T* to) {
+    if constexpr (!std::is_trivially_destructible_v<T>) {
+      for (; from != to; ++from) from->~T();
+    }
+  }
   static void Clear(T* from, T* to) { Allocator::set(from, 0, (to - from) * sizeof(T)); }
   static void Move(T* to, T const* from, int count) { Allocator::move(to, from, count * sizeof(T)); }
 
@@ -116,7 +123,7 @@ int Array<T>::Add(int count, T const* items) {
   if (count < 1 || !items) return size_;
   int old = size_;
   items = Extend(count, items);
-  int single = std::is_trivially_copyable_v<T> ? std::min(count, 3) : count;
+  int single = std::is_trivially_copyable_v<T> && count > 3 ? 3 : count;
   for (int i = 0; i < single; ++i) SetAt(old + i, items[i]);
   if (single == count) return size_;
 
@@ -145,7 +152,7 @@ void Array<T>::InsertAt(int index, T const& item) {
   }
   T copy(item);
   Extend(1, nullptr);
-  std::destroy_at(data_ + size_ - 1);
+  Destroy(data_ + size_ - 1, data_ + size_);
   Move(data_ + index + 1, data_ + index, size_ - 1 - index);
   new (static_cast<void*>(data_ + index)) T(std::move(copy));
 }
@@ -153,7 +160,7 @@ void Array<T>::InsertAt(int index, T const& item) {
 template <class T>
 void Array<T>::RemoveAt(int index) {
   if (index < 0 || index >= size_) return;
-  std::destroy_at(data_ + index);
+  Destroy(data_ + index, data_ + index + 1);
   Move(data_ + index, data_ + index + 1, size_ - 1 - index);
   --size_;
   Clear(data_ + size_, data_ + size_ + 1);
@@ -162,7 +169,7 @@ void Array<T>::RemoveAt(int index) {
 template <class T>
 void Array<T>::RemoveAll() {
   if (size_ == 0) return;
-  std::destroy(begin(), end());
+  Destroy(begin(), end());
   Clear(begin(), end());
   size_ = 0;
 }
@@ -173,7 +180,7 @@ void Array<T>::Reallocate(int capacity) {
   if (!block) throw std::bad_alloc();
   if (data_) {
     Move(block, data_, size_);
-    std::destroy(data_ + size_, data_ + capacity_);
+    Destroy(data_ + size_, data_ + capacity_);
     Allocator::deallocate(data_);
   }
   Clear(block + size_, block + capacity);
@@ -183,7 +190,7 @@ void Array<T>::Reallocate(int capacity) {
 
 template <class T>
 void Array<T>::Free() {
-  std::destroy(data_, data_ + capacity_);
+  Destroy(data_, data_ + capacity_);
   Allocator::deallocate(data_);
 }
 

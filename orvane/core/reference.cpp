@@ -19,12 +19,19 @@ int Compare(Reference const& a, Reference const& b) {
 
 }  // namespace
 
+struct Reference::HandleList : Allocator {
+  explicit HandleList(Array<Handle> const& all) : handles(all) {}
+  Array<Handle> handles;
+};
+
 Reference::Reference(String const& text, Handle const& handle)
     : Reference(text, Array<Handle>(handle.GetData() ? 1 : 0, &handle)) {}
 
 Reference::Reference(String const& text, Array<Handle> const& handles) : text_(text) {
-  if (handles.GetSize()) handles_.reset(new HandleList{{}, handles});
+  if (handles.GetSize()) handles_ = new HandleList(handles);
 }
+
+void Reference::Free() { delete handles_; }
 
 Reference& Reference::operator=(Reference other) noexcept {
   std::swap(text_, other.text_);

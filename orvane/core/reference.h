@@ -1,6 +1,6 @@
 #pragma once
 
-#include <memory>
+#include <utility>
 
 #include "orvane/core/allocator.h"
 #include "orvane/core/array.h"
@@ -22,7 +22,11 @@ class ORVANE_EXPORT Reference {
   Reference(String const& text, Handle const& handle);
   Reference(String const& text, Array<Handle> const& handles);
   Reference(Reference const& other) : Reference(other.text_, other.GetHandles()) {}
-  Reference(Reference&& other) noexcept = default;
+  Reference(Reference&& other) noexcept
+      : text_(std::move(other.text_)), handles_(std::exchange(other.handles_, nullptr)) {}
+  ~Reference() {
+    if (handles_) Free();
+  }
   Reference& operator=(Reference other) noexcept;
 
   String const& GetString() const { return text_; }
@@ -40,12 +44,12 @@ class ORVANE_EXPORT Reference {
   void Set(char16_t const* text, Object* object);
 
  private:
-  struct HandleList : Allocator {
-    Array<Handle> handles;
-  };
+  struct HandleList;
+
+  void Free();
 
   String text_;
-  std::unique_ptr<HandleList> handles_;  // null for no handles
+  HandleList* handles_ = nullptr;  // null for no handles
 };
 
 /// By text, then by the number of handles, then by the first handles that differ.

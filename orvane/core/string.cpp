@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <climits>
 #include <cstdarg>
 #include <cstdio>
@@ -29,6 +30,12 @@ constexpr int kInvalidUtf8 = 528;
 constexpr std::u16string_view kWhiteSpace = u" \n\r\t";
 
 constinit String const kEmptyString;
+
+/// For what threads that read one string may find out, and store, at the same time.
+template <class T>
+std::atomic_ref<T> Shared(T& value) {
+  return std::atomic_ref<T>(value);
+}
 
 using Units = std::basic_string<char16_t, std::char_traits<char16_t>, StandardAllocator<char16_t>>;
 using Bytes = std::basic_string<char, std::char_traits<char>, StandardAllocator<char>>;
@@ -199,15 +206,15 @@ String::operator char const*() const {
   // Others may have written into the text since its copy was made. Only one thread at a time finds that out
   // and replaces the copy, so that none loses the copy that it looks at.
   static std::mutex replacing;
-  bool isWritable = record_->length.load(std::memory_order_relaxed) == kCounted;
+  bool isWritable = Shared(record_->length).load(std::memory_order_relaxed) == kCounted;
   std::unique_lock lock(replacing, std::defer_lock);
   if (isWritable) lock.lock();
 
-  char* known = record_->narrow.load(std::memory_order_acquire);
+  char* known = Shared(record_->narrow).load(std::memory_order_acquire);
   if (known && !isWritable) return known;
   char* made = ToUTF8(record_->GetText(), GetLength(), 0);
   bool isStale = !known || std::strcmp(known, made) != 0;
-  if (isStale && record_->narrow.compare_exchange_strong(known, made, std::memory_order_acq_rel)) {
+  if (isStale && Shared(record_->narrow).compare_exchange_strong(known, made, std::memory_order_acq_rel)) {
     std::swap(known, made);
   }
   Allocator::deallocate(made);
@@ -216,7 +223,8 @@ String::operator char const*() const {
 
 char16_t* String::GetData() const {
   if (!record_) return nullptr;
-  if (record_->length.load(std::memory_order_relaxed) != kCounted) record_->length = kCounted;
+  auto length = Shared(record_->length);
+  if (length.load(std::memory_order_relaxed) != kCounted) length.store(kCounted, std::memory_order_relaxed);
   return record_->GetText();
 }
 
@@ -442,7 +450,7 @@ String::Record* String::NewRecord(int capacity, std::size_t textSize) {
 }
 
 void String::Free(Record* record) noexcept {
-  if (char* narrow = record->narrow.load(std::memory_order_relaxed)) Allocator::deallocate(narrow);
+  if (record->narrow) Allocator::deallocate(record->narrow);
   Allocator::deallocate(record);
 }
 
@@ -489,13 +497,8 @@ void String::Rewrite(int kept, std::size_t added, Write write) {
   char16_t* text = record_->GetText();
   write(text + kept);
   text[length] = 0;
-  if (record_->length.load(std::memory_order_relaxed) != kCounted) {
-    record_->length.store(static_cast<int>(length), std::memory_order_relaxed);
-  }
-  if (char* narrow = record_->narrow.load(std::memory_order_relaxed)) {
-    record_->narrow.store(nullptr, std::memory_order_relaxed);
-    Allocator::deallocate(narrow);
-  }
+  if (record_->length != kCounted) record_->length = static_cast<int>(length);
+  if (char* narrow = std::exchange(record_->narrow, nullptr)) Allocator::deallocate(narrow);
   if (old) Free(old);
 }
 

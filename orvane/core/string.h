@@ -1,6 +1,5 @@
 #pragma once
 
-#include <atomic>
 #include <cstring>
 #include <string_view>
 #include <utility>
@@ -156,10 +155,11 @@ class ORVANE_EXPORT String {
  private:
   friend ORVANE_EXPORT String operator+(String const& a, String const& b);
 
-  /// Stands in front of the text, in the same block. An adopted text has its address there instead.
+  /// Stands in front of the text, in the same block. An adopted text has its address there instead. What
+  /// reads a string uses the first two members atomically, since it shares them with other readers.
   struct Record {
-    std::atomic<char*> narrow;
-    std::atomic<int> length;
+    char* narrow;
+    int length;
     int capacity;
 
     bool IsAdopted() const { return capacity == 0; }
@@ -168,7 +168,7 @@ class ORVANE_EXPORT String {
       return IsAdopted() ? *static_cast<char16_t**>(behind) : static_cast<char16_t*>(behind);
     }
     int GetLength() const {
-      int known = length.load(std::memory_order_relaxed);
+      int known = __atomic_load_n(&length, __ATOMIC_RELAXED);  // without <atomic>: it is costly to include
       return known == kCounted ? CountUnits() : known;
     }
     int CountUnits() const;

@@ -4,7 +4,7 @@
 
 namespace orvane_api {
 
-TraverseContext::TraverseContext() : impl_(std::make_unique<TraverseContextImpl>()) {}
+TraverseContext::TraverseContext() : impl_(new TraverseContextImpl) {}
 
 TraverseContext::TraverseContext(TraverseContext const& other) : TraverseContext() { *this = other; }
 
@@ -13,7 +13,7 @@ TraverseContext& TraverseContext::operator=(TraverseContext const& other) {
   return *this;
 }
 
-TraverseContext::~TraverseContext() = default;
+TraverseContext::~TraverseContext() { delete impl_; }
 
 int TraverseContext::GetFollowURI() const { return impl_->followsURIs; }
 

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <memory>
-
 #include "orvane/core/export.h"
 
 namespace orvane_api {
@@ -27,15 +25,15 @@ class ORVANE_EXPORT TraverseContext {
   /// Called for each object, before its children.
   virtual orvaneTraverseResult Visit(Object* object) = 0;
 
-  /// Whether the walk goes on into the documents that resolved URI references lead to, each once. It does unless
-  /// it is told not to.
+  /// Whether the walk goes on into the documents that resolved URI references lead to, each once. It does
+  /// unless it is told not to.
   int GetFollowURI() const;
   void SetFollowURI(int follow);
 
-  TraverseContextImpl* GetImplementation() const { return impl_.get(); }
+  TraverseContextImpl* GetImplementation() const { return impl_; }
 
  private:
-  std::unique_ptr<TraverseContextImpl> impl_;
+  TraverseContextImpl* impl_;  // this one's own
 };
 
 }  // namespace orvane_api
