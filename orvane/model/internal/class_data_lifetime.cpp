@@ -53,6 +53,7 @@ void ClassData::Destroy() {
     ClassData* below = ObjectAccessGuard(child).Get();
     below->owner_ = nullptr;
     below->flags_ |= kBeingDestroyed | (store->flags_ & kResetsPeers);
+    ForgetRoots();
     delete child;
     below->waiting_ = store;
     store = below;

@@ -67,6 +67,21 @@ TEST(LifetimeTest, ADeletedChildLeavesNothingBehind) {
   EXPECT_EQ(text, "item");
 }
 
+TEST(LifetimeTest, DestructorsSeeWhatLiesBelow) {
+  static Object* lowest;
+  struct Watcher : Note {
+    ~Watcher() override { EXPECT_EQ(lowest->GetRoot(), this); }
+  };
+  auto* top = new Watcher;
+  lowest = top;
+  for (int i = 0; i < 100; ++i) {
+    auto* below = new Watcher;
+    ASSERT_TRUE(lowest->AddElement(below).Ok());
+    lowest = below;
+  }
+  delete top;
+}
+
 // --- Documents that references lead to ---
 
 /// Documents that refer to each other, by their positions.
@@ -113,6 +128,17 @@ TEST_F(DocumentNetworkTest, SparesWhatTheCallerHasOrReaches) {
   EXPECT_EQ(gone_, (std::vector<int>{1, 0, 0, 1}));
   delete documents_[1];
   EXPECT_EQ(gone_, (std::vector<int>{1, 1, 1, 1}));
+}
+
+TEST_F(DocumentNetworkTest, IncludesWhatWasLoadedForADocumentWithinAnother) {
+  Make(2);
+  AddLoadedDocument(documents_[0], documents_[1]);
+  auto* outer = new Shelf;
+  Object* box = nullptr;
+  ASSERT_TRUE(outer->AddElement("test:Box", "", box).Ok());
+  ASSERT_TRUE(box->AddElement(documents_[0]).Ok());
+  delete outer;
+  EXPECT_EQ(gone_, (std::vector<int>{1, 1}));
 }
 
 TEST_F(DocumentNetworkTest, IncludesDocumentsWithoutTheExpectedTarget) {

@@ -55,9 +55,10 @@ class Network {
   }
 
  private:
+  /// A document that lies within another by now may have loaded some when it was a root.
   void AddLoaded(Object* document) {
     if (LoadedDocuments* loaded = GetLoadedDocuments(document)) {
-      loaded->ForEach([&](Object* further) { Add(further); });
+      loaded->ForEach([&](Object* further) { Add(ObjectAccessGuard(further)->GetRoot()); });
     }
   }
 
@@ -69,6 +70,7 @@ class Network {
       if (walker.IsReferenceTarget()) {
         Add(ObjectAccessGuard(object)->GetRoot());
       } else {
+        AddLoaded(object);
         walker.Enter(object);
       }
     }
