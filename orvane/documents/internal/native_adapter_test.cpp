@@ -103,7 +103,7 @@ TEST_F(NativeAdapterTest, LocatesElements) {
     Array<Handle> found;
     EXPECT_EQ(Send(ORVANE_OP_ADAPTER_LOCATE, elements, {{kLocatorKey, &locator}, {kTargetsKey, &found}}), "");
     EXPECT_EQ(found.GetSize(), expected ? 1 : 0) << text;
-    if (expected && found.GetSize() == 1) EXPECT_EQ(found[0].GetObject(), expected) << text;
+    EXPECT_EQ(found.GetSize() == 1 ? found[0].GetObject() : nullptr, expected) << text;
   }
   Send(ORVANE_OP_ADAPTER_DESTROY, elements);  // belongs to its document
   EXPECT_EQ(documents[0].GetObject()->ResolveId("id1"), element);
