@@ -1,5 +1,7 @@
 #include "orvane/core/allocator.h"
 
+#include <sys/mman.h>
+
 #include <array>
 #include <atomic>
 #include <cstdint>
@@ -14,11 +16,21 @@
 namespace orvane_api {
 namespace {
 
+/// Puts large blocks on huge pages, where the system has them: a fault for each small page would cost more than
+/// filling it.
+void* AllocateFromHeap(std::size_t size) {
+  constexpr std::size_t kHugePage = 2 << 20;
+  if (size < kHugePage || size > PTRDIFF_MAX) return std::malloc(size);
+  void* block = std::aligned_alloc(kHugePage, (size + kHugePage - 1) / kHugePage * kHugePage);
+  if (block) madvise(block, size / kHugePage * kHugePage, MADV_HUGEPAGE);
+  return block;
+}
+
 /// The blocks that came from malloc. Handlers that are registered later must never see them.
 class HeapBlocks {
  public:
   [[gnu::noinline]] void* Allocate(std::size_t size) {
-    void* block = std::malloc(size);
+    void* block = AllocateFromHeap(size);
     if (!block) return nullptr;
     Shard& shard = ShardOf(block);
     std::lock_guard lock(shard.mutex);

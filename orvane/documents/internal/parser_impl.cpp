@@ -229,10 +229,10 @@ void ParserImpl::ReadId(ClassData& object, ElementRule const& rule, std::u16stri
     withoutId_.push_back(object.GetObject());
     return;
   }
-  if (options_.validates && object.GetOwner() && ids_->Find(id))
-    result.AddError(513, "Duplicate id: " + String(text));
   object.SetIdAlone(id);
-  ids_->Insert(id, object.GetObject());
+  bool const isNew = ids_->Insert(id, object.GetObject());
+  if (!isNew && options_.validates && object.GetOwner())
+    result.AddError(513, "Duplicate id: " + String(text));
 }
 
 void ParserImpl::ReadOtherAttribute(ClassData& object, ElementRule& rule, std::u16string_view name,

@@ -95,10 +95,10 @@ Object* IdTable::Find(StoredId id) const {
   return nullptr;
 }
 
-void IdTable::Insert(StoredId id, Object* object) {
+bool IdTable::Insert(StoredId id, Object* object) {
   Reserve(size_ + 1);
-  Put(GetHash(id), object, Place::kLast);
   if (id.IsNumber()) RaiseHighestNumber(id.GetNumber());
+  return Put(GetHash(id), object, Place::kLast);
 }
 
 void IdTable::Remove(StoredId id, Object const* object) {
@@ -182,18 +182,20 @@ std::uint32_t IdTable::GetHome(std::uint32_t hash) const {
   return static_cast<std::uint32_t>(home < GetCapacity() ? home : home - GetCapacity());
 }
 
-/// Enters an object behind all others with its id, or in front of them.
-void IdTable::Put(std::uint32_t hash, Object* object, Place place) {
+/// Enters an object behind all others with its id, or in front of them. Answers whether there were none.
+bool IdTable::Put(std::uint32_t hash, Object* object, Place place) {
   std::uint32_t slot = GetHome(hash);
   for (; hashes_[slot]; slot = GetNext(slot)) {
     if (hashes_[slot] != hash || !GetId(objects_[slot]).Equals(GetId(object))) continue;
     if (place == Place::kFirst) std::swap(object, objects_[slot]);
     if (!twins_) twins_.reset(New<Twins>());
-    return twins_->Add(hash, object, place);
+    twins_->Add(hash, object, place);
+    return false;
   }
   objects_[slot] = object;
   hashes_[slot] = hash;
   ++size_;
+  return true;
 }
 
 /// Enters all objects of a table that have their ids to themselves or first. There is room for them.

@@ -28,7 +28,8 @@ class IdTable : public Allocator {
   std::size_t GetSize() const;
   Object* Find(StoredId id) const;
 
-  void Insert(StoredId id, Object* object);
+  /// Answers whether no other object had that id before.
+  bool Insert(StoredId id, Object* object);
   /// An object that isn't there under that id is passed over.
   void Remove(StoredId id, Object const* object);
   /// Takes all entries of another table, which count as entered after those of this one, and leaves it empty.
@@ -64,7 +65,7 @@ class IdTable : public Allocator {
   }
   void Reserve(std::uint32_t size);
   void Rehash(std::uint32_t capacity);
-  void Put(std::uint32_t hash, Object* object, Place place);
+  bool Put(std::uint32_t hash, Object* object, Place place);
   void PutAll(IdTable const& other, Place place);
 
   std::vector<Object*, StandardAllocator<Object*>> objects_;
