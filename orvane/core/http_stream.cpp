@@ -6,7 +6,7 @@
 #include <map>
 
 #include "orvane/core/internal/http_exchange.h"
-#include "orvane/core/unicode.h"
+#include "orvane/core/internal/unicode.h"
 
 namespace orvane_api {
 namespace {

@@ -15,10 +15,10 @@
 #include "orvane/core/allocator.h"
 #include "orvane/core/array.h"
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/unicode.h"
 #include "orvane/core/result.h"
 #include "orvane/core/standard_allocator.h"
 #include "orvane/core/string_tokenizer.h"
-#include "orvane/core/unicode.h"
 
 namespace orvane_api {
 namespace {

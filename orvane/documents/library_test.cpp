@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "orvane/core/internal/unicode.h"
 #include "orvane/core/testing/print_text.h"
-#include "orvane/core/unicode.h"
 #include "orvane/documents/testing/test_plugin.h"
 #include "orvane/orvane.h"
 

@@ -4,8 +4,8 @@
 #include <filesystem>
 #include <memory>
 
+#include "orvane/core/internal/unicode.h"
 #include "orvane/core/memory_stream.h"
-#include "orvane/core/unicode.h"
 #include "orvane/documents/internal/attached_plugins.h"
 #include "orvane/documents/internal/load_driver.h"
 #include "orvane/documents/internal/locators.h"

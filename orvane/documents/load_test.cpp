@@ -10,13 +10,13 @@
 #include <thread>
 #include <vector>
 
+#include "orvane/core/internal/unicode.h"
 #include "orvane/core/memory_stream.h"
 #include "orvane/core/pointer.h"
 #include "orvane/core/string_constant.h"
 #include "orvane/core/testing/print_text.h"
 #include "orvane/core/testing/temporary_folder.h"
 #include "orvane/core/testing/web_server.h"
-#include "orvane/core/unicode.h"
 #include "orvane/documents/library.h"
 #include "orvane/documents/uri_resolver.h"
 

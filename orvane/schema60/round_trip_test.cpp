@@ -5,7 +5,7 @@
 #include <set>
 #include <string>
 
-#include "orvane/core/unicode.h"
+#include "orvane/core/internal/unicode.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/load.h"
 #include "orvane/model/class_descriptor.h"

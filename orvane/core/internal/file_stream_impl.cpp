@@ -3,7 +3,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include "orvane/core/unicode.h"
+#include "orvane/core/internal/unicode.h"
 
 namespace orvane_api {
 namespace {

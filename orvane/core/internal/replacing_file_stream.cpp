@@ -12,7 +12,7 @@
 
 #include "orvane/core/exception.h"
 #include "orvane/core/internal/file_stream_impl.h"
-#include "orvane/core/unicode.h"
+#include "orvane/core/internal/unicode.h"
 
 namespace orvane_api {
 namespace {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "orvane/core/unicode.h"
+#include "orvane/core/internal/unicode.h"
 #include "orvane/model/internal/children.h"
 
 namespace orvane_api {

@@ -7,11 +7,11 @@
 #include <string>
 #include <vector>
 
+#include "orvane/core/internal/unicode.h"
 #include "orvane/core/memory_stream.h"
 #include "orvane/core/string_constant.h"
 #include "orvane/core/testing/print_text.h"
 #include "orvane/core/testing/temporary_folder.h"
-#include "orvane/core/unicode.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/native_writer.h"
 #include "orvane/model/internal/object_access_guard.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "orvane/core/unicode.h"
+#include "orvane/core/internal/unicode.h"
 #include "orvane/model/internal/document_place.h"
 
 namespace orvane_api {

@@ -5,11 +5,11 @@
 
 #include <filesystem>
 
+#include "orvane/core/internal/unicode.h"
 #include "orvane/core/pointer.h"
 #include "orvane/core/string_constant.h"
 #include "orvane/core/testing/print_text.h"
 #include "orvane/core/testing/temporary_folder.h"
-#include "orvane/core/unicode.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/adapter_ref.h"
 #include "orvane/documents/library.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 
-#include "orvane/core/unicode.h"
+#include "orvane/core/internal/unicode.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/model/internal/namespace.h"
 #include "orvane/model/internal/tree_ids.h"

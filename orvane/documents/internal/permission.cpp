@@ -3,7 +3,7 @@
 #include <string>
 #include <typeinfo>
 
-#include "orvane/core/unicode.h"
+#include "orvane/core/internal/unicode.h"
 #include "orvane/documents/internal/plugin_lock.h"
 #include "orvane/model/internal/field_descriptor.h"
 

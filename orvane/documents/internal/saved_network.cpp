@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 
-#include "orvane/core/unicode.h"
+#include "orvane/core/internal/unicode.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/document_name.h"
 #include "orvane/documents/internal/locators.h"

@@ -4,7 +4,7 @@
 #include <string>
 
 #include "orvane/core/exception.h"
-#include "orvane/core/unicode.h"
+#include "orvane/core/internal/unicode.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/documents/library.h"
 #include "orvane/model/internal/value_text.h"

@@ -4,8 +4,8 @@
 #include <utility>
 #include <vector>
 
+#include "orvane/core/internal/unicode.h"
 #include "orvane/core/standard_allocator.h"
-#include "orvane/core/unicode.h"
 #include "orvane/model/internal/memory.h"
 
 namespace orvane_api {

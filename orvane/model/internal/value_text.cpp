@@ -6,7 +6,7 @@
 #include <cstdint>
 #include <iterator>
 
-#include "orvane/core/unicode.h"
+#include "orvane/core/internal/unicode.h"
 
 namespace orvane_api {
 namespace {

@@ -1,4 +1,4 @@
-#include "orvane/core/unicode.h"
+#include "orvane/core/internal/unicode.h"
 
 #include <gtest/gtest.h>
 
