@@ -681,6 +681,8 @@ TEST(InstanceTest, NamesItsPartByIdAlone) {
   EXPECT_EQ(GetText(instance, "partRef"), "#p1");
   SetText(instance, "partRef", u"#p2");
   EXPECT_EQ(GetText(instance, "partRef"), "#p2");
+  SetText(instance, "partRef", u"b.xml%23part.1");
+  EXPECT_EQ(GetText(instance, "partRef"), "b.xml#part.1");
 }
 
 }  // namespace
