@@ -180,7 +180,7 @@ Result LoadDocument(String const& uri, Configuration const& options, Object*& do
   Array<Handle> handles;
   Result result = LoadInternal(uri, Meaning::kDocument, &options, handles);
   document = handles.GetSize() > 0 ? handles[0].GetObject() : nullptr;
-  if (document) KeepDocument(document);
+  if (document) KeepDocument(document->GetRoot());  // it may be an element, when the locator names one
   if (handles.GetSize() > 1) {
     result.AddError(4, "More than one DocumentBase element in the document - the first has been loaded");
   }

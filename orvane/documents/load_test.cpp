@@ -298,6 +298,21 @@ TEST_F(DocumentTest, KeepsASharedDocumentForTheLastOfItsUsers) {
   EXPECT_TRUE(GetTarget(b, "id5"));
 }
 
+TEST_F(DocumentTest, LeavesADocumentToWhoeverWasGivenAnElementOfIt) {
+  URIResolver resolver;
+  options.Set("uri_resolver/instance", "", &resolver);
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
+  folder.Write("lib.xml", MakeDocument({}));
+  Object *top = nullptr, *part = nullptr;
+  LoadDocument((folder / "top.xml").c_str(), options, top);
+  LoadDocument((folder / "lib.xml#id100").c_str(), options, part);
+  ASSERT_EQ(part, GetTarget(top, "id5"));
+  delete top;
+  Array<Handle> found;
+  EXPECT_TRUE(resolver.FindObjects(Pointer((folder / "lib.xml").c_str()), found));
+  for (Handle const& document : found) delete document.GetObject();
+}
+
 TEST_F(DocumentTest, WritesReferencesAsTheOptionSays) {
   folder.Write("top.xml", MakeDocument({{"id5", "a%20b.xml#id100"}}));
   folder.Write("a b.xml", MakeDocument({}));
