@@ -61,13 +61,19 @@ String TakeLiterally(String const& uri) {
   return isFile || IsOnWeb(Pointer(uri)) ? EscapeLocator(uri) : uri;
 }
 
+/// Answers false for a folder, and for an element of no document.
+bool NamesDocument(Pointer const& pointer) {
+  return !pointer.GetFileName().IsEmpty() || !pointer.GetQuery().IsEmpty() || pointer.GetAdapterCount() > 1;
+}
+
 /// The format that the options or the extension tell; empty when nothing does.
 String FindFormat(Pointer const& pointer, Configuration const& options) {
   String format;
   if (options.Get("format", format)) return format;
-  if (PluginRegistry::FindFormat(pointer.GetExtension(), format)) return format;
+  String const extension = GetExtension(pointer);
+  if (PluginRegistry::FindFormat(extension, format)) return format;
   if (PluginRegistry::CallCallback(kAdapterPlugin, pointer.GetString())) {
-    PluginRegistry::FindFormat(pointer.GetExtension(), format);
+    PluginRegistry::FindFormat(extension, format);
   }
   return format;
 }
@@ -137,6 +143,8 @@ Result LoadInternal(String const& uri, Meaning meaning, Configuration const* giv
   Pointer const pointer(location);
   if (meaning == Meaning::kFile && pointer.GetFormat().IsEmpty()) {
     ImportFile(pointer, *options, *resolver.Get(), documents, result);
+  } else if (meaning != Meaning::kReference && !NamesDocument(pointer)) {
+    result.AddError(4, "Unable to load: \"" + uri + "\"");
   } else {
     String const format = meaning == Meaning::kDocument ? kNativeFormat : "";
     FollowReference(text, format, *options, *resolver.Get(), documents, result);

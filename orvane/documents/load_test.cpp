@@ -214,6 +214,10 @@ TEST_F(DocumentTest, ReportsEachFault) {
   }
   EXPECT_FALSE(Load(""));
   EXPECT_EQ(messages, "!4 Invalid uri");
+  for (std::string const& nothing : {path, std::string("#id5"), std::string("#"), std::string("?")}) {
+    EXPECT_FALSE(Load(nothing));
+    EXPECT_EQ(messages, "!4 Unable to load: \"" + nothing + "\"");
+  }
   Load(MakeDocument({{"id5", "lib.xml#id100"}}));
   EXPECT_EQ(messages, "517 External references are not supported for loading from a String.");
   Load(MakeDocument({{"id5", "#ORVANE(STREAM-doc/0x1000/ORVANE-doc/id5)"}}));
@@ -272,6 +276,10 @@ TEST_F(DocumentTest, FindsFilesWithOddNames) {
     folder.Write(name, MakeDocument({}));
     Object* odd = Load(folder / name);
     ASSERT_TRUE(odd) << name << messages;
+    Array<Handle> found;
+    EXPECT_EQ(JoinMessages(orvane_api::Load((folder / name).c_str(), found, &options)), "");
+    ASSERT_EQ(found.GetSize(), 1) << name;
+    delete found[0].GetObject();
     Object* top = Load(MakeDocument({{"id5", ""}}));
     top->ResolveId("id5")->SetAttributeValue("instanceTypeRef", Reference(Handle(odd->ResolveId("id100"))));
     EXPECT_EQ(Save(top, folder / "top.xml"), "");

@@ -50,6 +50,13 @@ bool IsOnWeb(Pointer const& pointer) {
   return scheme == "http" || scheme == "https";
 }
 
+String GetExtension(Pointer const& pointer) {
+  if (pointer.GetQuery().IsEmpty() || !IsFile(pointer)) return pointer.GetExtension();
+  Pointer file;
+  file.SetFileName(pointer.GetFileName() + "?" + pointer.GetQuery());
+  return file.GetExtension();
+}
+
 Pointer MakeAbsolute(Pointer const& pointer) {
   return IsFile(pointer) ? MakePointer(ToString(GetFilePath(pointer)), pointer) : pointer;
 }

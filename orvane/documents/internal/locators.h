@@ -15,6 +15,9 @@ bool IsPlainId(std::u16string_view id);
 /// Whether the document comes from a server.
 bool IsOnWeb(Pointer const& pointer);
 
+/// The extension that tells a document's format. In the name of a file a "?" separates nothing.
+String GetExtension(Pointer const& pointer);
+
 /// The same place in a form that doesn't depend on the current folder.
 Pointer MakeAbsolute(Pointer const& pointer);
 

@@ -285,7 +285,7 @@ ReferenceResolver::Destination::State ReferenceResolver::FindPlace(ExternalRep& 
 
   String format = value.GetFormat(site.owner);
   if (pointer.GetFormat().IsEmpty()) {
-    if (format.IsEmpty() && !PluginRegistry::FindFormat(pointer.GetExtension(), format)) {
+    if (format.IsEmpty() && !PluginRegistry::FindFormat(GetExtension(pointer), format)) {
       return Destination::kWithoutFormat;
     }
     pointer.EnsureFormat(format);
