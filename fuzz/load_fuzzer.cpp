@@ -13,9 +13,9 @@
 #include <string>
 #include <vector>
 
+#include "orvane/core/internal/unicode.h"
 #include "orvane/core/pointer.h"
 #include "orvane/core/testing/temporary_folder.h"
-#include "orvane/core/unicode.h"
 #include "orvane/documents/adapter.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/load.h"
