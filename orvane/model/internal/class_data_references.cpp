@@ -264,6 +264,7 @@ Result ClassData::AddAttributeValue(FieldKey key, Reference const& value, unsign
   FieldData* stored = FindValue(field);
   if (!stored || !stored->IsSet()) return SetAttributeValue(key, value);
   if (!HoldsList(field)) return kNoReferenceList();
+  if (IsEmpty(value)) return kRefused(key.GetName());  // it could set the list, but adds nothing to it
 
   FieldData made(field);
   Result result = AppendReference(value, made);

@@ -281,11 +281,7 @@ Result Uris::Set(Object& object, int index, Reference const& reference) const {
 }
 
 Result Uris::SetOnly(Object& object, Reference const& reference) const {
-  int const before = Count(object);
-  Result const result = AddReference(object, *this, reference);
-  if (result.HasError() || Count(object) == before) return result;
-  for (int i = 0; i < before; ++i) Delete(object, 0);
-  return result;
+  return SetValue(object, *this, reference);
 }
 
 Result Uris::Delete(Object& object, int index) const {

@@ -259,7 +259,7 @@ TEST(Accessors, AURISetByPositionReplacesTheWholeEntry) {
   EXPECT_EQ(handle.GetObject(), nullptr);
 }
 
-TEST(Accessors, DeletingAReferenceLeavesNoEmptyOne) {
+TEST(Accessors, EmptyReferencesThatCountAsSet) {
   auto& keepsEmpty = orvane_api::GetDocumentServices().keepsEmptyAttributes;
   auto const former = std::exchange(keepsEmpty, [] { return true; });
   Managed managed;
@@ -268,7 +268,15 @@ TEST(Accessors, DeletingAReferenceLeavesNoEmptyOne) {
   managed.SetAccessURI(0, u"");
   EXPECT_EQ(managed.NumberOfAccessURIs(), 2);
   managed.DeleteAccessURI(0);
+  EXPECT_EQ(managed.NumberOfAccessURIs(), 1) << "deleting leaves no empty one";
+  EXPECT_EQ(managed.AddAccessURI(u"").GetCode(), 2);
   EXPECT_EQ(managed.NumberOfAccessURIs(), 1);
+
+  Line line;
+  line.AddEntityURI(u"a");
+  EXPECT_TRUE(line.SetEntityURI(u"").Ok());
+  EXPECT_EQ(line.NumberOfEntityURIs(), 1);
+  EXPECT_EQ(line.GetEntityURI(), u"");
   keepsEmpty = former;
 }
 
