@@ -10,6 +10,7 @@
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/documents/internal/plugin_registry.h"
+#include "orvane/documents/load.h"
 #include "orvane/model/internal/class_registry.h"
 
 namespace orvane_api {
@@ -26,8 +27,9 @@ bool RegisterHandlers(AllocatorBase* allocator, DeAllocatorBase* deallocator) {
   return true;
 }
 
-bool RegisterClasses() {
+bool RegisterClassesAndPlugins() {
   try {
+    PluginRegistry::SetUpLocks();
     return ClassDescriptorNameMap::Get().GetCount() <= kMostClasses;
   } catch (...) {
     return false;
@@ -41,7 +43,7 @@ bool IsSwitchedOn(std::span<char* const> options, char const* name) {
   });
 }
 
-void StoreOptions(std::span<char* const> options, Configuration& configuration) {
+void BuildConfiguration(std::span<char* const> options, Configuration& configuration) {
   for (char const* option : options) {
     Array<String> parts;
     String(option).Split("=", parts);
@@ -57,9 +59,11 @@ bool LoadDynamicLibrary(std::string const& name) {
   return isBare && dlopen(("lib" + name + ".so").c_str(), RTLD_NOW);
 }
 
-/// No format reads schemas yet, so those that are named can't be loaded.
+/// A schema leaves its classes behind; what else its adapter answers is not wanted.
 bool LoadLibraryOrSchema(char const* name) {
-  return !String(name).LowerCase().EndsWith(".xsd") && LoadDynamicLibrary(name);
+  if (!String(name).LowerCase().EndsWith(".xsd")) return LoadDynamicLibrary(name);
+  Array<Handle> ignored;
+  return Load(name, ignored, nullptr).Ok();
 }
 
 }  // namespace
@@ -70,12 +74,12 @@ int Initialise(int libraryCount, char** libraries, int optionCount, char** optio
                DeAllocatorBase* deallocator) {
   if (!RegisterHandlers(allocator, deallocator)) return kHandlersRefused;
   if (!orvane_parser::InitialisePlatform()) return kParserFailed;
-  if (!RegisterClasses()) return kRegistrationFailed;
+  if (!RegisterClassesAndPlugins()) return kRegistrationFailed;
 
   std::span<char* const> optionTexts(options, options ? std::max(optionCount, 0) : 0);
   isMultithreading = IsSwitchedOn(optionTexts, "multithreading");
   Configuration configuration;
-  StoreOptions(optionTexts, configuration);
+  BuildConfiguration(optionTexts, configuration);
 
   // What fails from here on doesn't keep the rest from starting.
   bool isComplete = true;

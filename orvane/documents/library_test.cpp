@@ -108,6 +108,30 @@ TEST(Library, GoesOnPastWhatCannotBeLoaded) {
   Terminate();
 }
 
+/// Notes the schemas that it is to load.
+class SchemaReader : public TestAdapter<SchemaReader> {
+ public:
+  void Process(PluginProcessData* data) override {
+    if (data->operation == ORVANE_OP_ADAPTER_IMPORT) loaded.push_back(ToUtf8(GetContext().View()));
+  }
+
+  static inline std::vector<std::string> loaded;
+};
+
+TEST(Library, HasTheSchemasLoadedThatItIsGiven) {
+  TestPlugin<SchemaReader> plugin({"TEST", "xsd"});
+  EXPECT_EQ(Start({}, {"a.xsd", "Schema.XSD"}), 0);
+  EXPECT_EQ(SchemaReader::loaded, (std::vector<std::string>{"a.xsd", "Schema.XSD"}));
+  Terminate();
+}
+
+TEST(Library, DoesNotStartWithAPluginThatCannotDescribeItself) {
+  TestPlugin<Listener> plugin({"LISTENER"});
+  plugin.descriptor->SetPropertiesFunction([](PluginDescriptor*, Configuration*) { throw 1; });
+  EXPECT_EQ(Start({}), 83);
+  Terminate();
+}
+
 TEST(BuildInfo, ReadsDates) {
   struct {
     char const* date;

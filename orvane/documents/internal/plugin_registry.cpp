@@ -191,6 +191,12 @@ PluginDescriptorCallback::~PluginDescriptorCallback() {
 
 // --- Start and end ---
 
+void PluginRegistry::SetUpLocks() {
+  Array<PluginDescriptor*> plugins;
+  GetDescriptors(0, plugins);
+  for (PluginDescriptor* plugin : plugins) plugin->GetImplementation()->GetMutex(*plugin);
+}
+
 bool PluginRegistry::InitialiseAdapters(Configuration& configuration) {
   Array<PluginDescriptor*> plugins;
   GetDescriptors(kAdapterPlugin, plugins);

@@ -27,6 +27,8 @@ class PluginRegistry {
   /// Finds the adapter that reads files with an extension, whatever its case. Those registered last go first.
   static bool FindFormat(String const& extension, String& format);
 
+  /// Asks every plug-in whether its calls may run at the same time. What a plug-in throws goes to the caller.
+  static void SetUpLocks();
   /// Sends INITALISE to one adapter of each plug-in. They stay until they are sent TERMINATE. Answers false
   /// when one reports an error.
   static bool InitialiseAdapters(Configuration& configuration);
