@@ -384,6 +384,15 @@ TEST_F(DocumentTest, LetsTheCallersResolverOpenLocalFilesForTheWeb) {
   EXPECT_TRUE(GetTarget(Load(server.GetUrl("/top.xml")), "id5"));
 }
 
+TEST_F(DocumentTest, TakesALocatorWithoutItsEndForThatOfTheDocument) {
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#ORVANE(ORVANE-doc/id100"}}));
+  folder.Write("lib.xml", MakeDocument({}));
+  Object* lib = GetTarget(Load(folder / "top.xml"), "id5");
+  EXPECT_EQ(messages, "");
+  ASSERT_TRUE(lib);
+  EXPECT_EQ(lib->GetElementName(), "ORVANE");
+}
+
 TEST_F(DocumentTest, ReplacesFormatsByTheOption) {
   folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#ORVANE(OLD-doc/id100)"}}));
   folder.Write("lib.xml", MakeDocument({}));

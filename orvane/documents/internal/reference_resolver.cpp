@@ -214,7 +214,12 @@ ReferenceResolver::Address::Address(String const& text, String const& formatOfOw
     }
     return;
   }
-  Pointer pointer(text);
+  Pointer pointer;
+  if (!pointer.Parse(text).Ok()) {  // its chain isn't closed, so it names the document alone
+    document = text;
+    format = formatOfOwner;
+    return;
+  }
   if (!formatOfOwner.IsEmpty()) pointer.EnsureFormat(formatOfOwner);
   locator = pointer.GetLocatorString();
   format = pointer.GetFormat();
