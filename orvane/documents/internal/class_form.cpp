@@ -31,23 +31,6 @@ TextBuffer MakeAttributeName(FieldDescriptor const& field) {
   return name;
 }
 
-FieldForm MakeForm(FieldDescriptor* field) {
-  FieldForm form;
-  form.field = field;
-  form.kind = GetKind(*field);
-  form.isRequired = field->GetRequired();
-  form.isList = field->GetType() == kIdRefsField || field->GetType() == kUrisField;
-  form.isLoadFlag = field->GetType() == kExternalField && field->GetName() == u"load";
-  form.defaultText = ToUtf8(field->GetDefault().View());
-  if (form.kind == FieldForm::kAttribute) form.opening = " " + MakeAttributeName(*field) + "=\"";
-  if (form.kind == FieldForm::kContentElement) {
-    TextBuffer const name = MakeTagName(field->GetOwner()->GetNamespacePrefix(), field->GetName());
-    form.opening = "\n<" + name + ">";
-    form.closing = "</" + name + ">";
-  }
-  return form;
-}
-
 }  // namespace
 
 TagForm MakeTag(String const& prefix, String const& name) {
@@ -58,12 +41,31 @@ TagForm MakeTag(String const& prefix, String const& name) {
   return tag;
 }
 
-ClassForm::ClassForm(ClassDescriptorImpl& objectClass)
-    : class_(objectClass), hasId_(objectClass.IsIdObject() && !objectClass.IsDocumentBase()) {
+ClassForm::ClassForm(ClassDescriptorImpl& objectClass, WrittenNamespaces const& namespaces)
+    : class_(objectClass),
+      namespaces_(namespaces),
+      hasId_(objectClass.IsIdObject() && !objectClass.IsDocumentBase()) {
   if (objectClass.IsDocumentBase()) {
     if (FieldDescriptor* header = objectClass.FindExactField(u"Header", kElements)) AddField(header);
   }
   AddFields(&objectClass);
+}
+
+FieldForm ClassForm::MakeForm(FieldDescriptor* field) const {
+  FieldForm form;
+  form.field = field;
+  form.kind = GetKind(*field);
+  form.isRequired = field->GetRequired();
+  form.isList = field->GetType() == kIdRefsField || field->GetType() == kUrisField;
+  form.isLoadFlag = field->GetType() == kExternalField && field->GetName() == u"load";
+  form.defaultText = ToUtf8(field->GetDefault().View());
+  if (form.kind == FieldForm::kAttribute) form.opening = " " + MakeAttributeName(*field) + "=\"";
+  if (form.kind == FieldForm::kContentElement) {
+    TextBuffer const name = MakeTagName(namespaces_.GetPrefix(*field->GetOwner()), field->GetName());
+    form.opening = "\n<" + name + ">";
+    form.closing = "</" + name + ">";
+  }
+  return form;
 }
 
 void ClassForm::AddFields(ClassDescriptorImpl* declaring) {
@@ -109,7 +111,9 @@ TagForm const& ClassForm::GetTag(FieldDescriptor* field, ElementName name, Resul
     result.AddError(520, ErrorSeverity::Warning,
                     "Each " + class_.GetName() + " is written as <" + written + ">, without its class.");
   }
-  TagForm& tag = tags_.emplace_back(MakeTag(prefix, written));
+  bool const isOfField = !class_.IsGeneric() && !(prefix == class_.GetNamespacePrefix());
+  TagForm& tag =
+      tags_.emplace_back(MakeTag(namespaces_.GetPrefix(isOfField ? *field->GetOwner() : class_), written));
   tag.field = field;
   tag.name = name;
   return tag;

@@ -8,6 +8,7 @@
 #include "orvane/core/allocator.h"
 #include "orvane/core/result.h"
 #include "orvane/core/standard_allocator.h"
+#include "orvane/documents/internal/written_namespaces.h"
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/value_text.h"
 
@@ -40,7 +41,8 @@ TagForm MakeTag(String const& prefix, String const& name);
 /// What is the same for all elements of one class, worked out once for each text.
 class ClassForm : public Allocator {
  public:
-  explicit ClassForm(ClassDescriptorImpl& objectClass);
+  /// The namespaces must outlive the instance.
+  ClassForm(ClassDescriptorImpl& objectClass, WrittenNamespaces const& namespaces);
 
   /// Elements of documents themselves have no id.
   bool HasId() const { return hasId_; }
@@ -70,11 +72,13 @@ class ClassForm : public Allocator {
   template <class T>
   using Vector = std::vector<T, StandardAllocator<T>>;
 
+  FieldForm MakeForm(FieldDescriptor* field) const;
   void AddFields(ClassDescriptorImpl* declaring);
   void AddField(FieldDescriptor* field);
   int SearchField(FieldDescriptor* field);
 
   ClassDescriptorImpl& class_;
+  WrittenNamespaces const& namespaces_;
   bool hasId_;
   Vector<FieldForm> fields_;
   Vector<int> lasting_;

@@ -342,6 +342,12 @@ TEST(LoadStreamTest, MakesClassesForUnknownElements) {
       EXPECT_EQ(reading.GetContent(), test.expected);
     }
   }
+  // Documents may use a prefix, or none, for several namespaces.
+  Reading namesakes(InDocument(R"(<d:A xmlns:d="urn:d1"/><d:A xmlns:d="urn:d2"/><A xmlns="urn:d3"/>)"),
+                    {{"adapters/ORVANE/ignore_unknown_elements", "false"}});
+  EXPECT_EQ(namesakes.GetContent(), "<d:A></d:A><ns1:A></ns1:A><ns2:A></ns2:A>");
+  EXPECT_THAT(namesakes.Write(),
+              HasSubstr(" xmlns:d=\"urn:d1\"\n xmlns:ns1=\"urn:d2\"\n xmlns:ns2=\"urn:d3\"\n"));
   std::string const bare = R"(<ORVANE><c:Top xmlns:c="urn:c"><c:Same/><c:Same/></c:Top><Same/></ORVANE>)";
   Reading reading(bare, {{"adapters/ORVANE/ignore_unknown_elements", "false"}});
   EXPECT_EQ(reading.JoinMessages(), "");

@@ -14,11 +14,11 @@ namespace {
 constexpr int kLossWarning = 520;  // the text doesn't hold all that the objects do
 
 /// The names of the elements that documents themselves are written as.
-TagForm MakeRootTag(ClassDescriptorImpl& rootClass) {
+TagForm MakeRootTag(ClassDescriptorImpl& rootClass, WrittenNamespaces const& namespaces) {
   String name = rootClass.GetName();
   if (name == u"Document") name = u"ORVANE";
   if (name == u"RequestDocument") name = u"ORVANERequest";
-  TagForm tag = MakeTag(rootClass.GetNamespacePrefix(), name);
+  TagForm tag = MakeTag(namespaces.GetPrefix(rootClass), name);
   tag.opening.erase(0, 1);  // it begins no line of its own
   return tag;
 }
@@ -37,11 +37,12 @@ using Vector = std::vector<T, StandardAllocator<T>>;
 /// Gives an id to what references lead to, since nothing is found without one, and answers the namespaces
 /// that the tree needs. This passes through all of it before anything is written, so it looks at each object
 /// once and at nothing else.
-Vector<Namespace*> PrepareTree(Object* root) {
+std::vector<Namespace*> PrepareTree(Object* root) {
   Object* const documentRoot = ObjectAccessGuard(root)->GetRoot();
-  Vector<Namespace*> found;
+  std::vector<Namespace*> found;
   auto add = [&](Namespace* space) {
-    if (space && std::ranges::find(found, space) == found.end()) found.push_back(space);
+    bool const hasName = space && !space->GetURI().IsEmpty();  // not that of elements without any
+    if (hasName && std::ranges::find(found, space) == found.end()) found.push_back(space);
   };
   FieldDescriptor* const location =
       ObjectAccessGuard(root)->GetClass()->FindExactField(u"schemaLocation", kAttributes);
@@ -88,8 +89,9 @@ void ORVANEWriter::Write(Object* root, Result& result) {
   ClassDescriptorImpl* rootClass = store->GetClass();
   if (!rootClass) return;
   documentRoot_ = store->GetRoot();
-  namespaces_ = PrepareTree(root);
-  rootTag_ = MakeRootTag(*rootClass);
+  std::vector<Namespace*> const needed = PrepareTree(root);
+  if (declaresNamespaces_) namespaces_ = WrittenNamespaces(needed, GetUnprefixedNamespace(*rootClass));
+  rootTag_ = MakeRootTag(*rootClass, namespaces_);
 
   StartElement(root, nullptr);
   while (depth_ > 0) {
@@ -117,7 +119,7 @@ ClassForm* ORVANEWriter::MakeForm(ClassData& store) {
   ClassDescriptorImpl* objectClass = store.GetClass();
   if (!objectClass) return nullptr;
   if (value >= forms_.size()) forms_.resize(value + 1);
-  forms_[value] = std::make_unique<ClassForm>(*objectClass);
+  forms_[value] = std::make_unique<ClassForm>(*objectClass, namespaces_);
   return forms_[value].get();
 }
 
@@ -136,7 +138,10 @@ void ORVANEWriter::StartElement(Object* object, FieldDescriptor* field) {
   level.nextChild = 0;
 
   output_.Write(level.tag->opening);
-  if (!field && declaresNamespaces_) WriteNamespaces(object);
+  if (!field) {
+    for (auto const& [space, prefix] : namespaces_.GetDeclarations())
+      text_.WriteNamespace(prefix, space->GetURI());
+  }
   if (writesAddresses_) {
     char address[64];
     output_.Write(
@@ -265,18 +270,6 @@ void ORVANEWriter::AppendURI(Object* owner, FieldDescriptor* field, ExternalRep&
   }
   if (appendReference_) return appendReference_(owner, field, value, value_, result_);
   value.AppendText(value_);
-}
-
-// --- Namespaces ---
-
-void ORVANEWriter::WriteNamespaces(Object* root) {
-  Namespace* const unprefixed = GetUnprefixedNamespace(*ObjectAccessGuard(root)->GetClass());
-  for (int i = 0; i < Namespace::GetCount(); ++i) {
-    Namespace* space = Namespace::GetAt(i);
-    if (!space->IsDeclared() || std::ranges::find(namespaces_, space) == namespaces_.end()) continue;
-    if (space->GetPrefix().IsEmpty() && space != unprefixed) continue;
-    text_.WriteNamespace(space->GetPrefix(), space->GetURI());
-  }
 }
 
 }  // namespace orvane_adapter

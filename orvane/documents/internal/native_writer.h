@@ -15,7 +15,6 @@
 
 namespace orvane_api {
 class Configuration;
-class Namespace;
 }  // namespace orvane_api
 
 namespace orvane_adapter {
@@ -69,7 +68,6 @@ class ORVANEWriter {
   }
   ClassForm* MakeForm(ClassData& store);
 
-  void WriteNamespaces(Object* root);
   /// The field is the one that holds the object; null for the root.
   void StartElement(Object* object, FieldDescriptor* field);
   void EndElement();
@@ -97,7 +95,7 @@ class ORVANEWriter {
 
   Object* documentRoot_ = nullptr;
   TagForm rootTag_;
-  Vector<Namespace*> namespaces_;                       // that the tree needs
+  WrittenNamespaces namespaces_;
   Vector<std::unique_ptr<ClassForm>> forms_;            // by class value
   Vector<Entry> fields_;                                // of the element that is being started
   Vector<Entry> contents_;                              // of all elements that are open

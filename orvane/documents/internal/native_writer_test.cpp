@@ -179,9 +179,9 @@ TEST_F(RunTimeClassTest, WritesItsElements) {
   Tree const root(class_->MakeObject());
   Set(root.get(), "value", "1");
   Add(root.get(), "ProductDef", "id1");
-  // Two declarations of a namespace without a prefix would make no XML.
   EXPECT_EQ(Write(root.get()),
-            "<Extra xmlns=\"urn:extra\"\n value=\"1\">\n<ProductDef id=\"id1\"></ProductDef></Extra>");
+            "<Extra xmlns:ns1=\"http://www.orvane.example/Schemas/ORVANESchema\"\n xmlns=\"urn:extra\"\n"
+            " value=\"1\">\n<ns1:ProductDef id=\"id1\"></ns1:ProductDef></Extra>");
 }
 
 TEST_F(RunTimeClassTest, LeavesOutIdsWhereTheFieldSaysSo) {
