@@ -155,18 +155,20 @@ Result LoadInternal(String const& uri, Meaning meaning, Configuration const* giv
   return result;
 }
 
-/// What a caller is given is his, even if it was loaded for a reference before.
-void Keep(Array<Handle> const& targets) {
-  for (Handle const& target : targets) {
-    if (target.GetObject()) KeepDocument(target.GetObject()->GetRoot());
+/// What a caller is given is his, even if it was loaded for a reference before. He may have deleted by now what
+/// he was given earlier, in front of the first.
+void Keep(Array<Handle> const& targets, int first = 0) {
+  for (int i = first; i < targets.GetSize(); ++i) {
+    if (Object* target = targets[i].GetObject()) KeepDocument(target->GetRoot());
   }
 }
 
 }  // namespace
 
 Result Load(String const& uri, Array<Handle>& documents, Configuration* options) {
+  int const known = documents.GetSize();
   Result result = LoadInternal(uri, Meaning::kFile, options, documents);
-  Keep(documents);
+  Keep(documents, known);
   return result;
 }
 
@@ -196,8 +198,9 @@ Result LoadDocument(String const& uri, Configuration const& options, Object*& do
 }
 
 Result ResolveURI(String const& uri, Array<Handle>& targets) {
+  int const known = targets.GetSize();
   Result result = LoadInternal(uri, Meaning::kReference, nullptr, targets);
-  Keep(targets);
+  Keep(targets, known);
   return result;
 }
 

@@ -321,6 +321,18 @@ TEST_F(DocumentTest, LeavesADocumentToWhoeverWasGivenAnElementOfIt) {
   for (Handle const& document : found) delete document.GetObject();
 }
 
+TEST_F(DocumentTest, AppendsToHandlesOfDocumentsThatAreGone) {
+  std::string const path = folder.Write("a.xml", MakeDocument({}));
+  Array<Handle> documents;
+  for (int i = 0; i < 3; ++i) {
+    orvane_api::Load(path.c_str(), documents, &options);
+    ResolveURI(path.c_str(), documents);
+    ASSERT_EQ(documents.GetSize(), 2 * i + 2);
+    delete documents[2 * i].GetObject();
+    delete documents[2 * i + 1].GetObject();
+  }
+}
+
 TEST_F(DocumentTest, WritesReferencesAsTheOptionSays) {
   folder.Write("top.xml", MakeDocument({{"id5", "a%20b.xml#id100"}}));
   folder.Write("a b.xml", MakeDocument({}));
