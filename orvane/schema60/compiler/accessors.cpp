@@ -8,8 +8,8 @@ namespace schema_compiler {
 namespace {
 
 /// An accessor as a template. $F stands for the field's name in accessors and $P for its plural, $T for the
-/// class of a child or enumeration, $N for the number of values, $S for the name of a list's only child, $I
-/// for the class of all objects with ids.
+/// type of its value or child, $N for the number of values, $S for the name of a list's only child, $I for the
+/// class of all objects with ids.
 struct Template {
   char const* returns;
   char const* signature;
@@ -17,16 +17,9 @@ struct Template {
 };
 using Templates = std::vector<Template>;
 
-Templates const kInt = {
-    {"int", "Get$F() const", "Get(*this)"},
-    {"orvane_api::Result", "Set$F(int value)", "Set(*this, value)"},
-    {"int", "Has$F() const", "Has(*this)"},
-    {"orvane_api::Result", "Unset$F()", "Unset(*this)"},
-};
-
-Templates const kDouble = {
-    {"double", "Get$F() const", "Get(*this)"},
-    {"orvane_api::Result", "Set$F(double value)", "Set(*this, value)"},
+Templates const kNumber = {
+    {"$T", "Get$F() const", "Get(*this)"},
+    {"orvane_api::Result", "Set$F($T value)", "Set(*this, value)"},
     {"int", "Has$F() const", "Has(*this)"},
     {"orvane_api::Result", "Unset$F()", "Unset(*this)"},
 };
@@ -199,9 +192,8 @@ Templates const& TemplatesOf(Field const& field) {
   switch (field.kind) {
     case Kind::kLogical:
     case Kind::kInt:
-      return field.length == 1 ? kInt : field.length == 0 ? kCompound : kBuffer;
     case Kind::kDouble:
-      return field.length == 1 ? kDouble : field.length == 0 ? kCompound : kBuffer;
+      return field.length == 1 ? kNumber : field.length == 0 ? kCompound : kBuffer;
     case Kind::kString:
       return kText;
     case Kind::kVector:
