@@ -26,6 +26,22 @@ class ORVANE_EXPORT $ : public orvane_api::EnumBase {
 };
 )";
 
+/// What callers need to know of all accessors, which are too many to say it at each.
+constexpr char kContract[] = R"(///
+/// An object has accessors for each field of its class and of the bases. A comment above them names the field
+/// and its type, as the schema file has it.
+/// - Reading: a field without a value reads as its default. Without a default it reads as 0, "", "unset" or
+///   null; a number, vector or array of the caller's stays as it was, and the answer is a warning, which `Ok`
+///   takes for success. `Has...` answers 1 for a value and for a default.
+/// - Writing: an empty text, an empty array and a null pointer unset a value.
+/// - Children: `Add...` and `Set...` take over the child that they are given unless they answer an error, and
+///   never replace one. `Add...()` makes the child and answers null when there is no room for it. `Delete...`
+///   destroys children.
+/// - References: a URI has a target once it is resolved or was set from a handle. `Resolve...` loads documents
+///   that aren't there yet. References by id stay within the document.
+/// - An index outside a list gives null, 0 or error 16, or, where no answer could tell, throws `Exception` 16.
+)";
+
 class HeaderWriter {
  public:
   explicit HeaderWriter(Module const& module) : module_(module) {}
@@ -37,7 +53,7 @@ class HeaderWriter {
     out_ << "#include \"orvane/model/object.h\"\n";
     for (Module const* needed : module_.needed) out_ << "#include \"" << HeaderPath(*needed) << "\"\n";
     WriteForwardDeclarations();
-    out_ << "\n/// " << module_.about << "\nnamespace " << module_.cppNamespace << " {\n";
+    out_ << "\n/// " << module_.about << "\n" << kContract << "namespace " << module_.cppNamespace << " {\n";
     for (Enumeration const& enumeration : module_.enumerations) WriteEnumeration(enumeration);
     for (Class const* written : module_.ordered) WriteClass(*written);
     out_ << "\n}  // namespace " << module_.cppNamespace << "\n";
