@@ -89,6 +89,7 @@ class DocumentNetworkTest : public ::testing::Test {
  protected:
   void Make(int count) {
     gone_.assign(count, 0);
+    documents_.clear();
     for (int i = 0; i < count; ++i) documents_.push_back(new Counted<Shelf>(gone_[i]));
   }
   /// As resolving does it when it has to load the document first.
@@ -130,15 +131,16 @@ TEST_F(DocumentNetworkTest, SparesWhatTheCallerHasOrReaches) {
   EXPECT_EQ(gone_, (std::vector<int>{1, 1, 1, 1}));
 }
 
-TEST_F(DocumentNetworkTest, IncludesWhatWasLoadedForADocumentWithinAnother) {
-  Make(2);
-  AddLoadedDocument(documents_[0], documents_[1]);
-  auto* outer = new Shelf;
-  Object* box = nullptr;
-  ASSERT_TRUE(outer->AddElement("test:Box", "", box).Ok());
-  ASSERT_TRUE(box->AddElement(documents_[0]).Ok());
-  delete outer;
-  EXPECT_EQ(gone_, (std::vector<int>{1, 1}));
+TEST_F(DocumentNetworkTest, GoesWithTheTreeThatTheDocumentCameToLieIn) {
+  for (bool isDeletedFirst : {false, true}) {
+    Make(2);
+    AddLoadedDocument(documents_[0], documents_[1]);
+    auto* outer = new Box;
+    ASSERT_TRUE(outer->AddElement(documents_[0]).Ok());
+    if (isDeletedFirst) delete documents_[0];
+    delete outer;
+    EXPECT_EQ(gone_, (std::vector<int>{1, 1}));
+  }
 }
 
 TEST_F(DocumentNetworkTest, IncludesDocumentsWithoutTheExpectedTarget) {

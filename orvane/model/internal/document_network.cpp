@@ -55,9 +55,9 @@ class Network {
   }
 
  private:
-  /// A document that lies within another by now may have loaded some when it was a root.
   void AddLoaded(Object* document) {
     if (LoadedDocuments* loaded = GetLoadedDocuments(document)) {
+      // A document may lie within another by now.
       loaded->ForEach([&](Object* further) { Add(ObjectAccessGuard(further)->GetRoot()); });
     }
   }
@@ -70,7 +70,6 @@ class Network {
       if (walker.IsReferenceTarget()) {
         Add(ObjectAccessGuard(object)->GetRoot());
       } else {
-        AddLoaded(object);
         walker.Enter(object);
       }
     }
@@ -87,6 +86,11 @@ void AddLoadedDocument(Object* referrer, Object* loaded) {
   Object* root = ObjectAccessGuard(referrer)->GetRoot();
   Tie(root, loaded);
   Tie(loaded, root);  // so that it is found to be in use when another referrer goes
+}
+
+void JoinLoadedDocuments(Object* child, Object* root) {
+  LoadedDocuments* const documents = loadedCount > 0 ? GetLoadedDocuments(child) : nullptr;
+  if (documents) documents->ForEach([&](Object* document) { Tie(root, document); });
 }
 
 std::vector<Object*> GetLoadedNetwork(Object* document) {

@@ -1,5 +1,6 @@
 #include "orvane/model/internal/ownership.h"
 
+#include "orvane/model/internal/document_network.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/root_finder.h"
 #include "orvane/model/internal/services.h"
@@ -120,6 +121,7 @@ Result Attach(Object* child, Object* owner, FieldKey key, Misfit misfit, bool re
   childStore->SetOwner(owner);
   childStore->SetElementName(ElementName::kUnset);
   JoinIds(child, root);
+  JoinLoadedDocuments(child, root);
   CompleteId(child, root);
   ObjectAccessGuard(root)->MarkRootChanged();
   NotifyOfRoot(child);

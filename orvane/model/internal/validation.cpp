@@ -85,13 +85,15 @@ class Validator {
   void CheckIds(FieldDescriptor* field, FieldData const& value) {
     std::vector<String> ids;
     for (StoredId id : value.GetIds()) ids.push_back(id.ToString());
-    ForEachEqualPair(
-        ids, [](String const& id) { return std::hash<std::u16string_view>()(id.View()); },
-        [&](std::size_t i, std::size_t) {
-          Fail("Element id=" + id_ + " has duplicate ids (" + ids[i] + ") in field " + field->GetName());
-        });
-    for (String const& id : ids) {
-      if (!id.IsEmpty()) CheckId(field, id);
+    // Each target without an id gets a hash of its own: they count as different.
+    auto const getHash = [](String const& id) {
+      return id.IsEmpty() ? std::hash<void const*>()(&id) : std::hash<std::u16string_view>()(id.View());
+    };
+    ForEachEqualPair(ids, getHash, [&](std::size_t i, std::size_t) {
+      Fail("Element id=" + id_ + " has duplicate ids (" + ids[i] + ") in field " + field->GetName());
+    });
+    for (std::size_t i = 0; i < ids.size(); ++i) {
+      if (!value.GetIds()[i].IsEmpty()) CheckId(field, ids[i]);
     }
   }
 

@@ -103,6 +103,14 @@ TEST_F(ValidationTest, ReportsReferencesWhoseTargetHasAnotherId) {
               ElementsAre("!<Box> id=\"box\" has invalid reference (linkRef) to local URI: #Item."));
 }
 
+TEST_F(ValidationTest, ReportsReferencesToObjectsThatNothingNames) {
+  Item first, second;  // without owner, and so without ids
+  Reference const references[] = {Reference(Handle(&first)), Reference(Handle(&second))};
+  ASSERT_TRUE(box_.SetAttributeValue("itemRefs", Array<Reference>(2, references)).Ok());
+  char const* const finding = "!Element id=box has unresolved reference (itemRefs) to id=";
+  EXPECT_THAT(Validate(), ElementsAre(finding, finding));
+}
+
 TEST_F(ValidationTest, WarnsOfWhatIsDeprecated) {
   ASSERT_TRUE(box_.SetAttributeValue("oldName", "x").Ok());
   EXPECT_THAT(Validate(), ElementsAre("<Box> id=\"box\" uses deprecated field (oldName)"));
