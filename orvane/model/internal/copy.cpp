@@ -107,10 +107,15 @@ class Copier {
       Array<Reference> resolved;
       from.GetAttributeValue(field, resolved, true);
     }
-    if (field->HasDefault() || from.GetClass() != to.GetClass()) return CopyText(from, field, to);
+    FieldData const& value = *from.FindValue(field);
+    // A word that its enumeration lacks is worth a warning in the copy, too.
+    bool const isForeignWord = value.GetStorage() == Storage::kEnumeration && !value.GetEntry();
+    if (field->HasDefault() || isForeignWord || from.GetClass() != to.GetClass()) {
+      return CopyText(from, field, to);
+    }
 
     FieldData* copy = to.GetOrAddValue(field);
-    copy->Copy(*from.FindValue(field));
+    copy->Copy(value);
     if (copy->HoldsIds()) {
       for (StoredId& id : copy->EditIds()) ReleaseTarget(id);
     } else if (copy->HoldsURIs()) {

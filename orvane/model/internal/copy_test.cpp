@@ -108,6 +108,21 @@ TEST_F(CopyTest, MakesAClassForTheElementWhenThereIsNone) {
   EXPECT_EQ(GetText(copy, "Content"), "what it says");
 }
 
+TEST_F(CopyTest, WarnsOfWordsThatEnumerationsLack) {
+  ClassDescriptorImpl* paint = ClassDescriptorNameMap::Get().Create();
+  paint->SetName("Paint");
+  paint->SetGenericMakeFunction(GenericObject::MakeFunction);
+  paint->RegisterField("colour", 10'001);
+  char const* const colours[] = {"red", "blue", nullptr};
+  paint->GetDescriptor()->SetFieldAllowedValues("colour", colours);
+  std::unique_ptr<Object> const original(ClassDescriptorNameMap::Get().Register(paint)->MakeObject());
+  EXPECT_EQ(original->SetAttributeValue("colour", "mauve").GetCode(), 523);
+  Object* copy = nullptr;
+  EXPECT_EQ(original->Copy(copy, 0).GetCode(), 523);
+  std::unique_ptr<Object> const owned(copy);
+  EXPECT_EQ(GetText(copy, "colour"), "mauve");
+}
+
 TEST_F(CopyTest, LeavesOutChildrenThatTheElementsClassRefuses) {
   auto const make = [](char const* name, char const* base, char const* field, int kind) {
     ClassDescriptorImpl* made = ClassDescriptorNameMap::Get().Create();
