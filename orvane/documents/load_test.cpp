@@ -18,6 +18,7 @@
 #include "orvane/core/testing/temporary_folder.h"
 #include "orvane/core/testing/web_server.h"
 #include "orvane/documents/library.h"
+#include "orvane/documents/testing/test_plugin.h"
 #include "orvane/documents/uri_resolver.h"
 
 namespace orvane_api {
@@ -457,6 +458,42 @@ TEST_F(DocumentTest, GivesSeveralDocumentsBackWithTheLastReferenceToThem) {
   EXPECT_TRUE(isThere());
   delete top->ResolveId("id6");
   EXPECT_FALSE(isThere());
+}
+
+/// Documents of another format, each of which is one thing to the library.
+class Shapes : public TestAdapter<Shapes> {
+ public:
+  void Process(PluginProcessData* data) override {
+    static int shape;
+    auto* documents = data->Get<Array<Handle>>(kDocumentsKey);
+    if (data->operation == ORVANE_OP_ADAPTER_LOAD) {
+      documents->Add(Handle(&shape, "SHAPE"));
+    } else if (data->operation == ORVANE_OP_ADAPTER_LOCATE) {
+      data->Get<Array<Handle>>(kTargetsKey)->Add((*documents)[0]);
+    } else if (data->operation != ORVANE_OP_ADAPTER_SAVE || !canSave) {
+      Adapter::Process(data);
+    }
+  }
+
+  static inline bool canSave = true;
+};
+
+TEST_F(DocumentTest, NamesDocumentsOfOtherFormatsBesideItsOwnFile) {
+  TestPlugin<Shapes> plugin({.name = "SHAPE", .extensions = "shape"});
+  std::string const face = "#ORVANE(SHAPE-doc/face1)";
+  folder.Write("top.xml", MakeDocument({{"id5", "a.shape"}, {"id6", "a.shape" + face}}));
+  for (std::string const& path :
+       {std::string(folder / "copy.xml"), std::filesystem::relative(folder / "copy.xml").string()}) {
+    Object* top = Load(folder / "top.xml");
+    EXPECT_EQ(messages, "");
+    Shapes::canSave = false;
+    EXPECT_THAT(Save(top, path), HasSubstr("!6 SHAPE::ORVANE_OP_ADAPTER_SAVE not implemented."));
+    EXPECT_THAT(folder.Read("copy.xml"), HasSubstr("\"a.shape\""));
+    Shapes::canSave = true;
+    EXPECT_EQ(Save(top, path), "");
+    EXPECT_THAT(folder.Read("copy.xml"), HasSubstr("\"a_shape.shape\""));
+    EXPECT_THAT(folder.Read("copy.xml"), HasSubstr("\"a_shape.shape" + face + "\""));
+  }
 }
 
 TEST_F(DocumentTest, TellsFormatsByOptionOrExtension) {

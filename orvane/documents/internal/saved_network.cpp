@@ -37,8 +37,13 @@ void AppendEscaped(ExternalRep const& value, TextBuffer& out) {
   AppendUTF16(EscapeLocator(value.GetString()).View(), out);
 }
 
-void AppendLocator(String const& document, String const& locator, TextBuffer& out) {
-  AppendUTF16(EscapeLocator(AddLocator(Pointer(document), locator).GetString()).View(), out);
+void AppendLocator(Pointer const& document, String const& locator, TextBuffer& out) {
+  AppendUTF16(EscapeLocator(AddLocator(document, locator).GetString()).View(), out);
+}
+
+/// The place is as the save was given it, not as the document that is written sees it.
+void StorePlace(ExternalRep& value, Pointer const& place) {
+  value.StoreText(EscapeLocator(MakeAbsolute(place).GetString()).View());
 }
 
 /// The file of a document in a format that has still to be written.
@@ -130,7 +135,9 @@ void SavedNetwork::AppendReference(Object* owner, FieldDescriptor* field, Extern
   Pointer const pointer(value.GetString());
   Pointer const place = first.IsObject() ? GetPlacePointer(GetRoot(first.GetObject())) : pointer;
   if (!place.IsValid() || place.IsRelative()) return AppendEscaped(value, text);
-  AppendLocator(GetRelativeText(place, currentPlace_), pointer.GetLocatorString(), text);
+  Pointer document(GetRelativeText(place, currentPlace_));
+  document.EnsureFormat(pointer.GetFormat());  // a locator means nothing without it
+  AppendLocator(document, pointer.GetLocatorString(), text);
 }
 
 void SavedNetwork::AppendTarget(ReferenceSite site, ExternalRep& value, TextBuffer& text, Result& result) {
@@ -286,15 +293,14 @@ void SavedNetwork::SaveForeignTarget(ReferenceSite site, ExternalRep& value, Res
             URIResolver::kMayLoad, site, [&] { return pointer; }, result)) {
       SendSave(*adapter.GetAdapter(), documents, options_, nullptr, saved);
     }
-    adapter->ConstructPointer(pointer);
-    if (saved.Ok()) {
-      for (Handle const& document : documents) resolver_.RegisterObject(document, pointer);
-    }
     result.Merge(saved);
-    if (!needsLocator) return value.StoreText(EscapeLocator(pointer.GetString()).View());
+    if (!saved.Ok()) return;  // the reference goes on naming what it was read from
+    adapter->ConstructPointer(pointer);
+    for (Handle const& document : documents) resolver_.RegisterObject(document, pointer);
+    if (!needsLocator) return StorePlace(value, pointer);
   }
   pointer.SetLocatorString(locator);
-  value.StoreText(EscapeLocator(pointer.GetString()).View());
+  StorePlace(value, pointer);
 }
 
 }  // namespace orvane_api
