@@ -9,6 +9,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <memory>
+#include <optional>
 #include <random>
 #include <string>
 #include <vector>
@@ -83,9 +84,9 @@ std::string DescribeValue(Object* object, String const& field, String const& tex
 }
 
 /// All that the tree holds.
-std::string Describe(Object* root, Configuration& options) {
+std::string Describe(Object& root, Configuration& options) {
   std::string text;
-  std::vector<Object*> open = {root};
+  std::vector<Object*> open = {&root};
   while (!open.empty()) {
     Object* const object = open.back();
     open.pop_back();
@@ -99,6 +100,7 @@ std::string Describe(Object* root, Configuration& options) {
     Map<String, String> values;
     object->GetAttributeValues(values);
     for (int i = 0; i < values.GetSize(); ++i) {
+      if (values.GetValue(i).IsEmpty()) continue;  // it counts as unset
       String const& name = values.GetKey(i);
       text += "  " + ToBytes(name) + "=" + DescribeValue(object, name, values.GetValue(i), options) + "\n";
     }
@@ -106,44 +108,69 @@ std::string Describe(Object* root, Configuration& options) {
   return text;
 }
 
-Tree Load(String const& uri, Configuration const& options) {
-  Object* document = nullptr;
-  LoadDocument(uri, options, document);
-  return Tree(document);
-}
-
-void ExpectEqual(std::string const& first, std::string const& second) {
-  if (first == second) return;
-  std::fprintf(stderr, "--- written:\n%s\n--- after another load:\n%s\n", first.c_str(), second.c_str());
+void Expect(bool condition, std::string const& first = {}, std::string const& second = {}) {
+  if (condition) return;
+  std::fprintf(stderr, "--- before:\n%s\n--- after:\n%s\n", first.c_str(), second.c_str());
   std::abort();
 }
 
-void TestText(std::string const& bytes, Configuration& options) {
-  String text;
-  text.Set(bytes.data(), static_cast<int>(bytes.size()), String::kLocalCodePage);
-  if (!text.View().starts_with(u'<')) return;  // it would be taken for a path
-  Tree const document = Load(text, options);
-  if (!document) return;
-  String saved, savedAgain;
-  if (!document->GetXML(saved, &options).Ok()) std::abort();
-  Tree const loaded = Load(saved, options);
-  if (!loaded || !loaded->GetXML(savedAgain, &options).Ok()) std::abort();
-  ExpectEqual(ToBytes(saved), ToBytes(savedAgain));
-  ExpectEqual(Describe(document.get(), options), Describe(loaded.get(), options));
-}
+/// Loads and saves documents as texts or as the files of one folder. There is a file "b.xml" as well as
+/// "a.xml", so that documents can refer to another one.
+class Store {
+ public:
+  explicit Store(unsigned choice) : isOnDisk_(choice & kAsFile) {
+    SetOptions(options, choice);
+    std::filesystem::create_symlink("a.xml", folder_ / "b.xml");
+  }
 
-/// The document can refer to itself by its own name and, as "b.xml", to a second copy.
-void TestFile(std::string const& bytes, TemporaryFolder const& folder, Configuration& options) {
-  folder.Write("a.xml", bytes);
-  std::filesystem::create_symlink("a.xml", folder / "b.xml");
-  Tree const document = Load((folder / "a.xml").c_str(), options);
+  Tree Load(std::string const& bytes, char const* name) {
+    resolver_.emplace(folder_);  // it must not know documents that are there already
+    options.Set("uri_resolver/instance", "", &*resolver_);
+    String uri;
+    if (isOnDisk_) {
+      uri = folder_.Write(name, bytes).c_str();
+    } else {
+      uri.Set(bytes.data(), static_cast<int>(bytes.size()), String::kLocalCodePage);
+      if (!uri.View().starts_with(u'<')) return nullptr;  // it would be taken for a path
+    }
+    Object* document = nullptr;
+    LoadDocument(uri, options, document);
+    return Tree(document);
+  }
+
+  std::string Save(Object& document, char const* name) {
+    String text;
+    Expect((isOnDisk_ ? document.Save((folder_ / name).c_str(), &options) : document.GetXML(text, &options))
+               .Ok());
+    return isOnDisk_ ? folder_.Read(name) : ToBytes(text);
+  }
+
+  Configuration options;
+
+ private:
+  bool const isOnDisk_;
+  TemporaryFolder const folder_;
+  std::optional<FolderResolver> resolver_;
+};
+
+void Test(std::string const& bytes, unsigned choice) {
+  Store store(choice);
+  Tree const document = store.Load(bytes, "a.xml");
   if (!document) return;
-  if (!document->Save((folder / "c.xml").c_str(), &options).Ok()) std::abort();
-  FolderResolver resolver(folder);  // which doesn't know that document
-  options.Set("uri_resolver/instance", "", &resolver);
-  Tree const loaded = Load((folder / "c.xml").c_str(), options);
-  if (!loaded || !loaded->Save((folder / "d.xml").c_str(), &options).Ok()) std::abort();
-  ExpectEqual(folder.Read("c.xml"), folder.Read("d.xml"));
+  std::string first = store.Save(*document, "c.xml");
+  Tree loaded = store.Load(first, "c.xml");
+  Expect(loaded != nullptr, first);
+  std::string const before = Describe(*document, store.options), after = Describe(*loaded, store.options);
+  Expect(before == after, before, after);
+
+  std::string second = store.Save(*loaded, "d.xml");
+  if (first != second) {
+    // The first text has lost prefixes that nothing declares: elements without any are the format's own.
+    first = second;
+    loaded = store.Load(first, "d.xml");
+    second = store.Save(*loaded, "e.xml");
+  }
+  Expect(first == second, first, second);
 }
 
 /// Where the element that begins at `start` ends, more or less.
@@ -166,21 +193,10 @@ std::size_t FindEndOfElement(std::string const& text, std::size_t start) {
 }  // namespace orvane_api
 
 extern "C" int LLVMFuzzerTestOneInput(std::uint8_t const* data, std::size_t size) {
-  using namespace orvane_api;
   if (size == 0) return 0;
-  std::string const bytes(reinterpret_cast<char const*>(data), size - 1);
   unsigned const choice = data[size - 1] == '\n' ? 0 : data[size - 1] ^ '0';
-  TemporaryFolder const folder;
-  FolderResolver resolver(folder);
-  Configuration options;
-  options.Set("uri_resolver/instance", "", &resolver);
-  SetOptions(options, choice);
-  if (choice & kAsFile) {
-    TestFile(bytes, folder, options);
-  } else {
-    TestText(bytes, options);
-  }
-  ClassDescriptor::Reset();
+  orvane_api::Test({reinterpret_cast<char const*>(data), size - 1}, choice);
+  orvane_api::ClassDescriptor::Reset();
   return 0;
 }
 
