@@ -22,8 +22,6 @@
 namespace orvane_api {
 namespace {
 
-constexpr char kNativeFormat[] = "ORVANE";
-
 /// What a caller's text means where it doesn't name a format.
 enum class Meaning {
   kFile,       // of the format that the options or the extension tell
@@ -155,8 +153,8 @@ Result LoadInternal(String const& uri, Meaning meaning, Configuration const* giv
   return result;
 }
 
-/// What a caller is given is his, even if it was loaded for a reference before. He may have deleted by now what
-/// he was given earlier, in front of the first.
+/// What a caller is given is his, even if it was loaded for a reference before. He may have deleted by now
+/// what he was given earlier, in front of the first.
 void Keep(Array<Handle> const& targets, int first = 0) {
   for (int i = first; i < targets.GetSize(); ++i) {
     if (Object* target = targets[i].GetObject()) KeepDocument(target->GetRoot());

@@ -2,10 +2,10 @@
 
 #include <string_view>
 
+#include "orvane/documents/internal/locators.h"
+
 namespace orvane_api {
 namespace {
-
-constexpr char kNativeFormat[] = "ORVANE";
 
 void ReplaceForbidden(String& name) {
   for (char16_t unit : std::u16string_view(u"\"\\:*?<>|'@ []{}()=/.")) name.Replace(unit, u'_');

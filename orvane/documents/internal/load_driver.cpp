@@ -8,7 +8,7 @@
 
 namespace orvane_api {
 
-void LoadStream(String const&, Stream* stream, Configuration* configuration, Array<Object*>& roots,
+void LoadStream(Stream* stream, Configuration* configuration, Array<Object*>& roots,
                 ReferenceList& references, Result& result) {
   try {
     std::unique_ptr<Parser> parser(static_cast<Parser*>(PluginDescriptor::GetInstance(kParserPlugin)));

@@ -27,9 +27,8 @@ inline constexpr unsigned kUtf8TextMode = 0x100000;
 
 /// Reads the documents of a stream and appends them to `roots`; they are the caller's own, also those that
 /// were begun when an error ended the reading. Their references are recorded in the order of the text, to be
-/// resolved once everything is there. `name` is what the document is called. Throws `Exception` 2 when the
-/// reader itself fails.
-void LoadStream(String const& name, Stream* stream, Configuration* configuration, Array<Object*>& roots,
+/// resolved once everything is there. Throws `Exception` 2 when the reader itself fails.
+void LoadStream(Stream* stream, Configuration* configuration, Array<Object*>& roots,
                 ReferenceList& references, Result& result);
 
 }  // namespace orvane_api

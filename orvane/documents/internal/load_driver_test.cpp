@@ -48,7 +48,7 @@ class Reading {
     for (Option const& option : options) configuration_.Set(option.path, option.value);
     SlowStream stream(text.data(), static_cast<int>(text.size()), static_cast<int>(text.size()));
     stream.SetMode(mode);
-    LoadStream("test", &stream, &configuration_, roots, references, result);
+    LoadStream(&stream, &configuration_, roots, references, result);
   }
   ~Reading() {
     for (Object* root : roots) delete root;
@@ -491,7 +491,7 @@ TEST(LoadStreamTest, ReportsAStreamThatFails) {
   Array<Object*> roots;
   ReferenceList references;
   Result result;
-  LoadStream("test", &stream, nullptr, roots, references, result);
+  LoadStream(&stream, nullptr, roots, references, result);
   EXPECT_EQ(result.GetError(0)->GetCode(), 520);
   EXPECT_EQ(result.GetError(0)->GetMessage(), "Unable to read from stream: \"\".");
 }

@@ -11,8 +11,6 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr char kNativeFormat[] = "ORVANE";
-
 bool IsPlainIdUnit(char16_t unit) {
   return (unit >= u'0' && unit <= u'9') || ((unit | 0x20) >= u'a' && (unit | 0x20) <= u'z') || unit == u'_' ||
          unit == u'-';

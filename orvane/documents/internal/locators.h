@@ -9,6 +9,9 @@ namespace orvane_api {
 
 class Object;
 
+/// What locators call the format of the library's own documents.
+inline constexpr char kNativeFormat[] = "ORVANE";
+
 /// Whether an id can be a locator as it stands: none of its characters means anything else there.
 bool IsPlainId(std::u16string_view id);
 

@@ -27,7 +27,6 @@
 namespace orvane_adapter {
 namespace {
 
-constexpr char kFormat[] = "ORVANE";
 constexpr char kTransformOption[] = "adapters/ORVANE/export/transform";
 constexpr char kRecordOption[] = "adapters/ORVANE/export/orvane_sdk_version";
 constexpr int kWriteFailure = 258;
@@ -40,11 +39,11 @@ int Describe(void* argument) {
   if (!argument) return 0;
   descriptor = static_cast<PluginDescriptor*>(argument);
   descriptor->SetType(kAdapterPlugin);
-  descriptor->SetName(kFormat);
+  descriptor->SetName(kNativeFormat);
   descriptor->SetBase(Adapter::GetStaticPluginDescriptor());
   descriptor->SetInstanceFunction([]() -> void* { return new ORVANE; });
   descriptor->SetPropertiesFunction([](PluginDescriptor*, Configuration* properties) {
-    properties->Set("FORMAT", kFormat);
+    properties->Set("FORMAT", kNativeFormat);
     properties->Set("DESCRIPTION", "Orvane Format");
     properties->Set("FILE_EXTENSIONS", "orvane;xml;qzvxml");
     properties->Set("THREADING", "MULTIPLE");
@@ -110,10 +109,9 @@ void DestroyDocuments(PluginProcessData const& data) {
 // --- Loading ---
 
 /// Reads the documents of a stream, or none.
-void ReadDocuments(String const& name, Stream& stream, Configuration* options,
-                   ReferenceResolver::LoadedFile& file) {
+void ReadDocuments(Stream& stream, Configuration* options, ReferenceResolver::LoadedFile& file) {
   try {
-    LoadStream(name, &stream, options, file.documents, file.references, file.result);
+    LoadStream(&stream, options, file.documents, file.references, file.result);
   } catch (...) {
     for (Object* document : file.documents) delete document;
     throw;
@@ -264,7 +262,7 @@ void ORVANE::Load(PluginProcessData const& data) {
     auto* options = data.Get<Configuration>(kConfigurationKey);
     ReferenceResolver::LoadedFile file;
     ConstructPointer(file.place);
-    ReadDocuments(GetPrevious()->GetContext() + "/" + GetContext(), *stream, options, file);
+    ReadDocuments(*stream, options, file);
     stream.reset();
 
     URIResolverRef resolver(FindResolver(data));

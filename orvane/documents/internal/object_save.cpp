@@ -1,6 +1,7 @@
 #include "orvane/core/pointer.h"
 #include "orvane/documents/internal/adapter_ref.h"
 #include "orvane/documents/internal/attached_plugins.h"
+#include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/documents/internal/plugin_lock.h"
 #include "orvane/documents/internal/plugin_registry.h"
@@ -10,8 +11,6 @@
 /// `Object::Save`.
 namespace orvane_api {
 namespace {
-
-constexpr char kNativeFormat[] = "ORVANE";
 
 /// The format in which a document is saved where its locator names none.
 String ChooseFormat(Pointer const& pointer, Configuration const& options, String const& uri, Result& result) {

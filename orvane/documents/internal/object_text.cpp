@@ -1,6 +1,7 @@
 #include <optional>
 
 #include "orvane/core/memory_stream.h"
+#include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/documents/internal/stream_adapter.h"
 #include "orvane/model/internal/services.h"
@@ -27,12 +28,12 @@ class TextSink : public MemoryStream {
 Result GetXML(Object* object, String& text, Configuration* given) {
   std::unique_ptr<Configuration> const options = CopyOptions(given);
   String format;
-  if (options->Get("format", format)) options->Set("format", "ORVANE");
+  if (options->Get("format", format)) options->Set("format", kNativeFormat);
   options->Set("adapters/ORVANE/export/mode", "xml_only");
 
   std::optional<String> written;
   auto* stream = new TextSink(written);
-  Result result = object->Save(MakeStreamLocator(*stream, "ORVANE"), options.get());
+  Result result = object->Save(MakeStreamLocator(*stream, kNativeFormat), options.get());
   if (!written) delete stream;  // the save failed before it came to write
   if (result.Ok()) text = *written;
   return result;

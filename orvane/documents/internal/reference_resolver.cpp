@@ -20,7 +20,6 @@
 namespace orvane_api {
 namespace {
 
-constexpr char kNativeFormat[] = "ORVANE";
 constexpr int kReferenceWarning = 517;
 
 /// Whether a pointer leads to an element of the document that it stands in.

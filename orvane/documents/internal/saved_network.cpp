@@ -17,8 +17,6 @@
 namespace orvane_api {
 namespace {
 
-constexpr char kNativeFormat[] = "ORVANE";
-
 Object* GetRoot(Object* object) { return ObjectAccessGuard(object)->GetRoot(); }
 
 /// Documents are named by their place alone.
