@@ -8,8 +8,8 @@ namespace schema_compiler {
 namespace {
 
 /// An accessor as a template. $F stands for the field's name in accessors and $P for its plural, $T for the
-/// type of its value or child, $N for the number of values, $S for the name of a list's only child, $I for the
-/// class of all objects with ids.
+/// type of its value or child, $N for the number of values, $S for the name of a list's only child, $I for
+/// the class of all objects with ids.
 struct Template {
   char const* returns;
   char const* signature;

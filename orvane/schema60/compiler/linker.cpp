@@ -1,7 +1,9 @@
 #include "orvane/schema60/compiler/linker.h"
 
 #include <algorithm>
+#include <regex>
 #include <set>
+#include <sstream>
 #include <utility>
 
 namespace schema_compiler {
@@ -15,6 +17,21 @@ bool Contains(Items const& items, Item const& item) {
   return std::find(items.begin(), items.end(), item) != items.end();
 }
 
+/// Whether the default of a field fits its type as far as that takes numbers.
+bool HoldsNumbers(Field const& field) {
+  if (field.kind == Kind::kString) return true;
+  static std::regex const whole("-?[0-9]+");
+  static std::regex const real("-?[0-9]+([.][0-9]+)?");
+  std::regex const& number = field.kind == Kind::kInt || field.kind == Kind::kLogical ? whole : real;
+  std::istringstream numbers(field.defaultText);
+  std::string next;
+  int count = 0;
+  for (; std::getline(numbers, next, ','); ++count) {
+    if (!std::regex_match(next, number)) return false;
+  }
+  return field.length == 0 || count == field.length;
+}
+
 class Linker {
  public:
   explicit Linker(Vocabulary& vocabulary) : vocabulary_(vocabulary) {}
@@ -26,6 +43,7 @@ class Linker {
     }
     for (Module& module : vocabulary_) {
       for (Class const& linked : module.classes) Order(module, linked);
+      for (Class const& linked : module.classes) CheckBases(linked);
       FindNeeded(module);
     }
     for (Module const& module : vocabulary_) CheckNeeded(module, {});
@@ -84,13 +102,33 @@ class Linker {
     Fail(*user.module, field.line, "there is no type or enumeration \"" + field.enumerationName + "\"");
   }
 
+  /// What a class says of its bases must be true of one of them.
+  void CheckBases(Class const& derived) const {
+    auto const check = [&](std::string const& what, auto const& isTrueOf) {
+      Class const* base = derived.base.target;
+      while (base && !isTrueOf(*base)) base = base->base.target;
+      if (!base) Fail(*derived.module, derived.line, "no base of " + derived.name + " " + what);
+    };
+    if (!derived.equivalent.empty()) {
+      check("is \"" + derived.equivalent + "\"",
+            [&](Class const& base) { return base.name == derived.equivalent; });
+    }
+    for (std::string const& attribute : derived.optional) {
+      check("requires \"" + attribute + "\"", [&](Class const& base) {
+        return std::any_of(base.fields.begin(), base.fields.end(),
+                           [&](Field const& field) { return field.isRequired && field.name == attribute; });
+      });
+    }
+  }
+
   void CheckDefault(Class const& owner, Field const& field) {
     std::vector<std::string> texts;
     if (field.kind == Kind::kLogical && field.length == 1) texts = {"true", "false"};
     if (field.enumeration) {
       for (Value const& value : field.enumeration->values) texts.push_back(value.text);
     }
-    if (!field.defaultText.empty() && !texts.empty() && !Contains(texts, field.defaultText)) {
+    bool const isRight = texts.empty() ? HoldsNumbers(field) : Contains(texts, field.defaultText);
+    if (!field.defaultText.empty() && !isRight) {
       Fail(*owner.module, field.line, "\"" + field.name + "\" can't be \"" + field.defaultText + "\"");
     }
     for (std::string const& allowed : field.allowed) {

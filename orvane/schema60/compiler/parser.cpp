@@ -151,7 +151,11 @@ class Parser {
     parsed.name = TakeWord(text);
     CheckName(parsed.name);
     parsed.base.name = "Object";
-    if (TakePrefix(text, ":")) parsed.base = ParseClassName(text);
+    if (TakePrefix(text, ":")) {
+      parsed.base = ParseClassName(text);
+    } else if (!text.empty()) {
+      Fail("\"" + text + "\" after the name of the class");
+    }
     parsed.typeName = parsed.name + (isAbstract ? "Base" : "Type");
     parsed.equivalent = parsed.base.name == "Object" ? "" : parsed.base.name;
 
@@ -196,6 +200,35 @@ class Parser {
     }
     ParseType(field, type);
     for (std::size_t i = 1; i < items.size(); ++i) ParseOption(field, items[i]);
+    CheckOptions(field);
+  }
+
+  /// What means nothing for a type would come out as odd C++, or get lost.
+  void CheckOptions(Field const& field) const {
+    Kind const kind = field.kind;
+    bool const isChild = kind == Kind::kChild || kind == Kind::kChildren;
+    bool const isReference =
+        kind == Kind::kIdRef || kind == Kind::kIdRefs || kind == Kind::kUri || kind == Kind::kUris;
+    bool const isNumeric =
+        kind == Kind::kInt || kind == Kind::kDouble || kind == Kind::kVector || kind == Kind::kMatrix;
+    struct {
+      char const* what;
+      bool isGiven;
+      bool fits;
+    } const checks[] = {
+        {"the name \"-\"", field.name.empty(), kind == Kind::kChildren},
+        {"a length", field.length != 1, isNumeric || kind == Kind::kLogical},
+        {"\"element\"", field.isElement, isNumeric || kind == Kind::kString},
+        {"a default", !field.defaultText.empty(), !isChild && !isReference && kind != Kind::kExternal},
+        {"a choice of classes", field.classes.size() > 1, isReference},
+        {"\"allows\"", !field.allowed.empty(), kind == Kind::kEnumeration},
+        {"\"stored\"", field.isStored, kind == Kind::kLogical && !field.defaultText.empty()},
+        {"\"without id\"", field.isWithoutId, isChild},
+        {"\"single forms\"", !field.singleName.empty(), kind == Kind::kChildren || kind == Kind::kUris},
+    };
+    for (auto const& [what, isGiven, fits] : checks) {
+      if (isGiven && !fits) Fail(what + std::string(" doesn't fit the type of field \"") + field.name + "\"");
+    }
   }
 
   void ParseType(Field& field, std::string type) {
