@@ -82,7 +82,7 @@ static void SetCorner(Bound& bound, int side, double const* corner) {
   for (int i = 0; i < 3; ++i) {
     double const opposite = values[i] - side * values[kHalfWidths + i];
     values[i] = (corner[i] + opposite) / 2;
-    values[kHalfWidths + i] = side * (corner[i] - opposite) / 2;
+    values[kHalfWidths + i] = (side * corner[i] - side * opposite) / 2;  // 0 for a flat box, never -0
   }
   bound.SetValues(values);
 }

@@ -63,6 +63,11 @@ TEST(Bound, ChangesOnePartOfTheValues) {
   bound.GetBound(box);
   EXPECT_EQ(box.GetLow(), Vector(1, 2, 3));
   EXPECT_EQ(box.GetHigh(), Vector(9, 8, 7));
+
+  bound.SetLowCorner(high);
+  orvane_api::String text;
+  bound.GetAttributeValue("values", text);
+  EXPECT_EQ(text, u"9 8 7 0 0 0");
 }
 
 TEST(ViewControl, ReadsAndWritesThroughItsChildren) {
