@@ -6,6 +6,8 @@
 #include <sstream>
 #include <utility>
 
+#include "orvane/schema60/compiler/naming.h"
+
 namespace schema_compiler {
 namespace {
 
@@ -82,10 +84,8 @@ class Linker {
 
   void LinkName(Class const& user, int line, ClassName& name) {
     if (name.name == "Object") return;
-    std::string const xmlNamespace = name.space.empty()       ? user.module->xmlNamespace
-                                     : name.space == "format" ? ""
-                                                              : name.space;
-    if (auto const found = classes_.find({xmlNamespace, name.name}); found != classes_.end()) {
+    auto const found = classes_.find({XmlNamespace(name.space, *user.module), name.name});
+    if (found != classes_.end()) {
       name.target = found->second;
     } else if (&name == &user.base || !Contains(user.module->unregistered, name.name)) {
       Fail(*user.module, line, "there is no class \"" + name.name + "\"");

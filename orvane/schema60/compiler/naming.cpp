@@ -57,6 +57,11 @@ std::string TargetClass(ClassName const& name, Module const& user) {
   return name.target ? Qualify(name.name, *name.target->module, user) : "orvane_api::" + name.name;
 }
 
+std::string XmlNamespace(std::string const& word, Module const& user) {
+  if (word.empty()) return user.xmlNamespace;
+  return word == "format" ? "" : word;
+}
+
 std::string HeaderPath(Module const& module) { return "orvane/schema60/" + module.name + ".h"; }
 
 std::string Replace(std::string text, std::string const& mark, std::string const& replacement) {

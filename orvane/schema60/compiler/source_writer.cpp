@@ -46,16 +46,8 @@ char const* FieldKindOf(Field const& field) {
   return "kUnsetField";
 }
 
-/// The XML namespace that a schema file's word for it stands for: "" is the file's own, "format" the
-/// format's.
-std::string NamespaceOf(std::string const& space, Module const& user) {
-  std::string const name = space.empty() ? user.xmlNamespace : space;
-  return name.empty() ? "format" : name;
-}
-
-std::string NamespaceConstant(std::string const& name) {
-  std::string const raised = Raise(name);
-  return name == "format" ? "kMainNamespace" : "k" + raised + "Namespace";
+std::string NamespaceConstant(std::string const& xmlNamespace) {
+  return xmlNamespace.empty() ? "kMainNamespace" : "k" + Raise(xmlNamespace) + "Namespace";
 }
 
 /// Classes are registered under their XML namespace, but `Object` and what files without a schema file name.
@@ -93,17 +85,17 @@ class SourceWriter {
   void DefineNamespaces() {
     std::map<std::string, std::string> prefixes;
     auto const add = [&](ClassName const& name) {
-      std::string& prefix = prefixes[NamespaceOf(name.space, module_)];
+      std::string& prefix = prefixes[XmlNamespace(name.space, module_)];
       if (name.target) prefix = name.target->module->xmlPrefix;
     };
     for (Class const* user : classes_) {
-      prefixes[NamespaceOf("", module_)] = module_.xmlPrefix;
+      prefixes[module_.xmlNamespace] = module_.xmlPrefix;
       add(user->base);
       for (Field const& field : user->fields) {
         for (ClassName const& name : field.classes) add(name);
       }
     }
-    prefixes.erase("format");
+    prefixes.erase("");
     if (!prefixes.empty()) out_ << "\n";
     for (auto const& [name, prefix] : prefixes) {
       out_ << "static constexpr NamespaceTable " << NamespaceConstant(name) << " = {\"/Schemas/ORVANE"
@@ -242,7 +234,7 @@ class SourceWriter {
     for (ClassName const& name : field.classes) names += (names.empty() ? "" : " ") + name.name;
     out_ << ", .classes = " << Quote(names);
     if (HasNamespace(field.classes[0], module_)) {
-      out_ << ", .classNamespace = &" << NamespaceConstant(NamespaceOf(field.classes[0].space, module_));
+      out_ << ", .classNamespace = &" << NamespaceConstant(XmlNamespace(field.classes[0].space, module_));
     }
   }
 
@@ -276,8 +268,7 @@ class SourceWriter {
     out_ << "};\n"
          << "static constexpr ModuleTable kModule = {.version = "
          << Quote(module_.version + (module_.schemaFile.empty() ? "" : " " + module_.schemaFile))
-         << ", .classNamespace = &" << NamespaceConstant(NamespaceOf("", module_))
-         << ", .classes = kClasses};\n"
+         << ", .classNamespace = &" << NamespaceConstant(module_.xmlNamespace) << ", .classes = kClasses};\n"
          << "static ModuleNode const moduleNode(kModule);\n";
   }
 
@@ -286,7 +277,7 @@ class SourceWriter {
          << "     .typeName = " << Quote(written.typeName) << ",\n";
     if (written.base.target) out_ << "     .base = " << Quote(written.base.name) << ",\n";
     if (HasNamespace(written.base, module_)) {
-      out_ << "     .baseNamespace = &" << NamespaceConstant(NamespaceOf(written.base.space, module_))
+      out_ << "     .baseNamespace = &" << NamespaceConstant(XmlNamespace(written.base.space, module_))
            << ",\n";
     }
     if (!written.equivalent.empty()) out_ << "     .equivalent = " << Quote(written.equivalent) << ",\n";
