@@ -67,8 +67,7 @@ class HeaderWriter {
     for (Class const& user : module_.classes) {
       names[module_.cppNamespace].insert(user.name);
       for (Field const& field : user.fields) {
-        bool const isChild = field.kind == Kind::kChild || field.kind == Kind::kChildren;
-        if (!isChild || !field.classes[0].target) continue;
+        if (!HoldsChildren(field.kind) || !field.classes[0].target) continue;
         names[field.classes[0].target->module->cppNamespace].insert(field.classes[0].name);
       }
     }

@@ -49,6 +49,11 @@ enum class Kind {
   kExternal,  ///< A reference to an external document.
 };
 
+constexpr bool HoldsReferences(Kind kind) {
+  return kind == Kind::kIdRef || kind == Kind::kIdRefs || kind == Kind::kUri || kind == Kind::kUris;
+}
+constexpr bool HoldsChildren(Kind kind) { return kind == Kind::kChild || kind == Kind::kChildren; }
+
 /// The name of a class as a schema file writes it: `Part`, or `classification:AdminClass` for a class of
 /// another XML namespace.
 struct ClassName {

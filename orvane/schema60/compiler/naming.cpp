@@ -6,10 +6,6 @@
 namespace schema_compiler {
 namespace {
 
-bool IsReference(Kind kind) {
-  return kind == Kind::kIdRef || kind == Kind::kIdRefs || kind == Kind::kUri || kind == Kind::kUris;
-}
-
 std::string WithoutEnding(std::string const& name, std::string const& ending) {
   bool const isLonger = name.size() > ending.size() && name.ends_with(ending);
   return isLonger ? name.substr(0, name.size() - ending.size()) : name;
@@ -38,7 +34,7 @@ std::string Pluralise(std::string const& name) {
 
 std::string AccessorName(Field const& field) {
   if (!field.accessorName.empty()) return field.accessorName;
-  if (!IsReference(field.kind)) return Raise(field.name);
+  if (!HoldsReferences(field.kind)) return Raise(field.name);
   std::string const base = WithoutEnding(field.name, "Refs");
   return Raise(base == field.name ? WithoutEnding(field.name, "Ref") : base);
 }

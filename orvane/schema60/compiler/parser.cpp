@@ -206,9 +206,8 @@ class Parser {
   /// What means nothing for a type would come out as odd C++, or get lost.
   void CheckOptions(Field const& field) const {
     Kind const kind = field.kind;
-    bool const isChild = kind == Kind::kChild || kind == Kind::kChildren;
-    bool const isReference =
-        kind == Kind::kIdRef || kind == Kind::kIdRefs || kind == Kind::kUri || kind == Kind::kUris;
+    bool const isChild = HoldsChildren(kind);
+    bool const isReference = HoldsReferences(kind);
     bool const isNumeric =
         kind == Kind::kInt || kind == Kind::kDouble || kind == Kind::kVector || kind == Kind::kMatrix;
     struct {
@@ -276,8 +275,7 @@ class Parser {
   }
 
   void ParseTargets(Field& field, std::string text) const {
-    bool const isChild = field.kind == Kind::kChild || field.kind == Kind::kChildren;
-    if (text.empty() && isChild) text = field.name;
+    if (text.empty() && HoldsChildren(field.kind)) text = field.name;
     if (text == "any") text = "Object";
     while (!text.empty()) {
       field.classes.push_back(ParseClassName(TakeWord(text)));
