@@ -120,6 +120,8 @@ TEST(SchemaParser, TellsWhereAFileIsWrongAndWhy) {
       {"enum E: unset, \"a\n", "a.schema:3: a closing quote is missing"},
       {"enum E: left\n", "a.schema:3: the first value of an enumeration is \"unset\""},
       {"enum E: unset, a b\n", "a.schema:3: \"A b\" is no name"},
+      {"enum E: unset, a, A\n", "a.schema:3: there are two values \"A\""},
+      {"    b  int\n", "a.schema:2: \"orvane60 b  int\" is no name"},
   };
   for (auto const& [text, message] : cases) {
     try {

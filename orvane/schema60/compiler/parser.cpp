@@ -97,6 +97,7 @@ class Parser {
       module_.version = text;
     } else if (word == "namespace") {
       module_.cppNamespace = text;
+      CheckName(text);
     } else if (word == "xml") {
       module_.xmlNamespace = TakeWord(text);
       module_.xmlPrefix = text;
@@ -128,8 +129,12 @@ class Parser {
         item = Trim(item.substr(0, as));
       }
       std::string const value = Unquote(item);
-      enumeration.values.push_back({value, word.empty() ? Raise(value) : word});
-      CheckName(enumeration.values.back().word);
+      if (word.empty()) word = Raise(value);
+      CheckName(word);
+      for (Value const& other : enumeration.values) {
+        if (other.word == word) Fail("there are two values \"" + word + "\"");
+      }
+      enumeration.values.push_back({value, word});
     }
     if (enumeration.values.empty() || enumeration.values[0].text != "unset") {
       Fail("the first value of an enumeration is \"unset\"");
@@ -172,6 +177,7 @@ class Parser {
       } else {
         Fail("a class has no option \"" + word + "\"");
       }
+      CheckName(option);
     }
   }
 
