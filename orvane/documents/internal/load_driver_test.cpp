@@ -301,7 +301,7 @@ TEST(LoadStreamTest, FollowsTheOptions) {
               kTwoTransforms,
               R"(<Representation id="id1"><Transform id="id2"></Transform></Representation>)",
               "!2 Cannot add child of type: Transform to parent of type: Representation.|"
-              "!520 Unable to add <Transform> to parent <Representation>|!4  ( last id read was: id2 ) "},
+              "!520 Unable to add <Transform> to parent <Representation>|!4  ( last id read was: id3 ) "},
       }) {
     Reading reading(InDocument(test.read), {test.option});
     EXPECT_EQ(reading.JoinMessages(), test.messages) << test.option.path << " " << test.option.value;

@@ -1,5 +1,6 @@
 #include "orvane/documents/internal/parser_impl.h"
 
+#include <algorithm>
 #include <memory>
 #include <unordered_set>
 
@@ -99,7 +100,7 @@ void ParserImpl::StartObject(ElementRule& rule, Texts names, Texts values, Resul
   bool isRoot = open_.empty();
   if (isRoot) {
     roots_->Add(made.get());
-  } else if (!AttachObject(made.get(), rule, result)) {
+  } else if (!AttachObject(made.get(), rule, names, values, result)) {
     return Skip({}, ErrorSeverity::Unset, result);
   }
 
@@ -111,7 +112,8 @@ void ParserImpl::StartObject(ElementRule& rule, Texts names, Texts values, Resul
   open_.push_back({object, &rule, text_.size(), static_cast<std::uint32_t>(store->GetValues().size())});
 }
 
-bool ParserImpl::AttachObject(Object* object, ElementRule const& rule, Result& result) {
+bool ParserImpl::AttachObject(Object* object, ElementRule const& rule, Texts names, Texts values,
+                              Result& result) {
   Object* parent = open_.back().object;
   if (AppendChild(object, parent, rule.field, *ids_)) return true;
 
@@ -126,6 +128,8 @@ bool ParserImpl::AttachObject(Object* object, ElementRule const& rule, Result& r
                   "Cannot add child of type: " + object->GetClassName() +
                       " to parent of type: " + parent->GetClassName() + ".");
   if (!isError) return false;
+  auto const id = std::ranges::find(names, std::u16string_view(u"id"));
+  if (id != names.end()) lastId_ = values[id - names.begin()];
   throw Exception(520, "Unable to add " + InBrackets(object->GetElementName().View()) + " to parent " +
                            InBrackets(parent->GetElementName().View()));
 }

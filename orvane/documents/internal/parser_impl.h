@@ -59,7 +59,7 @@ class ParserImpl : public Allocator {
   void StartRoot(ElementRules::Element const& element, Texts names, Texts values, Result& result);
   void StartObject(ElementRule& rule, Texts names, Texts values, Result& result);
   /// Answers false when the object's owner has no room for it, and the options let that pass.
-  bool AttachObject(Object* object, ElementRule const& rule, Result& result);
+  bool AttachObject(Object* object, ElementRule const& rule, Texts names, Texts values, Result& result);
   void Skip(std::u16string_view name, ErrorSeverity complaint, Result& result);
 
   void ReadAttributes(ClassData& object, ElementRule& rule, Texts names, Texts values, Result& result);
