@@ -147,7 +147,7 @@ template <class T>
 void Array<T>::InsertAt(int index, T const& item) {
   if (index < 0 || index > size_) return;
   if (index == size_) {
-    Add(item);
+    Array::Add(item);  // not the derived class's, which may be what calls this
     return;
   }
   T copy(item);

@@ -97,5 +97,21 @@ TEST(ArrayTest, StoresThroughTheDerivedClass) {
   EXPECT_EQ(Elements(array), (std::vector<int>{2, 4, 6, 8, 10, 12}));
 }
 
+/// Puts each number where it belongs.
+struct Sorted : Array<int> {
+  int Add(int const& item) override {
+    int index = 0;
+    while (index < GetSize() && GetData()[index] < item) ++index;
+    InsertAt(index, item);
+    return GetSize();
+  }
+};
+
+TEST(ArrayTest, InsertsForTheDerivedClass) {
+  Sorted array;
+  for (int number : {3, 1, 2, 4}) array.Add(number);
+  EXPECT_EQ(Elements(array), (std::vector<int>{1, 2, 3, 4}));
+}
+
 }  // namespace
 }  // namespace orvane_api
