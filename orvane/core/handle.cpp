@@ -4,14 +4,12 @@
 #include <functional>
 
 #include "orvane/core/internal/object_services.h"
+#include "orvane/core/string_constant.h"
 
 namespace orvane_api {
 namespace {
 
-String const& ObjectFormat() {
-  static String const format("ORVANE");
-  return format;
-}
+String const& ObjectFormat() { return StringConstant::Get(18); }
 
 }  // namespace
 

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "orvane/core/internal/object_services.h"
+#include "orvane/core/string_constant.h"
 
 namespace orvane_api {
 namespace {
@@ -22,6 +23,8 @@ TEST(Handle, FormatTellsObjectsFromForeignData) {
   EXPECT_EQ(handle.GetObject(), nullptr);
   EXPECT_EQ(handle.GetData(), data);
 
+  // What static objects of a caller ask for when the process ends must still be there.
+  EXPECT_EQ(&Handle(object).GetFormat(), &StringConstant::Get(18));
   handle.SetFormat(Handle(object).GetFormat());
   EXPECT_TRUE(handle.IsObject());
   EXPECT_FALSE(Handle(data, "").IsObject());
