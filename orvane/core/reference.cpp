@@ -1,5 +1,7 @@
 #include "orvane/core/reference.h"
 
+#include <atomic>
+#include <new>
 #include <utility>
 
 namespace orvane_api {
@@ -19,34 +21,57 @@ int Compare(Reference const& a, Reference const& b) {
 
 }  // namespace
 
-struct Reference::HandleList : Allocator {
-  explicit HandleList(Array<Handle> const& all) : handles(all) {}
-  Array<Handle> handles;
+struct Reference::HandleList : Allocator, Array<Handle> {
+  explicit HandleList(Array<Handle> const& handles) : Array(handles) {}
 };
+
+Reference::HandleList* Reference::NewList(Array<Handle> const& handles) {
+  if (HandleList* list = new HandleList(handles)) return list;
+  throw std::bad_alloc();
+}
 
 Reference::Reference(String const& text, Handle const& handle)
     : Reference(text, Array<Handle>(handle.GetData() ? 1 : 0, &handle)) {}
 
 Reference::Reference(String const& text, Array<Handle> const& handles) : text_(text) {
-  if (handles.GetSize()) handles_ = new HandleList(handles);
+  if (handles.GetSize()) list_ = NewList(handles);
 }
 
-void Reference::Free() { delete handles_; }
+void Reference::Free() { delete list_; }
 
 Reference& Reference::operator=(Reference other) noexcept {
   std::swap(text_, other.text_);
-  std::swap(handles_, other.handles_);
+  if (!list_) {
+    std::swap(list_, other.list_);
+  } else if (other.list_) {
+    *list_ = std::move(*other.list_);
+  } else {
+    list_->RemoveAll();
+  }
   return *this;
 }
 
 Handle const& Reference::GetHandle() const {
   static Handle const none;
-  return handles_ ? handles_->handles[0] : none;
+  Array<Handle> const& handles = GetKnownHandles();
+  return handles.GetSize() ? handles[0] : none;
+}
+
+Array<Handle> const& Reference::GetKnownHandles() const {
+  static Array<Handle> const none;
+  HandleList const* list = std::atomic_ref(list_).load(std::memory_order_acquire);
+  return list ? *list : none;
 }
 
 Array<Handle> const& Reference::GetHandles() const {
-  static Array<Handle> const none;
-  return handles_ ? handles_->handles : none;
+  // Several threads may ask for the first time at once.
+  std::atomic_ref list(list_);
+  HandleList* known = list.load(std::memory_order_acquire);
+  if (known) return *known;
+  HandleList* made = NewList({});
+  if (list.compare_exchange_strong(known, made, std::memory_order_acq_rel)) return *made;
+  delete made;
+  return *known;
 }
 
 void Reference::Set(String const& text) { *this = Reference(text); }

@@ -21,11 +21,11 @@ class ORVANE_EXPORT Reference {
   Reference(String const& text) : text_(text) {}
   Reference(String const& text, Handle const& handle);
   Reference(String const& text, Array<Handle> const& handles);
-  Reference(Reference const& other) : Reference(other.text_, other.GetHandles()) {}
+  Reference(Reference const& other) : Reference(other.text_, other.GetKnownHandles()) {}
   Reference(Reference&& other) noexcept
-      : text_(std::move(other.text_)), handles_(std::exchange(other.handles_, nullptr)) {}
+      : text_(std::move(other.text_)), list_(std::exchange(other.list_, nullptr)) {}
   ~Reference() {
-    if (handles_) Free();
+    if (list_) Free();
   }
   Reference& operator=(Reference other) noexcept;
 
@@ -35,6 +35,7 @@ class ORVANE_EXPORT Reference {
 
   /// The first handle, or an empty one.
   Handle const& GetHandle() const;
+  /// One array for the whole life of the reference, which shows what it resolves to at the time.
   Array<Handle> const& GetHandles() const;
 
   /// Each replaces text and handles.
@@ -46,10 +47,13 @@ class ORVANE_EXPORT Reference {
  private:
   struct HandleList;
 
+  static HandleList* NewList(Array<Handle> const& handles);
+  /// Without making the list.
+  Array<Handle> const& GetKnownHandles() const;
   void Free();
 
   String text_;
-  HandleList* handles_ = nullptr;  // null for no handles
+  mutable HandleList* list_ = nullptr;  // made for the first handles, or for the first who asks
 };
 
 /// By text, then by the number of handles, then by the first handles that differ.

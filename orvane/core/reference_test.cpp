@@ -30,6 +30,19 @@ TEST(Reference, HoldsTextAndHandles) {
   EXPECT_EQ(reference, Reference("list", Array<Handle>(2, both)));
 }
 
+TEST(Reference, ShowsItsHandlesInOneArray) {
+  Reference reference("#id1");
+  Array<Handle> const& handles = reference.GetHandles();
+  EXPECT_EQ(handles.GetSize(), 0);
+  reference.Set("#id2", Array<Handle>(2, both));
+  EXPECT_EQ(handles.GetSize(), 2);
+  reference = Reference("#id3", second);
+  ASSERT_EQ(handles.GetSize(), 1);
+  EXPECT_EQ(handles[0], second);
+  reference.Set("#id4");
+  EXPECT_EQ(handles.GetSize(), 0);
+}
+
 TEST(Reference, OrdersByTextThenCountThenHandles) {
   Reference const ascending[] = {{},
                                  {String("a"), second},
