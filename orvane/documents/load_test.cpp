@@ -322,6 +322,20 @@ TEST_F(DocumentTest, LeavesADocumentToWhoeverWasGivenAnElementOfIt) {
   for (Handle const& document : found) delete document.GetObject();
 }
 
+TEST_F(DocumentTest, KeepsNoDocumentInWhichALocatorFindsNothing) {
+  URIResolver resolver;
+  options.Set("uri_resolver/instance", "", &resolver);
+  Pointer const place(folder.Write("a.xml", MakeDocument({{"id5", "b.xml#id100"}})).c_str());
+  folder.Write("b.xml", MakeDocument({}));
+  Array<Handle> found;
+  EXPECT_FALSE(Load(folder / "a.xml#nobody"));
+  EXPECT_EQ(messages, "517 Locator failed: nobody");
+  EXPECT_FALSE(resolver.FindObjects(place, found));
+  EXPECT_TRUE(Load(folder / "a.xml"));
+  EXPECT_FALSE(Load(folder / "a.xml#nobody"));
+  EXPECT_TRUE(resolver.FindObjects(place, found)) << "was there before";
+}
+
 TEST_F(DocumentTest, AppendsToHandlesOfDocumentsThatAreGone) {
   std::string const path = folder.Write("a.xml", MakeDocument({}));
   Array<Handle> documents;

@@ -183,6 +183,8 @@ void ReferenceResolver::ResolveFiles(Result& result) {
   if (!files_.empty()) finish(files_.front(), total);
   files_.clear();
   result.Merge(total);
+  for (Handle& document : unclaimed_) document.Destroy();
+  unclaimed_.RemoveAll();
 }
 
 void ReferenceResolver::ResolveFile(LoadedFile& file) {
@@ -237,6 +239,7 @@ void ReferenceResolver::Resolve(ExternalRep& value, Object* owner, FieldDescript
   Referrer referrer;
   if (owner) referrer.place = GetPlacePointer(ObjectAccessGuard(owner)->GetRoot());
   ResolveOutside(value, {owner, field}, referrer, mode, result);
+  if (value.IsResolved()) unclaimed_.RemoveAll();
 }
 
 void ReferenceResolver::ResolveOutside(ExternalRep& value, ReferenceSite site, Referrer& referrer,
@@ -330,6 +333,7 @@ void ReferenceResolver::LoadDocuments(Destination& destination, ReferenceSite si
     data.Set(orvane_adapter::kNetworkKey, this);
     Send(*chain.GetAdapter(), data);
     for (Handle const& document : documents) resolver_.RegisterObject(document, destination.place);
+    if (!site.owner) unclaimed_ = documents;
   }
 
   for (Handle const& document : documents) {

@@ -108,6 +108,7 @@ class ReferenceResolver {
   Permission permission_;
   Vector<std::pair<String, String>> substitutes_;
   std::deque<LoadedFile, StandardAllocator<LoadedFile>> files_;
+  Array<Handle> unclaimed_;  // loaded for a caller's locator that finds nothing in them
 };
 
 }  // namespace orvane_api
