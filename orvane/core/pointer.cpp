@@ -308,7 +308,9 @@ String Pointer::MakeLocation() const {
   if (text.ends_with(u'/') && path.starts_with(u'/')) path.remove_prefix(1);
   text += path;
   u16string_view name = GetFileName().View();
-  if (!name.empty() && !path.empty() && !text.ends_with(u'/')) text += u'/';
+  // An address may ask a folder itself.
+  bool const endsFolder = !name.empty() || (hasQuery_ && !StartsWithDrive(path));
+  if (endsFolder && !path.empty() && !text.ends_with(u'/')) text += u'/';
   text += name;
   if (hasQuery_) text.append(u"?").append(query_.View());
   return String(text);

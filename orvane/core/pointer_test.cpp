@@ -45,6 +45,7 @@ TEST(PointerTest, SplitsATextAndPrintsWhatParsesBack) {
       {"http://host:8080/", "host", "", "", "", "", nullptr},
       {"http://host", "host", "", "", "", "", "http://host/"},
       {"http://host/x.php?a=b/c#id1", "host", "", "x", "php", "id1", nullptr},
+      {"http://host/parts/?id=5", "host", "/parts", "", "", "", nullptr},
       {"//server/share/x.xml", "server", "/share", "x", "xml", "", nullptr},
       {"\\\\server\\share\\x.xml", "", "//server/share", "x", "xml", "", "////server/share/x.xml"},
       {"d/a:b.xml", "", "d", "a:b", "xml", "", nullptr},

@@ -1,8 +1,10 @@
 #include "orvane/documents/adapter.h"
 
+#include <filesystem>
 #include <vector>
 
 #include "orvane/core/internal/object_services.h"
+#include "orvane/core/internal/unicode.h"
 #include "orvane/core/pointer.h"
 #include "orvane/core/result.h"
 #include "orvane/core/standard_allocator.h"
@@ -10,6 +12,7 @@
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/adapter_record.h"
 #include "orvane/documents/internal/attached_plugins.h"
+#include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/plugin_lock.h"
 #include "orvane/documents/internal/plugin_registry.h"
 #include "orvane/documents/uri_resolver.h"
@@ -53,6 +56,16 @@ bool IsInPackage(Adapter const& adapter) {
     if (below->GetFormat() == "VLB") return true;
   }
   return false;
+}
+
+/// Whether there is something that a save means to write over, whatever its name: a document, a device or a
+/// pipe. A file without an extension is none.
+bool IsTarget(String const& path) {
+  std::filesystem::path const file = ToUtf8(GetFilePath(Pointer(path)).View());
+  std::error_code ignored;
+  std::filesystem::file_status const status = std::filesystem::status(file, ignored);
+  if (std::filesystem::is_regular_file(status)) return file.has_extension();
+  return std::filesystem::exists(status) && !std::filesystem::is_directory(status);
 }
 
 /// Makes the name of a document that a format is going to write one that every file system takes, with an
@@ -122,19 +135,27 @@ void Adapter::Process(PluginProcessData* data) {
   }
 }
 
+/// Where a document of the adapter above lies.
+String Adapter::GetPath(String const& name) const {
+  String path = Join(GetContext(), name);
+  for (Adapter* below = GetPrevious(); below; below = below->GetPrevious()) {
+    if (!below->GetFormat().IsEmpty()) continue;
+    if (!IsRelative(path)) break;
+    path = Join(below->GetContext(), path);
+  }
+  return path;
+}
+
 /// Has a resolver open the document of the adapter above.
 void Adapter::OpenStream(PluginProcessData const& data) {
   Adapter* reader = GetNext();
   if (!reader) return;
   auto* mode = data.Get<unsigned>(kModeKey);
   String name = reader->GetContext();
-  if (mode && (*mode & kWriteMode)) name = MakeFileName(*reader, name);
-
-  String path = Join(GetContext(), name);
-  for (Adapter* below = GetPrevious(); below; below = below->GetPrevious()) {
-    if (!below->GetFormat().IsEmpty()) continue;
-    if (!IsRelative(path)) break;
-    path = Join(below->GetContext(), path);
+  String path = GetPath(name);
+  if (mode && (*mode & kWriteMode) && !IsTarget(path)) {
+    name = MakeFileName(*reader, name);
+    path = GetPath(name);
   }
 
   auto* configuration = data.Get<Configuration>(kConfigurationKey);

@@ -77,6 +77,7 @@ class ORVANE_EXPORT Adapter : public Allocator {
  private:
   friend struct AdapterRecord;
 
+  String GetPath(String const& name) const;
   void OpenStream(PluginProcessData const& data);
 
   std::unique_ptr<AdapterRecord> record_;

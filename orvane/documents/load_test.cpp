@@ -273,7 +273,8 @@ TEST_F(DocumentTest, GoesThroughALongChain) {
 }
 
 TEST_F(DocumentTest, FindsFilesWithOddNames) {
-  for (char const* name : {"a b.xml", "a%20b.xml", "100%.xml", "x#y.xml", "\xC3\xA9.xml", "a?b.xml"}) {
+  for (char const* name :
+       {"a b.xml", "a%20b.xml", "100%.xml", "x#y.xml", "#1.xml", "\xC3\xA9.xml", "a?b.xml", "?.xml"}) {
     folder.Write(name, MakeDocument({}));
     Object* odd = Load(folder / name);
     ASSERT_TRUE(odd) << name << messages;
@@ -290,6 +291,56 @@ TEST_F(DocumentTest, FindsFilesWithOddNames) {
     std::filesystem::remove(folder / name);
   }
   EXPECT_EQ(folder.CountFiles(), 1);
+}
+
+TEST_F(DocumentTest, WritesOverTheFileThatTheCallerNames) {
+  Object* top = Load(MakeDocument({}));
+  std::filesystem::create_directory(folder / "what?");
+  for (char const* name : {"a:b.xml", "what?/a.xml"}) {
+    folder.Write(name, "old");
+    EXPECT_EQ(Save(top, folder / name), "");
+    EXPECT_NE(folder.Read(name), "old") << name;
+  }
+  EXPECT_EQ(folder.CountFiles(), 2);
+  std::filesystem::create_symlink("/dev/full", folder / "device");
+  EXPECT_THAT(Save(top, folder / "device"),
+              HasSubstr("!4 ORVANE Adapter: Exception whilst saving stream device"));
+}
+
+TEST_F(DocumentTest, SavesADocumentAnewWhenAnotherTakesItsFile) {
+  std::filesystem::create_symlink("lib.xml", folder / "link.xml");
+  for (char const* name : {"lib.xml", "link.xml"}) {
+    folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id101"}}));
+    folder.Write("lib.xml", MakeDocument({}, {"id101"}));
+    Object* top = Load(folder / "top.xml");
+    EXPECT_EQ(Save(top, folder / name), "");
+    Object* read = Load(folder / name);
+    EXPECT_EQ(messages, "");
+    EXPECT_TRUE(read->ResolveId("id100"));
+    Object* part = GetTarget(read, "id5");
+    ASSERT_TRUE(part) << GetText(read, "id5");
+    EXPECT_NE(part->GetRoot(), read);
+  }
+}
+
+TEST_F(DocumentTest, KeepsOddReferences) {
+  Object* top = Load(MakeDocument({{"id5", ""}}));
+  for (char const* id : {"a b", "50%41", "a#b", "part.1", "id=7"}) {
+    Object* part = top->ResolveId("id100");
+    ASSERT_TRUE(part) << id;
+    part->SetId(id);
+    top->ResolveId("id5")->SetAttributeValue("instanceTypeRef", Reference(Handle(part)));
+    Save(top, folder / "top.xml");
+    Object* read = Load(folder / "top.xml");
+    EXPECT_TRUE(GetTarget(read, "id5")) << GetText(read, "id5");
+    part->SetId("id100");
+  }
+  options.Set("adapters/ORVANE/references", "off");
+  for (char const* text : {"%2541.xml", "%20a.xml", "a%2520b.xml#id%2541"}) {
+    Object* unresolved = Load(MakeDocument({{"id5", text}}));
+    Save(unresolved, folder / "top.xml");
+    EXPECT_EQ(GetText(Load(folder / "top.xml"), "id5"), GetText(unresolved, "id5"));
+  }
 }
 
 TEST_F(DocumentTest, KeepsASharedDocumentForTheLastOfItsUsers) {

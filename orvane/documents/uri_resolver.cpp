@@ -7,6 +7,7 @@
 #include "orvane/core/pointer.h"
 #include "orvane/documents/adapter.h"
 #include "orvane/documents/internal/document_places.h"
+#include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/plugin_registry.h"
 #include "orvane/documents/internal/stream_adapter.h"
 #include "orvane/documents/library.h"
@@ -20,12 +21,6 @@ std::unique_ptr<Stream> OpenFile(String const& path, unsigned mode) {
   constexpr unsigned kAccess = kReadMode | kWriteMode | kAppendMode | kCreateMode;
   if ((mode & kAccess) != kWriteMode) return std::make_unique<FileStream>(path, mode);
   return std::make_unique<ReplacingFileStream>(path);
-}
-
-/// A "?" in a path, other than in an address, is a part of the file's name.
-String GetFilePath(Pointer const& pointer) {
-  bool isAddress = !pointer.GetScheme().IsEmpty() || pointer.GetQuery().IsEmpty();
-  return isAddress ? pointer.GetFullPath() : pointer.GetFullPath() + "?" + pointer.GetQuery();
 }
 
 std::unique_ptr<Stream> OpenStream(String const& location, unsigned mode, Result& result) {

@@ -3,25 +3,39 @@
 #include "orvane/core/pointer.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/adapter_record.h"
+#include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/plugin_lock.h"
 #include "orvane/documents/internal/plugin_registry.h"
 
 namespace orvane_api {
 namespace {
 
-/// Where the pointer's file lies: a folder or the address of one, with its port.
-String GetPlace(Pointer const& pointer) {
-  String const& place = pointer.GetNetPath();
+/// The folder of the pointer's file, or the address of one, with its port.
+String GetFolder(Pointer const& pointer) {
+  String const& folder = pointer.GetNetPath();
   String const host = "//" + pointer.GetHost();
-  if (pointer.GetHost().IsEmpty() || pointer.GetPort() == 80) return place;
-  int end = place.Find(host) + host.GetLength();
-  return place.Substring(0, end) + String::Format(":%d", pointer.GetPort()) + place.Substring(end);
+  if (pointer.GetHost().IsEmpty() || pointer.GetPort() == 80) return folder;
+  int end = folder.Find(host) + host.GetLength();
+  return folder.Substring(0, end) + String::Format(":%d", pointer.GetPort()) + folder.Substring(end);
 }
 
-/// The file in that place. What follows a "?" belongs to it: without that, an address means another document.
-String GetFile(Pointer const& pointer) {
-  if (pointer.GetQuery().IsEmpty()) return pointer.GetFileName();
-  return pointer.GetFileName() + "?" + pointer.GetQuery();
+struct Location {
+  String folder;
+  String file;
+};
+
+/// What follows a "?" belongs to the file: without that, an address means another document. In a path, the
+/// "?" may be a part of a folder's name.
+Location GetLocation(Pointer const& pointer) {
+  Location location{GetFolder(pointer), pointer.GetFileName()};
+  if (pointer.GetQuery().IsEmpty()) return location;
+  location.file += "?" + pointer.GetQuery();
+  int const slash = IsOnWeb(pointer) ? -1 : location.file.FindLast("/");
+  if (slash < 0) return location;
+  if (!location.folder.IsEmpty() && !location.folder.EndsWith("/")) location.folder += "/";
+  location.folder += location.file.Substring(0, slash);
+  location.file = location.file.Substring(slash + 1);
+  return location;
 }
 
 }  // namespace
@@ -47,10 +61,9 @@ AdapterRef::AdapterRef(String const& format, Adapter* below)
 AdapterRef::~AdapterRef() { Release(); }
 
 void AdapterRef::Build(Pointer const& pointer, Configuration* configuration) {
-  String const place = GetPlace(pointer);
-  String const file = GetFile(pointer);
-  bool needsPlace = below_ ? !place.IsEmpty() : !place.IsEmpty() || !file.IsEmpty();
-  if (needsPlace) Add(new Adapter, place, true);
+  auto const [folder, file] = GetLocation(pointer);
+  bool const needsFolder = !folder.IsEmpty() || (!below_ && !file.IsEmpty());
+  if (needsFolder) Add(new Adapter, folder, true);
 
   for (int i = 0; i < pointer.GetAdapterCount(); ++i) {
     String const& format = pointer.GetAdapterType(i);

@@ -21,11 +21,8 @@ bool IsFile(Pointer const& pointer) {
   return (scheme.IsEmpty() || scheme == "file") && !pointer.GetFullPath().IsEmpty();
 }
 
-/// The file's path. There a "?" belongs to the name.
-fs::path GetFilePath(Pointer const& pointer) {
-  String path = pointer.GetFullPath();
-  if (!pointer.GetQuery().IsEmpty()) path += "?" + pointer.GetQuery();
-  return fs::absolute(ToUtf8(path.View())).lexically_normal();
+fs::path GetAbsolutePath(Pointer const& pointer) {
+  return fs::absolute(ToUtf8(GetFilePath(pointer).View())).lexically_normal();
 }
 
 String ToString(fs::path const& path) { return path.string().c_str(); }
@@ -55,8 +52,21 @@ String GetExtension(Pointer const& pointer) {
   return file.GetExtension();
 }
 
+String GetFilePath(Pointer const& pointer) {
+  bool const isAddress = !pointer.GetScheme().IsEmpty() || pointer.GetQuery().IsEmpty();
+  return isAddress ? pointer.GetFullPath() : pointer.GetFullPath() + "?" + pointer.GetQuery();
+}
+
 Pointer MakeAbsolute(Pointer const& pointer) {
-  return IsFile(pointer) ? MakePointer(ToString(GetFilePath(pointer)), pointer) : pointer;
+  return IsFile(pointer) ? MakePointer(ToString(GetAbsolutePath(pointer)), pointer) : pointer;
+}
+
+String GetRealPlace(Pointer const& pointer) {
+  if (!IsFile(pointer)) return pointer.GetString();
+  fs::path const path = GetAbsolutePath(pointer);
+  std::error_code isUnreachable;
+  fs::path const real = fs::weakly_canonical(path, isUnreachable);
+  return MakePointer(ToString(isUnreachable ? path : real), pointer).GetString();
 }
 
 Pointer GetPlacePointer(Object* document) {
@@ -82,18 +92,30 @@ String GetRelativeText(Pointer const& document, Pointer const& referrer) {
                ? MakePointer(document.GetFileName(), plain).GetString()
                : plain.GetString();
   }
-  fs::path const path = GetFilePath(document);
-  fs::path const base = GetFilePath(referrer);
+  fs::path const path = GetAbsolutePath(document);
+  fs::path const base = GetAbsolutePath(referrer);
   // Files that have only the root of all folders in common don't move together.
   bool const areFar = *std::next(path.begin()) != *std::next(base.begin());
-  return MakePointer(ToString(areFar ? path : path.lexically_relative(base.parent_path())), plain)
-      .GetString();
+  String text = ToString(areFar ? path : path.lexically_relative(base.parent_path()));
+  if (text.StartsWith("#")) text = "./" + text;  // else it would be the id of an element
+  return MakePointer(text, plain).GetString();
 }
 
 String EscapeLocator(String const& text) {
   String escaped;
   Pointer::EscapeString(text, escaped, Pointer::kLocator);
   return escaped;
+}
+
+void AppendFragment(StoredId id, TextBuffer& out) {
+  out += '#';
+  std::size_t const start = out.size();
+  id.AppendTo(out);
+  if (id.IsNumber() || std::string_view(out).find_first_of("% #", start) == out.npos) return;
+  out.resize(start);
+  String escaped;
+  Pointer::EscapeString(id.ToString(), escaped, Pointer::kSpaces | Pointer::kHashes | Pointer::kPercents);
+  AppendUTF16(escaped.View(), out);
 }
 
 }  // namespace orvane_api

@@ -4,6 +4,8 @@
 
 #include "orvane/core/pointer.h"
 #include "orvane/core/string.h"
+#include "orvane/model/internal/stored_id.h"
+#include "orvane/model/internal/value_text.h"
 
 namespace orvane_api {
 
@@ -21,8 +23,13 @@ bool IsOnWeb(Pointer const& pointer);
 /// The extension that tells a document's format. In the name of a file a "?" separates nothing.
 String GetExtension(Pointer const& pointer);
 
+/// The path by which the system knows a file. A "?" is a part of it, other than in an address.
+String GetFilePath(Pointer const& pointer);
+
 /// The same place in a form that doesn't depend on the current folder.
 Pointer MakeAbsolute(Pointer const& pointer);
+/// A text that all locators of one document have in common, also those that take links.
+String GetRealPlace(Pointer const& pointer);
 
 /// Where a document was last read from or written to, as adapters know it; an invalid pointer when it has no
 /// such place.
@@ -37,5 +44,7 @@ String GetRelativeText(Pointer const& document, Pointer const& referrer);
 
 /// The text as documents hold it.
 String EscapeLocator(String const& text);
+/// Appends "#" and the id, as documents hold them.
+void AppendFragment(StoredId id, TextBuffer& out);
 
 }  // namespace orvane_api

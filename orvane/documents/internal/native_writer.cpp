@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "orvane/core/internal/unicode.h"
+#include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/model/internal/namespace.h"
 #include "orvane/model/internal/tree_ids.h"
@@ -264,8 +265,7 @@ void ORVANEWriter::AppendURI(Object* owner, FieldDescriptor* field, ExternalRep&
     StoredId const id = store->GetStoredId();
     ClassForm const* form = GetForm(*store);
     if (!id.IsEmpty() && form && form->HasId() && store->GetRoot() == documentRoot_) {
-      value_ += '#';
-      return id.AppendTo(value_);
+      return AppendFragment(id, value_);
     }
   }
   if (appendReference_) return appendReference_(owner, field, value, value_, result_);

@@ -16,7 +16,7 @@ namespace {
 String ChooseFormat(Pointer const& pointer, Configuration const& options, String const& uri, Result& result) {
   String format = kNativeFormat;
   if (options.Get("format", format) || !pointer.GetFormat().IsEmpty()) return format;
-  if (!PluginRegistry::FindFormat(pointer.GetExtension(), format)) {
+  if (!PluginRegistry::FindFormat(GetExtension(pointer), format)) {
     result.AddError(19, ErrorSeverity::Warning, "No adapter found for \"" + uri + "\". Assuming ORVANE.");
   }
   return format;

@@ -153,10 +153,9 @@ bool ReferenceResolver::ResolveWithinFile(ExternalRep& value, Object* ownDocumen
                                           Array<Object*> const& documents) {
   StoredId id = value.GetFragment();
   if (id.IsUnset()) return false;
-  if (id.IsNumber() || IsPlainId(id.ToString().View())) {
-    if (Object* target = FindInFile(id, ownDocument, documents)) value.SetTarget(target);
-    return true;
-  }
+  Object* const named = FindInFile(id, ownDocument, documents);
+  if (named) value.SetTarget(named);
+  if (named || id.IsNumber() || IsPlainId(id.ToString().View())) return true;
 
   Pointer const pointer(value.GetString());
   if (!IsLocalPointer(pointer)) return false;

@@ -30,7 +30,7 @@ void AppendEscaped(ExternalRep const& value, TextBuffer& out) {
   std::size_t const start = out.size();
   value.AppendText(out);
   std::string_view const text = std::string_view(out).substr(start);
-  if (text.find_first_of(" %?#", 1) == text.npos) return;
+  if (text.find_first_of(" %?#", text.starts_with('#')) == text.npos) return;
   out.resize(start);
   AppendUTF16(EscapeLocator(value.GetString()).View(), out);
 }
@@ -107,16 +107,19 @@ SavedNetwork::SavedNetwork(Adapter* transport, Configuration* options, URIResolv
       hasWarned_(GetOption(options, "adapters/ORVANE/export/mode").Find("xml_only") >= 0) {}
 
 void SavedNetwork::Begin(Object* document, Pointer const& place) {
+  bool const isInMemory = IsStreamLocator(place);
   current_ = document;
-  currentPlace_ = IsStreamLocator(place) ? GetPlacePointer(document) : place;
-  Add(document, currentPlace_).isWaiting = false;
+  currentPlace_ = isInMemory ? GetPlacePointer(document) : place;
+  Document& begun = Add(document, currentPlace_);
+  begun.isWaiting = false;
+  begun.isWritten = !isInMemory;
   ++begun_;
 }
 
 SavedNetwork::Document& SavedNetwork::Add(Object* root, Pointer const& place) {
   Document& document = documents_[root];
   document.place = place;
-  if (place.IsValid()) places_[MakeAbsolute(place).GetString()] = root;
+  if (place.IsValid()) places_[GetRealPlace(place)] = root;
   return document;
 }
 
@@ -204,6 +207,7 @@ SavedNetwork::Document* SavedNetwork::FindDocument(Object* root, ReferenceSite s
 
 Pointer SavedNetwork::FindPlace(Object* root) const {
   Pointer const place = GetPlacePointer(root);
+  if (place.IsValid() && IsOverwritten(place)) return Pointer();
   bool const isSame = !ObjectAccessGuard(root)->IsUnsaved();
   if (place.IsValid()) return isSame || mode_ != ReferencesMode::kFollow ? place : Pointer();
   // A caller may have told the resolver where a document will lie.
@@ -222,15 +226,21 @@ Pointer SavedNetwork::ChoosePlace(Object* root, Object* owner, Pointer const& re
                        [&](Pointer const& place) { return IsTaken(place, root); });
 }
 
+/// Whether this save puts another document there.
+bool SavedNetwork::IsOverwritten(Pointer const& place) const {
+  auto const known = places_.find(GetRealPlace(place));
+  return known != places_.end() && documents_.at(known->second).isWritten;
+}
+
 /// A document may take its own place again; any other must be free.
 bool SavedNetwork::IsTaken(Pointer const& place, Object* root) const {
-  String const absolute = MakeAbsolute(place).GetString();
-  if (places_.count(absolute) != 0) return true;
-  if (MakeAbsolute(GetPlacePointer(root)).GetString() == absolute) return false;
+  String const real = GetRealPlace(place);
+  if (places_.count(real) != 0) return true;
+  if (GetRealPlace(GetPlacePointer(root)) == real) return false;
   Array<Handle> others;
   std::error_code ignored;
   return resolver_.FindObjects(place, others) ||
-         std::filesystem::exists(ToUtf8(place.GetFullPath().View()), ignored);
+         std::filesystem::exists(ToUtf8(GetFilePath(place).View()), ignored);
 }
 
 // --- Saving ---
@@ -242,7 +252,9 @@ void SavedNetwork::GiveId(Object* target, Object* root) {
 }
 
 void SavedNetwork::LetWait(Object* root) {
-  if (mode_ != ReferencesMode::kFollow || std::exchange(documents_[root].isWaiting, true)) return;
+  Document& document = documents_[root];
+  if (mode_ != ReferencesMode::kFollow || std::exchange(document.isWaiting, true)) return;
+  document.isWritten = true;
   waiting_.push_back(root);
 }
 

@@ -37,6 +37,7 @@ class SavedNetwork {
   struct Document {
     Pointer place;           // invalid when it has none
     bool isWaiting = false;  // to be saved
+    bool isWritten = false;  // by this save, sooner or later
     TextBuffer text;         // of the place, as seen from the document that `textHolds` counts
     int textHolds = 0;
   };
@@ -49,6 +50,7 @@ class SavedNetwork {
   /// Where a document lies that needn't be saved; an invalid pointer for any other.
   Pointer FindPlace(Object* root) const;
   Pointer ChoosePlace(Object* root, Object* owner, Pointer const& reference) const;
+  bool IsOverwritten(Pointer const& place) const;
   bool IsTaken(Pointer const& place, Object* root) const;
   Document& Add(Object* root, Pointer const& place);
   void GiveId(Object* target, Object* root);
@@ -65,7 +67,7 @@ class SavedNetwork {
   bool hasWarned_;  // or leaves it to the writer, which warns of every reference in an excerpt
 
   Map<Object*, Document> documents_;
-  Map<String, Object*> places_;  // by absolute locator
+  Map<String, Object*> places_;  // by `GetRealPlace`
   std::vector<Object*, StandardAllocator<Object*>> waiting_;
   Object* current_ = nullptr;  // whose references are being written
   Pointer currentPlace_;
