@@ -11,6 +11,7 @@
 #include <memory>
 #include <optional>
 #include <random>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -71,39 +72,47 @@ void SetOptions(Configuration& options, unsigned choice) {
   }
 }
 
-/// The value of a field: for references, what they lead to.
+/// The value of a field: for references, the ids of what they lead to within the document.
 std::string DescribeValue(Object* object, String const& field, String const& text, Configuration& options) {
   Array<Reference> references;
   object->ResolveAttributeValue(field, references, &options);
   std::string value;
   for (Reference const& reference : references) {
     Object* const target = reference.GetHandle().GetObject();
-    value += " " + ToBytes(target ? target->GetClassName() + " " + target->GetId() : reference.GetString());
+    bool const isWithin = target && target->GetRoot() == object->GetRoot();
+    value += " " + ToBytes(isWithin ? target->GetId() : reference.GetString());
   }
   return references.GetSize() > 0 ? value : ToBytes(text);
 }
 
-/// All that the tree holds.
+/// All that the tree holds. Only children of the same name have an order.
 std::string Describe(Object& root, Configuration& options) {
   std::string text;
   std::vector<Object*> open = {&root};
   while (!open.empty()) {
     Object* const object = open.back();
     open.pop_back();
-    Array<FieldType> fields;
-    object->GetChildElementTypes(fields);
-    Array<Object*> children;
-    for (FieldType const& field : fields) object->GetElementsByField(field.name, children);
-    open.insert(open.end(), children.begin(), children.end());
+    text += ToBytes(object->GetClassName()) + "\n";
 
-    text += ToBytes(object->GetClassName()) + " with " + std::to_string(children.GetSize()) + " children\n";
+    std::set<std::string> lines;
     Map<String, String> values;
     object->GetAttributeValues(values);
     for (int i = 0; i < values.GetSize(); ++i) {
-      if (values.GetValue(i).IsEmpty()) continue;  // it counts as unset
       String const& name = values.GetKey(i);
-      text += "  " + ToBytes(name) + "=" + DescribeValue(object, name, values.GetValue(i), options) + "\n";
+      int isSet = name == "id" || name == "Content";  // which aren't kept like attributes
+      object->HasAttributeValue(name, isSet);
+      if (!isSet || values.GetValue(i).IsEmpty()) continue;  // an empty value counts as none
+      lines.insert("  " + ToBytes(name) + "=" + DescribeValue(object, name, values.GetValue(i), options) +
+                   "\n");
     }
+    for (std::string const& line : lines) text += line;
+
+    Array<Object*> children;
+    object->GetElements(children);
+    std::stable_sort(children.begin(), children.end(),
+                     [](Object* a, Object* b) { return a->GetElementName() < b->GetElementName(); });
+    text += "  " + std::to_string(children.GetSize()) + " children\n";
+    open.insert(open.end(), children.begin(), children.end());
   }
   return text;
 }
@@ -140,8 +149,9 @@ class Store {
 
   std::string Save(Object& document, char const* name) {
     String text;
-    Expect((isOnDisk_ ? document.Save((folder_ / name).c_str(), &options) : document.GetXML(text, &options))
-               .Ok());
+    Result const result =
+        isOnDisk_ ? document.Save((folder_ / name).c_str(), &options) : document.GetXML(text, &options);
+    Expect(result.Ok(), ToBytes(result.GetMessage()));
     return isOnDisk_ ? folder_.Read(name) : ToBytes(text);
   }
 

@@ -38,12 +38,11 @@ using Vector = std::vector<T, StandardAllocator<T>>;
 /// Gives an id to what references lead to, since nothing is found without one, and answers the namespaces
 /// that the tree needs. This passes through all of it before anything is written, so it looks at each object
 /// once and at nothing else.
-std::vector<Namespace*> PrepareTree(Object* root) {
+std::unordered_set<Namespace*> PrepareTree(Object* root) {
   Object* const documentRoot = ObjectAccessGuard(root)->GetRoot();
-  std::vector<Namespace*> found;
+  std::unordered_set<Namespace*> found;
   auto add = [&](Namespace* space) {
-    bool const hasName = space && !space->GetURI().IsEmpty();  // not that of elements without any
-    if (hasName && std::ranges::find(found, space) == found.end()) found.push_back(space);
+    if (space && !space->GetURI().IsEmpty()) found.insert(space);  // some elements belong to none
   };
   FieldDescriptor* const location =
       ObjectAccessGuard(root)->GetClass()->FindExactField(u"schemaLocation", kAttributes);
@@ -90,7 +89,7 @@ void ORVANEWriter::Write(Object* root, Result& result) {
   ClassDescriptorImpl* rootClass = store->GetClass();
   if (!rootClass) return;
   documentRoot_ = store->GetRoot();
-  std::vector<Namespace*> const needed = PrepareTree(root);
+  std::unordered_set<Namespace*> const needed = PrepareTree(root);
   if (declaresNamespaces_) namespaces_ = WrittenNamespaces(needed, GetUnprefixedNamespace(*rootClass));
   rootTag_ = MakeRootTag(*rootClass, namespaces_);
 

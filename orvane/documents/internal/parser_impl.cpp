@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <memory>
 #include <unordered_set>
+#include <xercesc/util/XMLChar.hpp>
 
 #include "orvane/core/exception.h"
 #include "orvane/documents/internal/run_time_classes.h"
@@ -17,6 +18,15 @@ constexpr std::u16string_view kInstanceNamespace = u"http://www.w3.org/2001/XMLS
 bool IsDeclaration(std::u16string_view attribute) {
   if (attribute.size() < 5 || attribute[0] != u'x') return false;  // almost always
   return attribute.starts_with(u"xmlns") && (attribute.size() == 5 || attribute[5] == u':');
+}
+
+/// Where the colon behind a name's prefix stands, or npos. What follows a prefix has to be a name by itself.
+std::size_t FindPrefixEnd(std::u16string_view name) {
+  std::size_t const colon = name.find(u':');
+  if (colon == name.npos) return colon;  // almost always
+  bool const isPrefix =
+      colon > 0 && colon + 1 < name.size() && xercesc::XMLChar1_0::isFirstNameChar(name[colon + 1]);
+  return isPrefix ? colon : name.npos;
 }
 
 bool IsBlank(std::u16string_view text) { return text.find_first_not_of(kWhiteSpace) == text.npos; }
@@ -77,7 +87,7 @@ void ParserImpl::DeclareNamespaces(Texts names, Texts values, Result& result) {
 }
 
 ElementRules::Element ParserImpl::Identify(std::u16string_view name, Result& result) {
-  std::size_t colon = name.find(u':');
+  std::size_t colon = FindPrefixEnd(name);
   if (colon == name.npos) return {name, namespaces_.GetDefault(), name};
   DocumentNamespace* space = namespaces_.Find(name.substr(0, colon));
   if (!space) result.AddError(520, "No namespace for element: " + InBrackets(name));
@@ -260,7 +270,7 @@ void ParserImpl::ReadOtherAttribute(ClassData& object, ElementRule& rule, std::u
 void ParserImpl::ReadNewAttribute(ClassData& object, ElementRule& rule, std::u16string_view name,
                                   std::u16string_view text, Result& result) {
   String uri;
-  std::size_t colon = name.find(u':');
+  std::size_t colon = FindPrefixEnd(name);
   if (colon != name.npos) {
     if (DocumentNamespace* space = namespaces_.Find(name.substr(0, colon))) {
       uri = space->space.GetURI();

@@ -1,34 +1,30 @@
 #include "orvane/documents/internal/written_namespaces.h"
 
-#include <algorithm>
+#include <string>
 
 #include "orvane/model/internal/class_descriptor_impl.h"
 
 namespace orvane_api {
 
-WrittenNamespaces::WrittenNamespaces(std::vector<Namespace*> const& needed, Namespace* unprefixed) {
+WrittenNamespaces::WrittenNamespaces(std::unordered_set<Namespace*> const& needed, Namespace* unprefixed) {
+  std::unordered_set<std::u16string> taken;
+  int made = 0;
   for (int i = 0; Namespace* space = Namespace::GetAt(i); ++i) {
-    bool const isNeeded = space->IsDeclared() && std::ranges::find(needed, space) != needed.end();
-    if (isNeeded) declarations_.push_back({space, space == unprefixed ? String() : ChoosePrefix(*space)});
+    if (!space->IsDeclared() || !needed.contains(space)) continue;
+    String prefix;
+    if (space != unprefixed) {
+      prefix = space->GetPrefix();
+      while (prefix.IsEmpty() || !taken.emplace(prefix.View()).second)
+        prefix = String::Format("ns%d", ++made);
+    }
+    positions_[space->GetURI().View()] = declarations_.size();
+    declarations_.push_back({space, prefix});
   }
-}
-
-String WrittenNamespaces::ChoosePrefix(Namespace const& space) const {
-  auto isFree = [&](String const& prefix) {
-    return !prefix.IsEmpty() &&
-           std::ranges::find(declarations_, prefix, &Declaration::prefix) == declarations_.end();
-  };
-  String prefix = space.GetPrefix();
-  for (int number = 1; !isFree(prefix); ++number) prefix = String::Format("ns%d", number);
-  return prefix;
 }
 
 String const& WrittenNamespaces::GetPrefix(ClassDescriptorImpl const& objectClass) const {
-  String const& uri = objectClass.GetNamespace();
-  for (Declaration const& declaration : declarations_) {
-    if (declaration.space->GetURI() == uri) return declaration.prefix;
-  }
-  return objectClass.GetNamespacePrefix();
+  auto const found = positions_.find(objectClass.GetNamespace().View());
+  return found == positions_.end() ? objectClass.GetNamespacePrefix() : declarations_[found->second].prefix;
 }
 
 }  // namespace orvane_api

@@ -1,8 +1,10 @@
 #pragma once
 
+#include <string_view>
+#include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
-#include "orvane/core/standard_allocator.h"
 #include "orvane/model/internal/namespace.h"
 
 namespace orvane_api {
@@ -17,20 +19,18 @@ class WrittenNamespaces {
     Namespace* space;
     String prefix;
   };
-  using Declarations = std::vector<Declaration, StandardAllocator<Declaration>>;
 
   WrittenNamespaces() = default;
   /// The elements of `unprefixed` are written without a prefix.
-  WrittenNamespaces(std::vector<Namespace*> const& needed, Namespace* unprefixed);
+  WrittenNamespaces(std::unordered_set<Namespace*> const& needed, Namespace* unprefixed);
 
   /// The prefix of the elements that belong to the namespace of a class.
   String const& GetPrefix(ClassDescriptorImpl const& objectClass) const;
-  Declarations const& GetDeclarations() const { return declarations_; }
+  std::vector<Declaration> const& GetDeclarations() const { return declarations_; }
 
  private:
-  String ChoosePrefix(Namespace const& space) const;
-
-  Declarations declarations_;  // in the order of the table of namespaces
+  std::vector<Declaration> declarations_;                           // in the order of the table of namespaces
+  std::unordered_map<std::u16string_view, std::size_t> positions_;  // there, by URI
 };
 
 }  // namespace orvane_api
