@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <cstring>
 
-#include "orvane/core/internal/allocated_block.h"
+#include "orvane/core/internal/memory.h"
 
 namespace orvane_api {
 namespace {

@@ -1,8 +1,9 @@
 #include "orvane/core/reference.h"
 
 #include <atomic>
-#include <new>
 #include <utility>
+
+#include "orvane/core/internal/memory.h"
 
 namespace orvane_api {
 namespace {
@@ -22,19 +23,15 @@ int Compare(Reference const& a, Reference const& b) {
 }  // namespace
 
 struct Reference::HandleList : Allocator, Array<Handle> {
+  HandleList() = default;
   explicit HandleList(Array<Handle> const& handles) : Array(handles) {}
 };
-
-Reference::HandleList* Reference::NewList(Array<Handle> const& handles) {
-  if (HandleList* list = new HandleList(handles)) return list;
-  throw std::bad_alloc();
-}
 
 Reference::Reference(String const& text, Handle const& handle)
     : Reference(text, Array<Handle>(handle.GetData() ? 1 : 0, &handle)) {}
 
 Reference::Reference(String const& text, Array<Handle> const& handles) : text_(text) {
-  if (handles.GetSize()) list_ = NewList(handles);
+  if (handles.GetSize()) list_ = New<HandleList>(handles);
 }
 
 void Reference::Free() { delete list_; }
@@ -68,7 +65,7 @@ Array<Handle> const& Reference::GetHandles() const {
   std::atomic_ref list(list_);
   HandleList* known = list.load(std::memory_order_acquire);
   if (known) return *known;
-  HandleList* made = NewList({});
+  HandleList* made = New<HandleList>();
   if (list.compare_exchange_strong(known, made, std::memory_order_acq_rel)) return *made;
   delete made;
   return *known;

@@ -47,7 +47,6 @@ class ORVANE_EXPORT Reference {
  private:
   struct HandleList;
 
-  static HandleList* NewList(Array<Handle> const& handles);
   /// Without making the list.
   Array<Handle> const& GetKnownHandles() const;
   void Free();

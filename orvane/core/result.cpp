@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <mutex>
-#include <new>
 #include <vector>
 
+#include "orvane/core/internal/memory.h"
 #include "orvane/core/standard_allocator.h"
 
 namespace orvane_api {
@@ -21,8 +21,7 @@ struct Result::ErrorList : Allocator {
 
 void Result::AddError(Error const& error) {
   if (error.GetCode() == 0) return;
-  if (!errors_) errors_ = new ErrorList;
-  if (!errors_) throw std::bad_alloc();
+  if (!errors_) errors_ = New<ErrorList>();
   errors_->errors.push_back(error);
 }
 

@@ -8,8 +8,8 @@
 #include <optional>
 
 #include "orvane/core/compression.h"
-#include "orvane/core/internal/allocated_block.h"
 #include "orvane/core/internal/living_streams.h"
+#include "orvane/core/internal/memory.h"
 
 namespace orvane_api {
 namespace {

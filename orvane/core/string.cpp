@@ -15,6 +15,7 @@
 #include "orvane/core/allocator.h"
 #include "orvane/core/array.h"
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/memory.h"
 #include "orvane/core/internal/unicode.h"
 #include "orvane/core/result.h"
 #include "orvane/core/standard_allocator.h"
@@ -111,12 +112,6 @@ void VisitEscaped(std::u16string_view text, char options, OnText onText, OnEntit
     }
   }
   onText(text.substr(start));
-}
-
-char* AllocateBytes(std::size_t size) {
-  void* block = Allocator::allocate(size);
-  if (!block) throw std::bad_alloc();
-  return static_cast<char*>(block);
 }
 
 template <class IsCase, class ToCase>
@@ -382,7 +377,7 @@ char16_t* String::CopyText(char16_t const* text, char16_t*& buffer) {
     buffer = nullptr;
   } else {
     if (GetStringLength(old) < static_cast<int>(length)) {
-      buffer = reinterpret_cast<char16_t*>(AllocateBytes((length + 1) * sizeof(char16_t)));
+      buffer = static_cast<char16_t*>(AllocateOrThrow((length + 1) * sizeof(char16_t)));
     }
     std::memmove(buffer, text, (length + 1) * sizeof(char16_t));
   }
@@ -419,7 +414,7 @@ char* String::ToUTF8(char16_t const* text, unsigned int length, char escapes, Ar
 
   if (size >= INT_MAX) throw std::bad_alloc();
   if (out) out->SetSize(static_cast<int>(size) + 1);
-  char* bytes = out ? out->GetData() : AllocateBytes(size + 1);
+  char* bytes = out ? out->GetData() : static_cast<char*>(AllocateOrThrow(size + 1));
   char* end = bytes;
   VisitEscaped(
       view, escapes,
@@ -445,8 +440,7 @@ int String::Record::CountUnits() const {
 }
 
 String::Record* String::NewRecord(int capacity, std::size_t textSize) {
-  void* block = AllocateBytes(sizeof(Record) + textSize);
-  return new (block) Record{nullptr, 0, capacity};
+  return new (AllocateOrThrow(sizeof(Record) + textSize)) Record{nullptr, 0, capacity};
 }
 
 void String::Free(Record* record) noexcept {

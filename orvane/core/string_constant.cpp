@@ -2,7 +2,7 @@
 
 #include <new>
 
-#include "orvane/core/allocator.h"
+#include "orvane/core/internal/memory.h"
 
 namespace orvane_api {
 namespace {
@@ -33,9 +33,7 @@ constexpr char16_t const* kTexts[StringConstant::kCount] = {
 
 /// Never freed: other static objects may use the texts until the process ends.
 String const* MakeTable() {
-  void* block = Allocator::allocate(sizeof(String) * StringConstant::kCount);
-  if (!block) throw std::bad_alloc();
-  String* table = static_cast<String*>(block);
+  auto* table = static_cast<String*>(AllocateOrThrow(sizeof(String) * StringConstant::kCount));
   for (int i = 0; i < StringConstant::kCount; ++i) new (table + i) String(kTexts[i]);
   return table;
 }

@@ -1,11 +1,11 @@
 #include "orvane/model/object.h"
 
+#include "orvane/core/internal/memory.h"
 #include "orvane/core/internal/object_services.h"
 #include "orvane/model/internal/children.h"
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/class_table.h"
 #include "orvane/model/internal/copy.h"
-#include "orvane/model/internal/memory.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/ownership.h"
 #include "orvane/model/internal/services.h"

@@ -5,8 +5,8 @@
 #include <cstring>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/memory.h"
 #include "orvane/core/stream.h"
-#include "orvane/model/internal/memory.h"
 
 namespace orvane_api {
 namespace {

@@ -4,7 +4,7 @@
 #include <cstring>
 #include <string_view>
 
-#include "orvane/core/internal/allocated_block.h"
+#include "orvane/core/internal/memory.h"
 
 namespace orvane_api {
 

@@ -5,7 +5,7 @@
 #include <ctime>
 #include <new>
 
-#include "orvane/model/internal/memory.h"
+#include "orvane/core/internal/memory.h"
 #include "orvane/model/internal/ownership.h"
 
 namespace orvane_api {

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "orvane/core/internal/memory.h"
 #include "orvane/model/internal/class_data.h"
-#include "orvane/model/internal/memory.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/services.h"
 #include "orvane/model/internal/value_errors.h"

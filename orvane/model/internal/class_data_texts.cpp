@@ -1,7 +1,7 @@
 // Values from and to the texts that documents hold.
 
+#include "orvane/core/internal/memory.h"
 #include "orvane/model/internal/class_data.h"
-#include "orvane/model/internal/memory.h"
 #include "orvane/model/internal/services.h"
 #include "orvane/model/internal/transform_text.h"
 #include "orvane/model/internal/value_errors.h"

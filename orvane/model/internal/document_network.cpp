@@ -4,9 +4,9 @@
 #include <unordered_set>
 #include <vector>
 
+#include "orvane/core/internal/memory.h"
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/loaded_documents.h"
-#include "orvane/model/internal/memory.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/tree_walker.h"
 

@@ -2,11 +2,11 @@
 
 #include <vector>
 
+#include "orvane/core/internal/memory.h"
 #include "orvane/core/pointer.h"
 #include "orvane/core/standard_allocator.h"
 #include "orvane/core/string_constant.h"
 #include "orvane/model/internal/class_data.h"
-#include "orvane/model/internal/memory.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/services.h"
 

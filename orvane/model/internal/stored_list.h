@@ -6,7 +6,7 @@
 #include <span>
 #include <type_traits>
 
-#include "orvane/model/internal/memory.h"
+#include "orvane/core/internal/memory.h"
 
 namespace orvane_api {
 

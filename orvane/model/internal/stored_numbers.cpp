@@ -5,7 +5,7 @@
 #include <cmath>
 #include <cstring>
 
-#include "orvane/model/internal/memory.h"
+#include "orvane/core/internal/memory.h"
 
 namespace orvane_api {
 namespace {

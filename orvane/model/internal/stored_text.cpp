@@ -4,9 +4,9 @@
 #include <utility>
 #include <vector>
 
+#include "orvane/core/internal/memory.h"
 #include "orvane/core/internal/unicode.h"
 #include "orvane/core/standard_allocator.h"
-#include "orvane/model/internal/memory.h"
 
 namespace orvane_api {
 namespace {

@@ -4,7 +4,7 @@
 #include <utility>
 #include <vector>
 
-#include "orvane/model/internal/memory.h"
+#include "orvane/core/internal/memory.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/tree_walker.h"
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <memory>
 #include <new>
 #include <utility>
 
@@ -20,6 +21,18 @@ T* New(Arguments&&... arguments) {
   T* made = new T(std::forward<Arguments>(arguments)...);
   if (!made) throw std::bad_alloc();
   return made;
+}
+
+struct Deallocate {
+  void operator()(void* block) const { Allocator::deallocate(block); }
+};
+
+/// Plain bytes that `Allocator` gave out, in no defined state.
+using AllocatedBlock = std::unique_ptr<char[], Deallocate>;
+
+/// Answers null when there is no memory.
+inline AllocatedBlock AllocateBlock(std::size_t size) {
+  return AllocatedBlock(static_cast<char*>(Allocator::allocate(size)));
 }
 
 }  // namespace orvane_api
