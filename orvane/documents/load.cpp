@@ -110,19 +110,7 @@ void FollowReference(String const& text, String const& format, Configuration& op
   value.TakeHandles(documents);
 }
 
-Result LoadInternal(String const& uri, Meaning meaning, Configuration const* given,
-                    Array<Handle>& documents) {
-  if (uri.IsEmpty()) return Result(4, "Invalid uri");
-  if (IsXMLText(uri)) {
-    bool isThere = false;
-    auto* source = new TextSource(uri, isThere);
-    String format = GetOption(given, "format");
-    if (format.IsEmpty()) format = kNativeFormat;
-    Result result = LoadInternal(MakeStreamLocator(*source, format), Meaning::kFile, given, documents);
-    if (isThere) delete source;  // the load failed before it came to read
-    return result;
-  }
-
+Result LoadFrom(String const& uri, Meaning meaning, Configuration const* given, Array<Handle>& documents) {
   std::unique_ptr<Configuration> const options = CopyOptions(given);
   // With several threads, each load has a resolver of its own, which stays with its document.
   URIResolver* const attached = FindAttachedResolver(options.get());
@@ -151,6 +139,24 @@ Result LoadInternal(String const& uri, Meaning meaning, Configuration const* giv
   Object* const single = documents.GetSize() == known + 1 ? documents[known].GetObject() : nullptr;
   if (own && single) AttachResolver(*single, own.release());
   return result;
+}
+
+/// Loads the documents of a text, from a stream in memory.
+Result LoadText(String const& text, Configuration const* given, Array<Handle>& documents) {
+  bool isThere = false;
+  auto const discard = [&](TextSource* unread) {  // the load ended before it came to read
+    if (isThere) delete unread;
+  };
+  std::unique_ptr<TextSource, decltype(discard)> const source(new TextSource(text, isThere), discard);
+  String format = GetOption(given, "format");
+  if (format.IsEmpty()) format = kNativeFormat;
+  return LoadFrom(MakeStreamLocator(*source, format), Meaning::kFile, given, documents);
+}
+
+Result LoadInternal(String const& uri, Meaning meaning, Configuration const* given,
+                    Array<Handle>& documents) {
+  if (uri.IsEmpty()) return Result(4, "Invalid uri");
+  return IsXMLText(uri) ? LoadText(uri, given, documents) : LoadFrom(uri, meaning, given, documents);
 }
 
 /// What a caller is given is his, even if it was loaded for a reference before. He may have deleted by now

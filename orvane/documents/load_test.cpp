@@ -598,6 +598,22 @@ TEST_F(DocumentTest, LoadsTextsAndStreams) {
   EXPECT_THAT(messages, HasSubstr("!4 "));
 }
 
+TEST_F(DocumentTest, KeepsNoTextThatWasNeverRead) {
+  class Thrower : public URIResolver {
+   public:
+    void Process(PluginProcessData* data) override {
+      locator = ToUtf8(data->Get<Pointer>(4)->GetString().View());
+      throw 1;
+    }
+    std::string locator;
+  } resolver;
+  options.Set("uri_resolver/instance", "", &resolver);
+  EXPECT_THROW(Load(MakeDocument({})), int);
+  options.DeleteConfigurations();
+  EXPECT_FALSE(Load(resolver.locator));
+  EXPECT_THAT(messages, HasSubstr("!4 There is no stream at "));
+}
+
 TEST_F(DocumentTest, GivesTheTextOfAnElement) {
   folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}, {"id6", "#id100"}}));
   folder.Write("lib.xml", MakeDocument({}));
