@@ -155,6 +155,14 @@ TEST_F(ClassDescriptorTest, DescribesGeneratedClasses) {
   EXPECT_TRUE(heads.GetDescriptor()->IsAllowedClass(Find("tools:Hammer")));
 }
 
+TEST_F(ClassDescriptorTest, ClassesMayShareNoBase) {
+  for (char const* name : {"Cat", "Dog"}) Registry().Register(MakeRunTimeClass(name));
+  ClassDescriptorImpl* owner = Registry().Register(MakeRunTimeClass("Owner"));
+  owner->RegisterField("pets", kUrisField);
+  EXPECT_EQ(owner->GetDescriptor()->SetFieldClass("pets", "rt:Cat rt:Dog tools:Hammer", 0), 1);
+  EXPECT_EQ(owner->FindField(u"pets", kAttributes)->GetFieldClass(), nullptr);
+}
+
 TEST_F(ClassDescriptorTest, ExactNamesWinOverLenientOnes) {
   struct Case {
     char16_t const* name;
@@ -237,6 +245,8 @@ TEST_F(ClassDescriptorTest, CallersClassesComeAndGoWithTheirNodes) {
   EXPECT_EQ(classLathe, lathe->GetClass());
   EXPECT_EQ(ClassDescriptor::NumberOfClassDescriptors(), count + 1);
   FieldDescriptor* speed = lathe->GetImplementation()->FindField(u"speed", kAttributes);
+  std::make_unique<LinkNode>(*node).reset();
+  EXPECT_EQ(ClassDescriptor::FindByName("machines:Lathe"), lathe) << "the copy of a node takes nothing away";
 
   node.reset();
   EXPECT_EQ(ClassDescriptor::FindByName("machines:Lathe"), nullptr);

@@ -17,8 +17,6 @@ class ORVANE_EXPORT EnumBase {
   virtual int Set(String const& value);
 
   String const& ToString() const;
-  /// The position in the table; -1 for a text outside it.
-  int GetPosition() const { return position_; }
 
   /// Hands out the kind of the next enumeration: the type by which its fields are registered.
   static int Init();
@@ -45,8 +43,8 @@ class ORVANE_EXPORT EnumBase {
 
  private:
   EnumTable const* table_ = nullptr;
-  int position_ = -1;
-  String other_;  // a text outside the table
+  int position_ = -1;  // in the table; -1 for a text outside it
+  String other_;       // a text outside the table
 };
 
 }  // namespace orvane_api

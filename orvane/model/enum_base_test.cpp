@@ -34,7 +34,6 @@ constinit eColour eColourRed(1);
 TEST(EnumBaseTest, TextsOfTheTableAreEntries) {
   for (char const* text : {"unset", "red", "dark,red"}) {
     EXPECT_EQ(eColour(text).ToString(), text);
-    EXPECT_GE(eColour(text).GetPosition(), 0);
     EXPECT_TRUE(eColour(text).Equals(eColour(String(text))));
     EXPECT_EQ(&eColour(text).ToString(), &eColour(String(text)).ToString()) << "one text serves all";
   }
@@ -49,7 +48,6 @@ TEST(EnumBaseTest, OtherTextsAreKept) {
   for (char const* text : {"Red", "red ", "dark, red", "", "unse", "r\u00f6d"}) {
     eColour other(text);
     EXPECT_EQ(other.ToString(), String(text));
-    EXPECT_EQ(other.GetPosition(), -1);
     EXPECT_TRUE(other.Equals(eColour(text)));
     EXPECT_FALSE(other.Equals(eColour("blue")));
     EXPECT_FALSE(other.Equals(eColour()));

@@ -14,7 +14,8 @@ constinit LinkNode* tail = nullptr;
 
 }  // namespace
 
-LinkNode::LinkNode(int (*registration)(void*), int kind) : registration_(registration), kind_(kind) {
+LinkNode::LinkNode(int (*registration)(void*), int kind)
+    : registration_(registration), kind_(kind), isLinked_(true) {
   {
     std::lock_guard lock(ClassDescriptorNameMap::Get().GetMutex());
     previous_ = tail;
@@ -29,6 +30,7 @@ LinkNode::LinkNode(int (*registration)(void*), int kind) : registration_(registr
 }
 
 LinkNode::~LinkNode() {
+  if (!isLinked_) return;
   {
     std::lock_guard lock(ClassDescriptorNameMap::Get().GetMutex());
     (previous_ ? previous_->next_ : head) = next_;
@@ -44,10 +46,6 @@ LinkNode::~LinkNode() {
 
 LinkNode* LinkNode::GetHeadNode() { return head; }
 
-int LinkNode::Call(void* argument) {
-  int answer = registration_ ? registration_(argument) : 0;
-  if (answer) done_ = true;
-  return answer;
-}
+int LinkNode::Call(void* argument) { return registration_ ? registration_(argument) : 0; }
 
 }  // namespace orvane_api

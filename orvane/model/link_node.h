@@ -14,8 +14,10 @@ class ORVANE_EXPORT LinkNode {
   /// `registration` answers nonzero when it described its class (given a `ClassRegistrationRecord`) or its
   /// plug-in (given a `PluginDescriptor`).
   LinkNode(int (*registration)(void*), int kind);
-  LinkNode(LinkNode const&) = delete;
-  LinkNode& operator=(LinkNode const&) = delete;
+  /// A copy announces nothing and takes nothing away; assignment changes nothing.
+  LinkNode(LinkNode const& other)
+      : next_(other.next_), registration_(other.registration_), kind_(other.kind_) {}
+  LinkNode& operator=(LinkNode const&) { return *this; }
   virtual ~LinkNode();
 
   static LinkNode* GetHeadNode();
@@ -32,7 +34,7 @@ class ORVANE_EXPORT LinkNode {
   int (*registration_)(void*);
   int kind_;
   void* registered_ = nullptr;
-  bool done_ = false;
+  bool isLinked_ = false;
   bool isPending_ = true;  // the registry hasn't called it yet
 };
 

@@ -270,7 +270,7 @@ class ClassData : public Allocator {
   /// Null takes the entry out.
   Result ReplaceReference(FieldKey key, int index, Reference const* value);
   Result StoreReferences(FieldKey key, std::span<Reference const> values, FieldDescriptor* field);
-  Result SetURI(FieldKey key, FieldDescriptor* field, Reference const& value);
+  Result SetURI(FieldDescriptor* field, Reference const& value);
   template <class Use>
   Result ReadReferences(FieldDescriptor* field, bool resolve, Configuration* options, Use use);
   Reference GetReference(StoredId id) const;

@@ -214,10 +214,10 @@ Result ClassData::StoreReferences(FieldKey key, std::span<Reference const> value
     return result;
   }
   if (made.HasValue()) return Store(key, made);
-  return std::ranges::all_of(values, IsEmpty) ? ResetAttributeValue(key) : kRefused(key.GetName());
+  return std::ranges::all_of(values, IsEmpty) ? ResetAttributeValue(key) : kRefused(field->GetName());
 }
 
-Result ClassData::SetURI(FieldKey key, FieldDescriptor* field, Reference const& value) {
+Result ClassData::SetURI(FieldDescriptor* field, Reference const& value) {
   Array<Handle> const& handles = value.GetHandles();
   int const count = handles.GetSize();
   if (count > 1 &&
@@ -225,7 +225,7 @@ Result ClassData::SetURI(FieldKey key, FieldDescriptor* field, Reference const& 
     return kSeveralHandles(field->GetName());
   }
   bool const canBeEmpty = KeepsEmptyAttributes() && field->GetType() == kUriField;
-  if (IsEmpty(value) && !canBeEmpty) return kRefused(key.GetName());
+  if (IsEmpty(value) && !canBeEmpty) return kRefused(field->GetName());
 
   ExternalRep* const uri = UseURI(field);
   if (count == 1 && IsIdObject(handles[0])) {
@@ -242,8 +242,8 @@ Result ClassData::SetAttributeValue(FieldKey key, Reference const& value) {
   FieldDescriptor* const field = FindField(key);
   if (!field) return NoSuchField(key);
   if (!field->IsReference()) return kWrongType(key.GetName());
-  if (field->GetStorage() == Storage::kUri) return SetURI(key, field, value);
-  if (field->GetStorage() == Storage::kUris && SaysNothing(value)) return kRefused(key.GetName());
+  if (field->GetStorage() == Storage::kUri) return SetURI(field, value);
+  if (field->GetStorage() == Storage::kUris && SaysNothing(value)) return kRefused(field->GetName());
   return StoreReferences(key, {&value, 1}, field);
 }
 
@@ -260,15 +260,17 @@ Result ClassData::AddAttributeValue(FieldKey key, Reference const& value, unsign
   if (flags != 0 && flags != kUnique) return kWrongFlags();
   FieldDescriptor* const field = FindField(key, kAttributes);
   if (!field) return NoSuchField(key);
-  if (SaysNothing(value)) return kRefused(key.GetName());
+  if (SaysNothing(value)) return kRefused(field->GetName());
   FieldData* stored = FindValue(field);
-  if (!stored || !stored->IsSet()) return SetAttributeValue(key, value);
+  if (!stored || !stored->IsSet()) {
+    return field->IsReference() ? SetAttributeValue(field, value) : kRefused(field->GetName());
+  }
   if (!HoldsList(field)) return kNoReferenceList();
   if (IsEmpty(value)) return kRefused(key.GetName());  // it could set the list, but adds nothing to it
 
   FieldData made(field);
   Result result = AppendReference(value, made);
-  if (!result.HasError() && !made.HasValue()) result = kRefused(key.GetName());
+  if (!result.HasError() && !made.HasValue()) result = kRefused(field->GetName());
   if (result.HasError()) {
     made.Clear();
     return result;
@@ -301,7 +303,7 @@ Result ClassData::ReplaceReference(FieldKey key, int index, Reference const* val
   FieldData made(field);
   Result result = value ? AppendReference(*value, made) : Result();
   bool const isOne = value && !IsEmpty(*value);
-  if (result.Ok() && isOne && CountReferences(made) != 1) result = kRefused(key.GetName());
+  if (result.Ok() && isOne && CountReferences(made) != 1) result = kRefused(field->GetName());
   if (result.HasError()) {
     made.Clear();
     return result;

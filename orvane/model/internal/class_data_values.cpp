@@ -138,8 +138,10 @@ Result ClassData::NoSuchField(FieldKey key) {
 
 int ClassData::HasField(FieldKey key, unsigned mask) {
   FieldDescriptor* const field = FindField(key, mask);
+  // Objects of classes without ids may have been given one, too.
+  bool const isId = field ? field->IsId() : key.GetName() == u"id" || key.GetName() == u"Id";
+  if (isId) return (mask & kAttributes) && !id_.IsEmpty();
   if (!field) return 0;
-  if (field->IsId()) return (mask & kAttributes) && !id_.IsEmpty();
   FieldData const* const value = FindValue(field);
   if (value && value->HasValue()) return !value->HoldsElements() || value->IsSet();
   return (mask & kAttributes) && field->Admits(kAttributes) && field->HasDefault();
@@ -229,8 +231,9 @@ Result ClassData::GetAttributeValue(FieldKey key, String& value) {
     value = *stored->GetEntry();
   } else if (key.MeansLoadFlag(field)) {
     value = stored->GetURIs()[0]->GetLoad() ? "true" : "false";
-  } else if (field->GetStorage() == Storage::kNone) {
-    return kUnsupported();
+  } else if (field->GetType() == kExternalField && key.GetName() != u"location" &&
+             field->GetName() != u"location") {
+    return kUnsupported();  // whatever its field is called, callers know it by two names
   } else {
     TextBuffer text;
     AppendText(*stored, text);
@@ -345,11 +348,11 @@ Result ClassData::SetAttributeValue(FieldKey key, int value) {
 Result ClassData::SetAttributeValue(FieldKey key, double value) {
   FieldDescriptor* const field = FindField(key);
   if (!field) return NoSuchField(key);
-  if (field->GetStorage() != Storage::kDouble) return kWrongType(key.GetName());
+  if (field->GetType() != kDoubleField || field->GetLength() != 1) return kWrongType(key.GetName());
   double standard;
   if (!FindValue(field) && ReadOne(field, nullptr, standard) && standard == value) return Result();
   FieldData made(field);
-  made.SetDouble(value);
+  SetNumbers(made, std::span<double const>(&value, 1));
   return Store(key, made);
 }
 

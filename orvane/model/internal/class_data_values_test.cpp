@@ -86,6 +86,7 @@ int DescribeSample(void* argument) {
       {"needed", kStringField},
       {"hidden", kInternalField},
       {"Points", kContentElementField, 0, "", "Double"},
+      {"Mass", kContentElementField, 1, "", "Double"},
       {"Odd", kContentElementField, 1, "", "Strange"},
       {"single", kMatrixField},
       {"Content", kVectorField, 3},
@@ -297,6 +298,7 @@ TEST(AttributeValuesTest, ARefusedWriteSaysWhyAndChangesNothing) {
       {Set(sample, "pair", MakeArray({1, 2, 3})), 2, "Unable to set attribute: \"pair\"."},
       {Set(sample, "ratio", 5), 2, "Cannot get attribute: \"ratio\". Attribute field is of the wrong type."},
       {Set(sample, "text", 5.0), 2, "Cannot get attribute: \"text\". Attribute field is of the wrong type."},
+      {Set(sample, "Mass", 5.0), 2, "Cannot get attribute: \"Mass\". Attribute field is of the wrong type."},
       {Set(sample, "single", Transf()), 2,
        "Cannot get attribute: \"single\". Attribute field is of the wrong type."},
       {Set(sample, "count", Vector()), 2,
@@ -374,6 +376,28 @@ TEST(AttributeValuesTest, LocationAndLoadAreTwoSidesOfOneValue) {
   SetText(other, "load", u"true");
   (*other)->ResetAttributeValue(String("load"));
   EXPECT_EQ((*other)->HasAttributeValue(String("load"), hasValue), 0);
+}
+
+TEST(AttributeValuesTest, AnExternalReferenceIsReadByItsTwoNamesAlone) {
+  ClassDescriptorImpl* made = ClassDescriptorNameMap::Get().Create();
+  made->SetName("Picture");
+  made->SetGenericMakeFunction(GenericObject::MakeFunction);
+  made->RegisterField("canvas", kExternalField);
+  std::unique_ptr<Object> const picture(ClassDescriptorNameMap::Get().Register(made)->MakeObject());
+  EXPECT_TRUE(SetText(*picture, "canvas", u"a.jt").Ok());
+  EXPECT_EQ(GetText(*picture, "location"), "a.jt");
+  EXPECT_EQ(GetText(*picture, "load"), "false");
+  String text;
+  EXPECT_EQ(picture->GetAttributeValue("canvas", text).GetMessage(), "Unsupported data type");
+  ClassDescriptor::Reset();
+}
+
+TEST(AttributeValuesTest, ObjectsOfClassesWithoutIdsMayHaveOne) {
+  test::Note note;
+  EXPECT_EQ(note.HasField("id", kAttributes), 0);
+  note.SetId("n1");
+  EXPECT_EQ(note.HasField("id", kAttributes), 1);
+  EXPECT_EQ(note.HasField("id", kElements), 0);
 }
 
 TEST(AttributeValuesTest, AllValuesComeAsTexts) {
@@ -620,6 +644,9 @@ TEST_F(ReferencesTest, WrongFormsSaySo) {
       "Reference array != 1.");
   EXPECT_EQ(Set(referrer, "linkRef", Reference(MakeArray({Handle(&a), Handle(&b)}))).GetMessage(),
             "Unable to set attribute, multiple handles in ExternalReference: \"linkRef\".");
+  EXPECT_EQ(Set(referrer, "link", Reference()).GetMessage(), "Unable to set attribute: \"linkRef\".");
+  EXPECT_EQ((*referrer)->AddAttributeValue(String("count"), Reference("x")).GetMessage(),
+            "Unable to set attribute: \"count\".");
 }
 
 TEST_F(ReferencesTest, IdsAreOnlyForTargetsInTheSameTree) {

@@ -244,6 +244,7 @@ ClassDescriptorImpl* FieldDescriptor::FindFieldClass() {
       if (!allowed) continue;
       if (!shared) shared = allowed;
       while (shared && !allowed->IsSubClass(shared->GetClassValue())) shared = shared->GetBaseClass();
+      if (!shared) return nullptr;
     }
     return shared;
   }
