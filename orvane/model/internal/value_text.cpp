@@ -11,8 +11,8 @@
 namespace orvane_api {
 namespace {
 
-// Numbers outside these are written with an exponent.
-constexpr double kSmallestPlain = 1e-4;
+// Between these, doubles whose first digit is below 5 lie so close that the shortest text has the digits wanted.
+constexpr double kSmallestClose = 5e-4;
 constexpr double kFirstWithExponent = 1e16;
 
 /// A text of numbers as single bytes, which is what the conversions read. No other character ends up as part
@@ -99,11 +99,10 @@ void AppendNumber(double value, TextBuffer& out) {
   }
   char buffer[32];
   char* end = buffer;
-  if (size >= kSmallestPlain && size < kFirstWithExponent) {
+  if (size >= kSmallestClose && size < kFirstWithExponent) {
     end = std::to_chars(buffer, std::end(buffer), value, std::chars_format::fixed).ptr;
   }
-  // With a first digit below 5, these doubles lie so close that the shortest text, found faster, has the
-  // digits wanted.
+  // The shortest text is found faster.
   char const* const first = std::find_if(buffer, end, [](char c) { return c >= '1' && c <= '9'; });
   if (first == end || *first >= '5') end = WriteDigits(value, buffer);
   out.append(buffer, end);

@@ -40,6 +40,7 @@ TEST(ValueTextTest, WritesSixteenDigitsOrAsManyAsReadBackTheSame) {
   EXPECT_EQ(ToText(9.2), "9.199999999999999");
   EXPECT_EQ(ToText(0.1 + 0.2), "0.30000000000000004");
   EXPECT_EQ(ToText(1e-11), "9.999999999999999e-12");
+  EXPECT_EQ(ToText(0.00049333549766042), "0.0004933354976604201");
   std::mt19937_64 random(1);
   std::uniform_real_distribution<double> usual(-100, 100);
   for (int i = 0; i < 20000; ++i) {
