@@ -41,8 +41,7 @@ DocumentNamespaces::Bindings& DocumentNamespaces::GetBindings(std::u16string_vie
 DocumentNamespace* DocumentNamespaces::GetNamespace(String const& uri, String const& prefix, bool isKnown) {
   auto found = namespaces_.find(uri.View());
   if (found == namespaces_.end()) {
-    found =
-        namespaces_.emplace(uri.View(), DocumentNamespace{Namespace(uri, prefix, nullptr), isKnown}).first;
+    found = namespaces_.emplace(uri.View(), DocumentNamespace{Namespace(uri, prefix), isKnown}).first;
   }
   found->second.isKnown |= isKnown;
   return &found->second;

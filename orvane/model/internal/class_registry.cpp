@@ -296,7 +296,7 @@ void ClassDescriptorNameMap::VisitNames(ClassDescriptorImpl const& named, Visit 
 
 void ClassDescriptorNameMap::Enter(ClassDescriptorImpl& shown) {
   if (!shown.IsInFormatNamespace()) {
-    Namespace::Register(shown.GetNamespace(), shown.GetNamespacePrefix(), false, true, nullptr);
+    Namespace::Register(shown.GetNamespace(), shown.GetNamespacePrefix());
   }
   VisitNames(shown, [&](std::uint32_t hash) {
     if (!names_.Get()->Add(hash, &shown)) {
@@ -425,11 +425,11 @@ void ClassDescriptorNameMap::RegisterPending() {
 }
 
 void ClassDescriptorNameMap::RegisterNamespaces() {
-  Namespace* format = Namespace::Register(kFormatNamespace, String(), true, true, nullptr);
+  Namespace* format = Namespace::Register(kFormatNamespace, String());
   for (NamespaceTable const& former : kFormerNamespaces) {
-    Namespace::Register(GetURI(former), former.prefix, false, false, format);
+    Namespace::Register(GetURI(former), former.prefix, format);
   }
-  Namespace::Register(kInstanceNamespace, u"xsi", false, true, nullptr);
+  Namespace::Register(kInstanceNamespace, u"xsi");
 }
 
 void ClassDescriptorNameMap::RegisterModule(ModuleTable const& module) {

@@ -34,15 +34,13 @@ Namespace* FindIn(Namespaces const& namespaces, std::u16string_view uri) {
 Namespace::Namespace(String const& uri, String const& prefix, Namespace* main)
     : uri_(uri), prefix_(prefix), main_(main), hash_(HashText(uri.View())) {}
 
-Namespace* Namespace::Register(String const& uri, String const& prefix, bool isDefault, bool isDeclared,
-                               Namespace* main) {
+Namespace* Namespace::Register(String const& uri, String const& prefix, Namespace* main) {
   Table& table = GetTable();
   std::lock_guard lock(table.mutex);
   Namespace* space = FindIn(table.registered, uri.View());
   if (!space) {
     auto isSame = [&](Namespace* old) {
-      return old->uri_ == uri && old->prefix_ == prefix && old->isDefault_ == isDefault &&
-             old->isDeclared_ == isDeclared && old->main_ == main;
+      return old->uri_ == uri && old->prefix_ == prefix && old->main_ == main;
     };
     auto released = std::find_if(table.released.begin(), table.released.end(), isSame);
     if (released != table.released.end()) {
@@ -50,8 +48,6 @@ Namespace* Namespace::Register(String const& uri, String const& prefix, bool isD
       table.released.erase(released);
     } else {
       space = new Namespace(uri, prefix, main);
-      space->isDefault_ = isDefault;
-      space->isDeclared_ = isDeclared;
     }
     table.registered.push_back(space);
   }

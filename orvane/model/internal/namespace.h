@@ -14,20 +14,18 @@ namespace orvane_api {
 class Namespace : public Allocator {
  public:
   /// A namespace that only a document knows: it doesn't enter the table.
-  Namespace(String const& uri, String const& prefix, Namespace* main);
+  Namespace(String const& uri, String const& prefix, Namespace* main = nullptr);
 
   String const& GetURI() const { return uri_; }
   String const& GetPrefix() const { return prefix_; }
   /// The namespace that this one is an older name of; null for most.
   Namespace* GetMain() const { return main_; }
-  bool IsDefault() const { return isDefault_; }
   /// Whether written documents declare it.
-  bool IsDeclared() const { return isDeclared_; }
+  bool IsDeclared() const { return !main_; }
   std::uint32_t GetHash() const { return hash_; }
 
   /// Counts one more use of a namespace that the table has, and then leaves it as it was first registered.
-  static Namespace* Register(String const& uri, String const& prefix, bool isDefault, bool isDeclared,
-                             Namespace* main);
+  static Namespace* Register(String const& uri, String const& prefix, Namespace* main = nullptr);
   /// One use less; the namespace leaves the table with the last.
   static void Release(Namespace* space);
   static Namespace* FindByURI(String const& uri);
@@ -39,8 +37,6 @@ class Namespace : public Allocator {
   String uri_;
   String prefix_;
   Namespace* main_;
-  bool isDefault_ = false;
-  bool isDeclared_ = true;
   int uses_ = 0;
   std::uint32_t hash_;
 };

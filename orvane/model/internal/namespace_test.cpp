@@ -11,8 +11,8 @@ namespace {
 
 TEST(NamespaceTest, TheFirstRegistrationCounts) {
   int count = Namespace::GetCount();
-  Namespace* first = Namespace::Register("urn:a", "a", false, true, nullptr);
-  EXPECT_EQ(Namespace::Register("urn:a", "b", false, false, nullptr), first);
+  Namespace* first = Namespace::Register("urn:a", "a");
+  EXPECT_EQ(Namespace::Register("urn:a", "b"), first);
   EXPECT_EQ(first->GetPrefix(), "a");
   EXPECT_EQ(Namespace::GetCount(), count + 1);
   EXPECT_EQ(Namespace::GetAt(count), first);
@@ -25,7 +25,7 @@ TEST(NamespaceTest, TheFirstRegistrationCounts) {
   EXPECT_EQ(first->GetURI(), "urn:a") << "still there for who holds it";
   Namespace::Release(first);
 
-  Namespace* second = Namespace::Register("urn:a", "b", false, true, nullptr);
+  Namespace* second = Namespace::Register("urn:a", "b");
   EXPECT_EQ(second->GetPrefix(), "b");
   Namespace::Release(second);
 }
@@ -35,7 +35,7 @@ TEST(NamespaceTest, TheRegistryBringsTheFormatsOwn) {
   Namespace* format = Namespace::FindByPrefix(u"");
   ASSERT_NE(format, nullptr);
   EXPECT_EQ(format->GetURI(), kFormatNamespace);
-  EXPECT_TRUE(format->IsDefault());
+  EXPECT_TRUE(format->IsDeclared());
   Namespace* former = Namespace::FindByPrefix(u"MP");
   ASSERT_NE(former, nullptr);
   EXPECT_EQ(former->GetMain(), format);
