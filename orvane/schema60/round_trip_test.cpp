@@ -54,7 +54,10 @@ std::string MakeValue(FieldInfo const& field) {
 }
 
 void SetAllValues(Object& object) {
-  for (FieldInfo const& field : GetFields(object, kAttributes | kContent)) {
+  Array<FieldInfo> const fields = GetFields(object, kAttributes | kContent);
+  // Backwards, since the type of a transform says what its content means.
+  for (int i = fields.GetSize() - 1; i >= 0; --i) {
+    FieldInfo const& field = fields[i];
     if (field.GetName() == "id" || field.GetName() == "schemaVersion") continue;  // a save sets the version
     Result const result = object.SetAttributeValue(field.GetName(), String(MakeValue(field).c_str()));
     EXPECT_TRUE(result.Ok()) << ToBytes(object.GetClassName() + "." + field.GetName());

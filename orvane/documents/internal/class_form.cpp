@@ -44,7 +44,8 @@ TagForm MakeTag(String const& prefix, String const& name) {
 ClassForm::ClassForm(ClassDescriptorImpl& objectClass, WrittenNamespaces const& namespaces)
     : class_(objectClass),
       namespaces_(namespaces),
-      hasId_(objectClass.IsIdObject() && !objectClass.IsDocumentBase()) {
+      hasId_(objectClass.IsIdObject() && !objectClass.IsDocumentBase()),
+      isTransform_(objectClass.IsTransform()) {
   if (objectClass.IsDocumentBase()) {
     if (FieldDescriptor* header = objectClass.FindExactField(u"Header", kElements)) AddField(header);
   }

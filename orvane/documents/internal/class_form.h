@@ -46,6 +46,7 @@ class ClassForm : public Allocator {
 
   /// Elements of documents themselves have no id.
   bool HasId() const { return hasId_; }
+  bool IsTransform() const { return isTransform_; }
 
   /// The fields in the order of documents: a document's header, then those of each base class before those of
   /// the class itself.
@@ -80,6 +81,7 @@ class ClassForm : public Allocator {
   ClassDescriptorImpl& class_;
   WrittenNamespaces const& namespaces_;
   bool hasId_;
+  bool isTransform_;
   Vector<FieldForm> fields_;
   Vector<int> lasting_;
   Vector<int> external_;

@@ -149,6 +149,7 @@ void ORVANEWriter::StartElement(Object* object, FieldDescriptor* field) {
   }
   bool const hasId = level.form->HasId() && !(field && field->GetSuppressId());
   if (hasId) WriteId(store.GetStoredId());
+  if (level.form->IsTransform()) store.FitTransformType();
   CollectFields(store, *level.form);
   for (Entry entry : fields_) {
     FieldForm const& form = level.form->GetField(entry.field);

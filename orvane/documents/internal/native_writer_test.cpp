@@ -103,6 +103,14 @@ TEST(NativeWriter, WritesADocumentByteByByte) {
   EXPECT_EQ(GetText(stream), kDocument);
 }
 
+TEST(NativeWriter, WritesAllNumbersThatATypeSetAfterwardsWouldLeaveOut) {
+  Tree const transform = Make("Transform");
+  ASSERT_TRUE(transform->SetContent("0 1 0 0 -1 0 0 0 0 0 1 0 5 6 7 1").Ok());
+  Set(transform.get(), "type", "translate");
+  EXPECT_EQ(Write(transform.get(), {kNoNamespaces}),
+            "<Transform>0 1 0 0 -1 0 0 0 0 0 1 0 5 6 7 1</Transform>");
+}
+
 TEST(NativeWriter, WritesWhatDiffersFromItsDefaultOrIsRequired) {
   struct {
     char const* className;

@@ -148,6 +148,8 @@ class ClassData : public Allocator {
 
   /// The text of a "Transform" element, whose "type" says which numbers it holds.
   Result SetTransformContent(std::u16string_view text);
+  /// Makes a transform a general one when its "type" can't express its numbers, so that none get lost.
+  void FitTransformType();
 
   // --- Extensions: what few objects have ---
 

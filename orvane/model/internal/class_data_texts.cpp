@@ -260,6 +260,17 @@ Result ClassData::SetTransformContent(std::u16string_view text) {
   return result;
 }
 
+void ClassData::FitTransformType() {
+  if (valueCount_ < 2) return;  // most have no type
+  FieldDescriptor const* const field = GetClass()->GetContentField();
+  FieldData const* const content = field ? FindValue(field) : nullptr;
+  TransformForm const* const form = GetTransformForm();
+  if (!form || !content || !content->HasValue() || !IsTransformContent(field)) return;
+  NumberList<double> values(content->GetNumbers().GetSize());
+  content->GetNumbers().Read(values);
+  if (!CanExpress(*form, values)) SetAttributeText(String(u"type"), u"general", {.markChanged = false});
+}
+
 Result ClassData::ConvertTransform(std::u16string_view text, FieldData& made) const {
   TransformForm const* const form = GetTransformForm();
   if (!form) return kUnknownTransform();

@@ -396,13 +396,11 @@ Result ClassData::SetAttributeValue(FieldKey key, Vector const& value) {
 
 Result ClassData::StoreDoubles(FieldKey key, FieldDescriptor* field, std::span<double const> values) {
   if (!Takes(field, values.size())) return kRefused(key.GetName());
-  if (IsTransformContent(field)) {
-    TransformForm const* form = GetTransformForm();
-    if (form && !CanExpress(*form, values)) SetAttributeValue(String(u"type"), String(u"general"));
-  }
   FieldData made(field);
   SetNumbers(made, values);
-  return Store(key, made);
+  Result result = Store(key, made);
+  if (IsTransformContent(field)) FitTransformType();
+  return result;
 }
 
 Result ClassData::ResetAttributeValue(FieldKey key) {
