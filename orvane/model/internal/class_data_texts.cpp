@@ -65,8 +65,7 @@ ExternalRep* ParseURI(std::u16string_view text) {
 
 void AppendNumbersOf(FieldData const& value, TextBuffer& out) {
   auto append = [&]<class Number>(Number) {
-    NumberList<Number> numbers(value.GetNumbers().GetSize());
-    value.GetNumbers().Read(numbers);
+    NumberList<Number> const numbers = value.GetNumbers().GetAll<Number>();
     AppendNumbers(std::span<Number const>(numbers), out);
   };
   value.GetStorage() == Storage::kInts ? append(int()) : append(double());
@@ -262,13 +261,13 @@ Result ClassData::SetTransformContent(std::u16string_view text) {
 
 void ClassData::FitTransformType() {
   if (valueCount_ < 2) return;  // most have no type
-  FieldDescriptor const* const field = GetClass()->GetContentField();
+  FieldDescriptor* const field = GetClass()->GetContentField();
   FieldData const* const content = field ? FindValue(field) : nullptr;
+  if (!content || !content->HasValue() || !IsTransformContent(field)) return;
   TransformForm const* const form = GetTransformForm();
-  if (!form || !content || !content->HasValue() || !IsTransformContent(field)) return;
-  NumberList<double> values(content->GetNumbers().GetSize());
-  content->GetNumbers().Read(values);
-  if (!CanExpress(*form, values)) SetAttributeText(String(u"type"), u"general", {.markChanged = false});
+  double values[kTransformSize];
+  if (!form || (ReadDoubles(field, values) && CanExpress(*form, values))) return;
+  SetAttributeText(String(u"type"), u"general", {.markChanged = false});
 }
 
 Result ClassData::ConvertTransform(std::u16string_view text, FieldData& made) const {
@@ -289,20 +288,15 @@ void ClassData::AppendText(FieldData const& value, TextBuffer& out) {
     case Storage::kInt:
       if (!field->IsLogical()) return AppendNumber(value.GetInt(), out);
       return AppendLogicals(std::initializer_list<int>{value.GetInt()}, out);
-    case Storage::kInts: {
+    case Storage::kInts:
       if (!field->IsLogical()) return AppendNumbersOf(value, out);
-      NumberList<int> values(value.GetNumbers().GetSize());
-      value.GetNumbers().Read(values);
-      return AppendLogicals(values, out);
-    }
+      return AppendLogicals(value.GetNumbers().GetAll<int>(), out);
     case Storage::kDouble:
       return AppendNumber(value.GetDouble(), out);
     case Storage::kDoubles: {
       TransformForm const* form = IsTransformContent(field) ? GetTransformForm() : nullptr;
       if (!form) return AppendNumbersOf(value, out);
-      NumberList<double> values(value.GetNumbers().GetSize());
-      value.GetNumbers().Read(values);
-      return AppendTransform(values, *form, out);
+      return AppendTransform(value.GetNumbers().GetAll<double>(), *form, out);
     }
     case Storage::kText:
       out.append(value.GetText().GetUTF8());

@@ -57,14 +57,12 @@ void Assign(NumberList<Number> const& from, Array<Number>& to) {
 
 void GetNumbers(FieldData const& value, NumberList<int>& numbers) {
   if (value.GetStorage() == Storage::kInt) return numbers.assign(1, value.GetInt());
-  numbers.resize(value.GetNumbers().GetSize());
-  value.GetNumbers().Read(numbers);
+  numbers = value.GetNumbers().GetAll<int>();
 }
 
 void GetNumbers(FieldData const& value, NumberList<double>& numbers) {
   if (value.GetStorage() == Storage::kDouble) return numbers.assign(1, value.GetDouble());
-  numbers.resize(value.GetNumbers().GetSize());
-  value.GetNumbers().Read(numbers);
+  numbers = value.GetNumbers().GetAll<double>();
 }
 
 void SetNumbers(FieldData& value, std::span<int const> numbers) {

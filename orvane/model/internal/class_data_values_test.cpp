@@ -466,6 +466,10 @@ TEST(AttributeValuesTest, ATransformKeepsWhatItsTypeCannotExpress) {
   EXPECT_EQ(GetText(object, "type"), "general");
   EXPECT_EQ(GetText(object, "Content"), "1 0 0 0 0 1 0 0 0 0 1 0 0 0 0 2");
 
+  SetText(object, "type", u"translate");
+  EXPECT_TRUE(Set(object, "Content", MakeArray({1.0, 2.0, 3.0})).Ok());
+  EXPECT_EQ(GetText(object, "type"), "general") << "three numbers of a matrix, not of its translation";
+
   SetText(object, "type", u"scale");
   EXPECT_EQ(SetText(object, "Content", u"0").GetError(0)->GetMessage(), "0 scale transform specified.");
   SetText(object, "type", u"shear");

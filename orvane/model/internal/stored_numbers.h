@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <span>
 
+#include "orvane/model/internal/value_text.h"
+
 namespace orvane_api {
 
 /// A list of numbers as the field store holds it: eight bytes, null for an empty list. In the block a 0 or 1
@@ -20,6 +22,12 @@ class StoredNumbers {
   /// numbers came in.
   void Read(std::span<int> values) const;
   void Read(std::span<double> values) const;
+  template <class Number>
+  NumberList<Number> GetAll() const {
+    NumberList<Number> values(GetSize());
+    Read(values);
+    return values;
+  }
   StoredNumbers Copy() const;
   void Free();
 

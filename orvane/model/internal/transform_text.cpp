@@ -62,15 +62,14 @@ void AppendTransform(std::span<double const> values, TransformForm const& form, 
   AppendNumbers(std::span<double const>(open, form.places.size()), out);
 }
 
-bool CanExpress(TransformForm const& form, std::span<double const> values) {
+bool CanExpress(TransformForm const& form, std::span<double const, kTransformSize> values) {
   if (IsComplete(form)) return true;
-  if (values.size() != kTransformSize) return false;
-  for (std::size_t i = 0; i < kTransformSize; ++i) {
-    bool const isOpen = std::ranges::find(form.places, i) != form.places.end();
-    if (!isOpen && values[i] != kIdentity[i]) return false;
-    if (isOpen && form.isInverse && 1 / Invert(values[i]) != values[i]) return false;
+  double expressed[kTransformSize];
+  std::ranges::copy(kIdentity, expressed);
+  for (unsigned char const place : form.places) {
+    expressed[place] = form.isInverse ? 1 / Invert(values[place]) : values[place];
   }
-  return true;
+  return std::ranges::equal(expressed, values);
 }
 
 }  // namespace orvane_api

@@ -26,6 +26,6 @@ bool ParseTransform(std::u16string_view text, TransformForm const& form,
 void AppendTransform(std::span<double const> values, TransformForm const& form, TextBuffer& out);
 
 /// Whether the numbers survive being written in a form.
-bool CanExpress(TransformForm const& form, std::span<double const> values);
+bool CanExpress(TransformForm const& form, std::span<double const, kTransformSize> values);
 
 }  // namespace orvane_api

@@ -131,7 +131,6 @@ TEST(TransformTextTest, KnowsWhatATypeCannotExpress) {
   EXPECT_FALSE(ParseTransform(u"0", *FindTransformForm(u"scale"), values));
   ParseTransform(u"0 1 0 -1 0 0 0 0 1", *FindTransformForm(u"rotate"), values);
   EXPECT_FALSE(CanExpress(*FindTransformForm(u"translate"), values));
-  EXPECT_FALSE(CanExpress(*FindTransformForm(u"translate"), {values, 3}));
   EXPECT_EQ(FindTransformForm(u"shear"), nullptr);
 }
 
