@@ -23,6 +23,13 @@ void* FindPointer(Configuration const& configuration, String const& path) {
   return pointer;
 }
 
+[[maybe_unused]] bool const servesObjects = [] {
+  GetDocumentServices().destroyPluginInstances = [](void* instance) {
+    delete static_cast<URIResolver*>(instance);
+  };
+  return true;
+}();
+
 }  // namespace
 
 void AttachResolver(Object& holder, URIResolver* resolver) {
@@ -32,9 +39,6 @@ void AttachResolver(Object& holder, URIResolver* resolver) {
   }
   URIResolver* old = FindAttachedResolver(&holder);
   if (old == resolver) return;
-  GetDocumentServices().destroyPluginInstances = [](void* instance) {
-    delete static_cast<URIResolver*>(instance);
-  };
   ObjectAccessGuard(&holder)->SetExtension(ClassData::kPluginInstances, resolver);
   delete old;
 }
