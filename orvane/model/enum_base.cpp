@@ -1,7 +1,6 @@
 #include "orvane/model/enum_base.h"
 
 #include <atomic>
-#include <cstring>
 
 #include "orvane/core/exception.h"
 #include "orvane/model/internal/enum_table.h"

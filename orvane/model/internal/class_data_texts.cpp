@@ -266,7 +266,7 @@ void ClassData::FitTransformType() {
   if (!content || !content->HasValue() || !IsTransformContent(field)) return;
   TransformForm const* const form = GetTransformForm();
   double values[kTransformSize];
-  if (!form || (ReadDoubles(field, values) && CanExpress(*form, values))) return;
+  if (form && ReadDoubles(field, values) && CanExpress(*form, values)) return;
   SetAttributeText(String(u"type"), u"general", {.markChanged = false});
 }
 

@@ -474,6 +474,8 @@ TEST(AttributeValuesTest, ATransformKeepsWhatItsTypeCannotExpress) {
   EXPECT_EQ(SetText(object, "Content", u"0").GetError(0)->GetMessage(), "0 scale transform specified.");
   SetText(object, "type", u"shear");
   EXPECT_EQ(SetText(object, "Content", u"1").GetError(0)->GetMessage(), "Unknown transformation type.");
+  EXPECT_TRUE(Set(object, "Content", Transf(Vector(1, 2, 3))).Ok());
+  EXPECT_EQ(GetText(object, "type"), "general") << "or the numbers could not be read from a document";
 }
 
 TEST(AttributeValuesTest, ValuesAndExtensionsShareTheirBlock) {
