@@ -234,6 +234,7 @@ bool ElementRules::IsBare(Element const& element) const {
 
 FieldDescriptor* ElementRules::FindFieldByName(ClassDescriptorImpl& parentClass,
                                                Element const& element) const {
+  if (!parentClass.FindExactField(element.name, kAllFields)) return nullptr;
   auto isOfNamespace = [&](ClassDescriptorImpl* owner) {
     String const& uri = owner->GetNamespace();
     return (element.space && element.space->space.GetURI() == uri) || (IsBare(element) && uri.IsEmpty());

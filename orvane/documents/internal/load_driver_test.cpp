@@ -402,6 +402,11 @@ TEST(LoadStreamTest, LimitsWhatEntitiesExpandTo) {
     EXPECT_THAT(reading.JoinMessages(), StartsWith("!4 XML Parser error: "));
   }
 
+  std::string attributes = "<!ATTLIST Text";
+  for (int i = 0; i < 1000; ++i) attributes += " a" + std::to_string(i) + " CDATA 'x'";
+  Reading defaults("<!DOCTYPE ORVANE [" + attributes + ">]>" + InDocument(Repeat("<Text/>", 1000)));
+  EXPECT_THAT(defaults.JoinMessages(), HasSubstr("!4 XML Parser error: "));
+
   Reading parameters("<!DOCTYPE ORVANE [" + nestedParameters + "%p11;]>" + InDocument(""));
   EXPECT_THAT(parameters.JoinMessages(), StartsWith("!4 Parameter entity refused: \"p0\".|"));
   EXPECT_EQ(parameters.roots.GetSize(), 1);
@@ -431,12 +436,15 @@ TEST(LoadStreamTest, TakesTheSameTimeForEachOfManyAlike) {
   contents.roots.GetAt(0)->ResolveId("id2")->GetAttributeValue("Points", points);
   EXPECT_EQ(points.GetSize(), 3 * kCount);
 
-  std::string attributes;
+  std::string attributes, elements;
   for (int i = 0; i < 30'000; ++i) attributes += "<odd a" + std::to_string(i) + "=''/>";
-  Reading unknown(InDocument("<Text id=\"id1\">" + attributes + "</Text>"),
-                  {{"adapters/ORVANE/ignore_unknown_elements", "false"}});
-  EXPECT_EQ(unknown.JoinMessages(), "");
-  ClassDescriptor::Reset();
+  for (int i = 0; i < 20'000; ++i) elements += "<odd" + std::to_string(i) + "/>";
+  for (std::string const& children : {attributes, "<parent>" + elements + "</parent>"}) {
+    Reading unknown(InDocument("<Text id=\"id1\">" + children + "</Text>"),
+                    {{"adapters/ORVANE/ignore_unknown_elements", "false"}});
+    EXPECT_EQ(unknown.JoinMessages(), "");
+    ClassDescriptor::Reset();
+  }
 }
 
 TEST(LoadStreamTest, ReadsControlCharactersAsBlanksWhenAsked) {

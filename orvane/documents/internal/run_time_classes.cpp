@@ -22,11 +22,12 @@ FieldDescriptor* UseChildField(ClassDescriptorImpl& parentClass, std::u16string_
                                ClassDescriptorImpl& childClass) {
   if (FieldDescriptor* field = parentClass.FindExactField(name, kElements)) return field;
   parentClass.RegisterField(String(name), kElementsField);
-  parentClass.ChangeField(String(name), [&](FieldDescriptor& field) {
+  FieldDescriptor* made = parentClass.FindExactField(name, kElements);
+  parentClass.ChangeField(*made, [&](FieldDescriptor& field) {
     field.SetClass(&childClass);
     return true;
   });
-  return parentClass.FindExactField(name, kElements);
+  return made;
 }
 
 FieldDescriptor* UseAttributeField(ClassDescriptorImpl& objectClass, std::u16string_view name,

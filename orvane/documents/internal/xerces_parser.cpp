@@ -31,6 +31,7 @@ using orvane_api::String;
 
 /// As much text, in units, as entities may add to each block that is read of a document.
 constexpr XMLSize_t kMostExpandedText = 2'000'000;
+constexpr XMLSize_t kShortEntity = 50;  // shorter ones count as much
 
 /// Hands what the scanner finds straight to the reader, without the views that SAX puts between them: every
 /// element takes this way.
@@ -63,6 +64,7 @@ class Scanner : public xercesc::SAXParser {
       xercesc::XMLAttr const* attribute = attributes.elementAt(i);
       names_.emplace_back(attribute->getQName());
       values_.emplace_back(attribute->getValue());
+      if (hasDefaults_ && !attribute->getSpecified()) CountExpansion(values_.back().size());
     }
     std::u16string_view name = GetName(element, prefix);
     reader_.StartElement(name, names_, values_, result_);
@@ -107,20 +109,30 @@ class Scanner : public xercesc::SAXParser {
       result_.AddError(4, "Parameter entity refused: \"" + String(entity.getName()) + "\".");
       return;
     }
-    constexpr XMLSize_t kShortEntity = 50;
     longestEntity_ = std::max({kShortEntity, longestEntity_, entity.getValueLen()});
     AllowExpansion();
+  }
+
+  void attDef(xercesc::DTDElementDecl const&, xercesc::DTDAttDef const&, bool) override {
+    hasDefaults_ = true;
   }
 
   /// To be called for each block that is read. The parser counts all references, also "&amp;" and its like,
   /// and each adds at most the longest text that was declared.
   void AllowExpansion() {
+    defaults_ = 0;
     if (longestEntity_ == 0) return;
     limit_.setEntityExpansionLimit(kMostExpandedText / longestEntity_);
     GetScanner().setSecurityManager(&limit_);  // counts from 0 again
   }
 
  private:
+  /// Attributes that the document type gives to every element of a name can be as many as references.
+  void CountExpansion(std::size_t length) {
+    defaults_ += std::max(kShortEntity, length);
+    if (defaults_ > kMostExpandedText) throw Exception(4, "XML Parser error: too many attributes by default");
+  }
+
   /// Takes other settings while it parses, which the parser itself refuses.
   xercesc::XMLScanner& GetScanner() { return const_cast<xercesc::XMLScanner&>(getScanner()); }
 
@@ -138,6 +150,8 @@ class Scanner : public xercesc::SAXParser {
   std::vector<std::u16string_view> values_;
   std::u16string name_;
   XMLSize_t longestEntity_ = 0;  // none was declared
+  bool hasDefaults_ = false;
+  XMLSize_t defaults_ = 0;  // in the block that is being read
   xercesc::SecurityManager limit_;
   xercesc::HandlerBase silent_;
 };

@@ -171,8 +171,14 @@ ClassDescriptorImpl* ClassDescriptorImpl::FindBaseClass() {
 
 /// A run-time class lasts as long as the classes that derive from it.
 void ClassDescriptorImpl::SetBase(ClassDescriptorImpl* base) {
-  if (base) base->AddObject();
-  if (ClassDescriptorImpl* former = base_.exchange(base)) former->RemoveObject();
+  if (base) {
+    base->AddObject();
+    ++base->derived_;
+  }
+  if (ClassDescriptorImpl* former = base_.exchange(base)) {
+    --former->derived_;
+    former->RemoveObject();
+  }
 }
 
 void ClassDescriptorImpl::SetBaseClass(String const& name) {
@@ -331,21 +337,26 @@ bool ClassDescriptorImpl::RegisterNamespaceField(String const& name, int kind, S
   return RegisterField(name, kind, space ? space->GetPrefix() : uri, true);
 }
 
-bool ClassDescriptorImpl::ChangeField(String const& name,
-                                      std::function<bool(FieldDescriptor&)> const& change) {
+bool ClassDescriptorImpl::ChangeField(String const& name, FieldChange const& change) {
   std::lock_guard lock(GetMutex());
   FieldDescriptor* field = FindOwnField(name, false);
-  if (!field) return false;
-  if (state_ == State::kDescribed) return change(*field);
+  return field && ChangeField(*field, change);
+}
+
+bool ClassDescriptorImpl::ChangeField(FieldDescriptor& field, FieldChange const& change) {
+  std::lock_guard lock(GetMutex());
+  if (state_ == State::kDescribed) return change(field);
 
   FieldPointer changed(
-      new FieldDescriptor(this, field->GetName(), field->GetType(), field->GetNamespacePrefix(), false));
-  changed->SetOptions(*field);
+      new FieldDescriptor(this, field.GetName(), field.GetType(), field.GetNamespacePrefix(), false));
+  changed->SetOptions(field);
   if (!change(*changed)) return false;
-  if (changed->GetStorage() == field->GetStorage()) {
-    field->SetOptions(*changed);
+  if (changed->GetStorage() == field.GetStorage()) {
+    bool const keepsName = changed->GetOutputName() == field.GetOutputName();
+    field.SetOptions(*changed);
+    if (keepsName) return true;
   } else {
-    ReplaceField(field, std::move(changed));
+    ReplaceField(&field, std::move(changed));
   }
   ClassDescriptorNameMap::Get().ForgetBelow(*this);
   Forget();

@@ -126,9 +126,11 @@ class ClassDescriptorImpl : public Allocator {
   bool RegisterField(String const& name, int kind, String const& prefix, bool append);
   /// The prefix is the one under which the namespace is registered.
   bool RegisterNamespaceField(String const& name, int kind, String const& uri);
+  using FieldChange = std::function<bool(FieldDescriptor&)>;
   /// Changes an own field by `change`, which answers whether it did. Answers false when there is no such
-  /// field.
-  bool ChangeField(String const& name, std::function<bool(FieldDescriptor&)> const& change);
+  /// field. One whose values are stored differently from then on gives way to another one.
+  bool ChangeField(String const& name, FieldChange const& change);
+  bool ChangeField(FieldDescriptor& field, FieldChange const& change);
 
  private:
   friend class ClassDescriptorNameMap;
@@ -184,7 +186,8 @@ class ClassDescriptorImpl : public Allocator {
   std::atomic<bool> isDeprecated_ = false;
   std::atomic<std::uint8_t> traits_ = 0;
   std::atomic<int> references_ = 1;
-  std::atomic<int> uses_ = 0;  // objects and derived classes of a run-time class
+  std::atomic<int> uses_ = 0;     // objects and derived classes of a run-time class
+  std::atomic<int> derived_ = 0;  // classes that have found this as their base
   short* formerValue_ = nullptr;
   ClassTable const* table_ = nullptr;  // of a generated class
   std::atomic<Object* (*)()> make_ = nullptr;

@@ -348,7 +348,7 @@ void ClassDescriptorNameMap::Retire(ClassDescriptorImpl& hidden) {
 }
 
 void ClassDescriptorNameMap::ForgetBelow(ClassDescriptorImpl const& changed) {
-  if (changed.state_ == ClassDescriptorImpl::State::kDescribed) return;
+  if (changed.state_ == ClassDescriptorImpl::State::kDescribed || changed.derived_ == 0) return;
   for (short value = 1; value <= highestValue_; ++value) {
     ClassDescriptorImpl* known = ClassValues::Find(value);
     if (known && known != &changed && known->Remembers() && known->IsSubClass(changed.GetClassValue())) {

@@ -24,8 +24,10 @@ Table& GetTable() {
 }
 
 Namespace* FindIn(Namespaces const& namespaces, std::u16string_view uri) {
-  auto found = std::find_if(namespaces.begin(), namespaces.end(),
-                            [&](Namespace* space) { return space->GetURI().View() == uri; });
+  std::uint32_t const hash = HashText(uri);  // the beginnings of most are the same
+  auto found = std::find_if(namespaces.begin(), namespaces.end(), [&](Namespace* space) {
+    return space->GetHash() == hash && space->GetURI().View() == uri;
+  });
   return found == namespaces.end() ? nullptr : *found;
 }
 
