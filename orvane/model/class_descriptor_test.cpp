@@ -407,6 +407,15 @@ TEST_F(ClassDescriptorTest, ObjectsKeepTheirClassAfterReset) {
   form->RemoveObject();
 }
 
+TEST_F(ClassDescriptorTest, TheNamespaceOfAHiddenClassStaysForItsObjects) {
+  ClassDescriptorImpl* leaf = Registry().Register(MakeRunTimeClass("Leaf", "", "", "urn:trees"));
+  leaf->AddObject();
+  ClassDescriptor::Reset();
+  EXPECT_NE(Namespace::FindByURI("urn:trees"), nullptr) << "documents still have to declare it";
+  leaf->RemoveObject();
+  EXPECT_EQ(Namespace::FindByURI("urn:trees"), nullptr);
+}
+
 TEST_F(ClassDescriptorTest, ClassValuesAreReused) {
   ClassDescriptorImpl* kept = Registry().Register(MakeRunTimeClass("Kept"));
   short value = kept->GetClassValue();

@@ -38,6 +38,14 @@ bool HasFormerName(ClassTable const* table, std::u16string_view name) {
   return std::equal(name.begin(), name.end(), formerName.begin(), formerName.end());
 }
 
+void UseNamespace(ClassDescriptorImpl const& user) {
+  if (!user.IsInFormatNamespace()) Namespace::Register(user.GetNamespace(), user.GetNamespacePrefix());
+}
+
+void ReleaseNamespace(ClassDescriptorImpl const& user) {
+  if (!user.IsInFormatNamespace()) Namespace::Release(Namespace::FindByURI(user.GetNamespace()));
+}
+
 }  // namespace
 
 /// A qualified name in its two parts, so that look-ups needn't join them.
@@ -295,9 +303,7 @@ void ClassDescriptorNameMap::VisitNames(ClassDescriptorImpl const& named, Visit 
 }
 
 void ClassDescriptorNameMap::Enter(ClassDescriptorImpl& shown) {
-  if (!shown.IsInFormatNamespace()) {
-    Namespace::Register(shown.GetNamespace(), shown.GetNamespacePrefix());
-  }
+  UseNamespace(shown);
   VisitNames(shown, [&](std::uint32_t hash) {
     if (!names_.Get()->Add(hash, &shown)) {
       NameTable larger(2 * classes_.size());
@@ -314,7 +320,7 @@ void ClassDescriptorNameMap::Enter(ClassDescriptorImpl& shown) {
 void ClassDescriptorNameMap::Leave(ClassDescriptorImpl& hidden) {
   VisitNames(hidden, [&](std::uint32_t hash) { names_.Get()->Remove(hash, &hidden); });
   std::erase(classes_, &hidden);
-  if (!hidden.IsInFormatNamespace()) Namespace::Release(Namespace::FindByURI(hidden.GetNamespace()));
+  ReleaseNamespace(hidden);
   ++ClassValues::changes;
 }
 
@@ -326,6 +332,7 @@ void ClassDescriptorNameMap::Show(ClassDescriptorImpl& shown) {
 
 void ClassDescriptorNameMap::Hide(ClassDescriptorImpl& hidden) {
   if (hidden.state_ != ClassDescriptorImpl::State::kRegistered) return;
+  if (hidden.IsGeneric()) UseNamespace(hidden);  // documents declare it as long as they hold its objects
   Leave(hidden);
   hidden.state_ = ClassDescriptorImpl::State::kHidden;
   if (hidden.IsGeneric()) {
@@ -339,12 +346,14 @@ void ClassDescriptorNameMap::Retire(ClassDescriptorImpl& hidden) {
   std::lock_guard lock(mutex_);
   if (hidden.uses_ > 0 || hidden.isRetired_) return;
   hidden.isRetired_ = true;
+  ReleaseNamespace(hidden);
   retired_.push_back(&hidden);
   if (retired_.size() <= kRetiredClasses) return;
   ClassDescriptorImpl* oldest = retired_.front();
   retired_.pop_front();
-  oldest->isRetired_ = false;  // and retires again with its last object, should it have got one meanwhile
-  if (oldest->uses_ == 0) Free(oldest);
+  if (oldest->uses_ == 0) return Free(oldest);
+  oldest->isRetired_ = false;  // it got an object meanwhile, and retires again with that
+  UseNamespace(*oldest);
 }
 
 void ClassDescriptorNameMap::ForgetBelow(ClassDescriptorImpl const& changed) {
