@@ -175,6 +175,8 @@ class ORVANE_EXPORT Object : public Allocator {
   Result Select(String const& path, Selection& selection) const;
   Result SelectElements(String const& path, Array<Object*>& objects) const;
   Result GetXML(String& text, Configuration* options) const;
+  /// Saves the object's whole document. What it refers to in other documents goes with it: those that have
+  /// changed, or lie nowhere yet, are saved beside it under names that no other file has.
   Result Save(String const& uri, Configuration* options) const;
   Result Save(String const& uri, Configuration const& options) const;
 
