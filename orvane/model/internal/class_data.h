@@ -267,11 +267,13 @@ class ClassData : public Allocator {
   bool MakeId(FieldDescriptor const* field, Handle const& handle, StoredId& id, Result& result);
   ExternalRep* MakeURI(FieldDescriptor const* field, String const& text) const;
   bool AppendTarget(Handle const& handle, String const& text, FieldData& made, Result& result);
-  /// Adds what fits of a reference to a value; nothing of an empty one, unless that counts as a value too.
-  Result AppendReference(Reference const& value, FieldData& made);
+  /// Adds what fits of a reference to a value; nothing of an empty one, unless that counts as a value too. An
+  /// entry of a list by URI stays one, whatever it leads to.
+  Result AppendReference(Reference const& value, FieldData& made, bool isEntry);
   /// Null takes the entry out.
   Result ReplaceReference(FieldKey key, int index, Reference const* value);
-  Result StoreReferences(FieldKey key, std::span<Reference const> values, FieldDescriptor* field);
+  Result StoreReferences(FieldKey key, std::span<Reference const> values, FieldDescriptor* field,
+                         bool areEntries);
   Result SetURI(FieldDescriptor* field, Reference const& value);
   template <class Use>
   Result ReadReferences(FieldDescriptor* field, bool resolve, Configuration* options, Use use);

@@ -180,16 +180,19 @@ bool ClassData::AppendTarget(Handle const& handle, String const& text, FieldData
   return true;
 }
 
-Result ClassData::AppendReference(Reference const& value, FieldData& made) {
+Result ClassData::AppendReference(Reference const& value, FieldData& made, bool isEntry) {
   FieldDescriptor const* const field = made.GetField();
   Array<Handle> const& handles = value.GetHandles();
   String const& text = value.GetString();
   bool const isOne = handles.GetSize() == 1;
+  // A locator may have loaded several documents.
+  bool const staysOne = isEntry && field->GetStorage() == Storage::kUris;
   Result result;
   bool hasTarget = false;
   if (isOne || field->GetStorage() != Storage::kIdRef) {
     for (Handle const& handle : handles) {
-      hasTarget |= AppendTarget(handle, isOne ? text : String::EmptyString(), made, result);
+      if (hasTarget && staysOne) break;
+      hasTarget |= AppendTarget(handle, isOne || staysOne ? text : String::EmptyString(), made, result);
     }
   }
   bool const canBeEmpty = handles.GetSize() == 0 && KeepsEmptyAttributes();
@@ -205,10 +208,11 @@ Result ClassData::AppendReference(Reference const& value, FieldData& made) {
 
 // --- Writing ---
 
-Result ClassData::StoreReferences(FieldKey key, std::span<Reference const> values, FieldDescriptor* field) {
+Result ClassData::StoreReferences(FieldKey key, std::span<Reference const> values, FieldDescriptor* field,
+                                  bool areEntries) {
   FieldData made(field);
   for (Reference const& value : values) {
-    Result result = AppendReference(value, made);
+    Result result = AppendReference(value, made, areEntries);
     if (!result.HasError()) continue;
     made.Clear();
     return result;
@@ -244,7 +248,7 @@ Result ClassData::SetAttributeValue(FieldKey key, Reference const& value) {
   if (!field->IsReference()) return kWrongType(key.GetName());
   if (field->GetStorage() == Storage::kUri) return SetURI(field, value);
   if (field->GetStorage() == Storage::kUris && SaysNothing(value)) return kRefused(field->GetName());
-  return StoreReferences(key, {&value, 1}, field);
+  return StoreReferences(key, {&value, 1}, field, false);
 }
 
 Result ClassData::SetAttributeValue(FieldKey key, Array<Reference> const& values) {
@@ -252,7 +256,7 @@ Result ClassData::SetAttributeValue(FieldKey key, Array<Reference> const& values
   FieldDescriptor* const field = FindField(key);
   if (!field) return NoSuchField(key);
   if (!field->IsReference() || field->GetType() == kExternalField) return kWrongType(key.GetName());
-  if (HoldsList(field)) return StoreReferences(key, {values.begin(), values.end()}, field);
+  if (HoldsList(field)) return StoreReferences(key, {values.begin(), values.end()}, field, true);
   return values.GetSize() == 1 ? SetAttributeValue(key, values[0]) : kSeveralReferences(field->GetName());
 }
 
@@ -269,7 +273,7 @@ Result ClassData::AddAttributeValue(FieldKey key, Reference const& value, unsign
   if (IsEmpty(value)) return kRefused(key.GetName());  // it could set the list, but adds nothing to it
 
   FieldData made(field);
-  Result result = AppendReference(value, made);
+  Result result = AppendReference(value, made, false);
   if (!result.HasError() && !made.HasValue()) result = kRefused(field->GetName());
   if (result.HasError()) {
     made.Clear();
@@ -301,7 +305,7 @@ Result ClassData::ReplaceReference(FieldKey key, int index, Reference const* val
     return kNoSuchIndex();
   }
   FieldData made(field);
-  Result result = value ? AppendReference(*value, made) : Result();
+  Result result = value ? AppendReference(*value, made, true) : Result();
   bool const isOne = value && !IsEmpty(*value);
   if (result.Ok() && isOne && CountReferences(made) != 1) result = kRefused(field->GetName());
   if (result.HasError()) {

@@ -614,6 +614,15 @@ TEST_F(ReferencesTest, OneEntryChangesAndTheOthersStay) {
   EXPECT_EQ(GetText(referrer, "linkRefs"), "a%20b.xml #id1");
 }
 
+TEST_F(ReferencesTest, AnEntryThatLeadsToSeveralObjectsStaysOne) {
+  Reference const several("a.xml", MakeArray({Handle(&a), Handle(&b)}));
+  EXPECT_TRUE(Set(referrer, "linkRefs", MakeArray({several, Reference("c.xml")})).Ok());
+  EXPECT_EQ(GetText(referrer, "linkRefs"), "a.xml c.xml");
+  EXPECT_EQ(GetReferences(referrer, "linkRefs")[0].GetHandle().GetObject(), &a);
+  EXPECT_TRUE((*referrer)->SetReferenceAt(String("linkRefs"), 1, several).Ok());
+  EXPECT_EQ(GetText(referrer, "linkRefs"), "a.xml a.xml");
+}
+
 TEST_F(ReferencesTest, ListsTakeTheObjectItself) {
   for (char const* field : {"itemRefs", "linkRefs"}) {
     test::Box box;
