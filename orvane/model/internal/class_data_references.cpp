@@ -28,6 +28,9 @@ bool IsEmpty(Reference const& value) {
   return value.GetHandles().GetSize() == 0 && value.GetString().IsEmpty();
 }
 
+/// Whether a text leads to another document, rather than only to an element.
+bool NamesPlace(String const& text) { return !text.IsEmpty() && !text.View().starts_with(u'#'); }
+
 /// Whether there is nothing in it that a list could hold.
 bool SaysNothing(Reference const& value) { return IsEmpty(value) && !KeepsEmptyAttributes(); }
 
@@ -233,7 +236,13 @@ Result ClassData::SetURI(FieldDescriptor* field, Reference const& value) {
 
   ExternalRep* const uri = UseURI(field);
   if (count == 1 && IsIdObject(handles[0])) {
-    uri->SetObject(object_, handles[0].GetObject());
+    Object* const target = handles[0].GetObject();
+    String const text =
+        value.GetString().IsEmpty() && uri->RefersTo(target) ? uri->GetString() : value.GetString();
+    // Once another document is gone, nothing but the text tells where it is.
+    bool const keepsText = NamesPlace(text) && ObjectAccessGuard(target)->GetRoot() != GetRoot();
+    if (keepsText) uri->SetString(text, false);
+    uri->SetObject(object_, target, keepsText);
   } else {
     if (count == 0 || !value.GetString().IsEmpty()) uri->SetString(value.GetString(), true);
     if (count > 0) uri->SetHandles(handles);

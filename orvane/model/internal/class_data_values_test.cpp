@@ -614,6 +614,23 @@ TEST_F(ReferencesTest, OneEntryChangesAndTheOthersStay) {
   EXPECT_EQ(GetText(referrer, "linkRefs"), "a%20b.xml #id1");
 }
 
+TEST_F(ReferencesTest, TheLocatorOfATargetInAnotherDocumentStays) {
+  struct Case {
+    Reference value;
+    char const* text;
+  } const cases[] = {
+      {Reference("b.xml#id1", Handle(&a)), "b.xml#id1"},  // as it was read
+      {Reference(Handle(&a)), "b.xml#id1"},
+      {Reference(Handle(&b)), "#id2"},
+      {Reference("#x", Handle(&a)), "#id1"},
+  };
+  for (Case const& each : cases) {
+    EXPECT_TRUE(Set(referrer, "linkRef", each.value).Ok());
+    EXPECT_EQ(GetText(referrer, "linkRef"), each.text);
+    EXPECT_EQ(Get<Reference>(referrer, "linkRef").GetHandle(), each.value.GetHandle());
+  }
+}
+
 TEST_F(ReferencesTest, AnEntryThatLeadsToSeveralObjectsStaysOne) {
   Reference const several("a.xml", MakeArray({Handle(&a), Handle(&b)}));
   EXPECT_TRUE(Set(referrer, "linkRefs", MakeArray({several, Reference("c.xml")})).Ok());
