@@ -1,7 +1,5 @@
 #include "orvane/model/internal/children.h"
 
-#include <algorithm>
-
 #include "orvane/model/class_descriptor.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/ownership.h"
@@ -130,29 +128,6 @@ Result GetElementsByField(Object const* owner, FieldKey field, Array<Object*>& c
     for (Object* child : value->GetElements()) children.Add(child);
   }
   return Result();
-}
-
-int CountElements(Object const* owner) {
-  ObjectAccessGuard store(owner);
-  int count = 0;
-  for (FieldData const& value : store->GetValues()) {
-    if (value.HoldsElements()) count += value.GetElements().GetSize();
-  }
-  return count;
-}
-
-int CountElementsByClass(Object const* owner, String const& className) {
-  ClassDescriptor* childClass = ClassDescriptor::FindByName(className);
-  if (!childClass) return 0;
-  int count = 0;
-  ForEachElement(owner, [&](Object* child) { count += child->IsSubClass(childClass->GetClass()); });
-  return count;
-}
-
-int CountElementsByField(Object const* owner, FieldKey field) {
-  ObjectAccessGuard store(owner);
-  FieldData* value = FindElements(*store, field);
-  return value ? value->GetElements().GetSize() : 0;
 }
 
 // --- Names ---

@@ -5,7 +5,7 @@
 #include "orvane/core/string.h"
 #include "orvane/model/internal/class_data.h"
 
-/// The children of an object: making, finding, counting and deleting them by their classes and fields.
+/// The children of an object: making, finding and deleting them by their classes and fields.
 namespace orvane_api {
 
 /// Makes a child and attaches it. Without a class it is of the field's class, without a field it goes into
@@ -23,11 +23,6 @@ Result DeleteElementsByField(Object* owner, FieldKey field);
 void GetElements(Object const* owner, Array<Object*>& children);
 Result GetElementsByClass(Object const* owner, String const& className, Array<Object*>& children);
 Result GetElementsByField(Object const* owner, FieldKey field, Array<Object*>& children);
-
-int CountElements(Object const* owner);
-/// 0 also for a class that doesn't exist.
-int CountElementsByClass(Object const* owner, String const& className);
-int CountElementsByField(Object const* owner, FieldKey field);
 
 /// The name and, when asked for, the prefix of the element that a child is written as. Empty when the child
 /// isn't one of the owner's.

@@ -215,9 +215,8 @@ class ClassData : public Allocator {
     kNetworkGoes = 1 << 3,  // a document that is destroyed with all that it reaches
     kHasWrappers = 1 << 4,  // XPath has wrapped the object
     kResetsPeers = 1 << 5,  // Java's collector destroys the object
-    kAwaitsPeer = 1 << 6,   // a document without its first Java reference
-    kLoadedForReference = 1 << 7,
-    kUnsaved = 1 << 8,
+    kLoadedForReference = 1 << 6,
+    kUnsaved = 1 << 7,
   };
 
   /// Lies in front of the values, in the same block.
