@@ -37,7 +37,8 @@ class ORVANE_EXPORT Object : public Allocator {
   Object(Object const& other);
   Object& operator=(Object const&) { return *this; }
   /// Takes the object out of its owner and destroys it with everything below it. References to it lose their
-  /// target and keep their text.
+  /// target and keep their text. Destructors of derived classes may use what lies below the object, not what lies
+  /// beside it: that may be about to go as well.
   virtual ~Object();
 
   virtual ClassData* GetImplementation() const;

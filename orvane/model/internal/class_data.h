@@ -230,7 +230,7 @@ class ClassData : public Allocator {
   }
   ~ClassData();
   void ReleaseExtensions();
-  /// Takes the next child out of its field; null when there is none left.
+  /// Takes the next child, as `GetElements` lists them, out of its field; null when there is none left.
   Object* TakeChild();
 
   void SetFlag(Flag flag, bool isSet) { flags_ = isSet ? flags_ | flag : flags_ & ~flag; }

@@ -62,11 +62,10 @@ void ClassData::Destroy() {
 }
 
 Object* ClassData::TakeChild() {
-  for (FieldData& value : GetValues()) {
-    if (!value.HoldsElements()) continue;
-    ElementList& children = value.UseElements();
-    Object* child = children.GetFirst();
-    if (child && children.Remove(child)) return child;
+  std::span<FieldData> values = GetValues();
+  for (auto value = values.rbegin(); value != values.rend(); ++value) {
+    if (!value->HoldsElements()) continue;
+    if (Object* child = value->UseElements().TakeFirst()) return child;
   }
   return nullptr;
 }

@@ -36,6 +36,19 @@ TEST(LifetimeTest, ATreeGoesWithItsRoot) {
   EXPECT_EQ(gone, 4);
 }
 
+TEST(LifetimeTest, ChildrenGoInTheOrderInWhichTheyAreListed) {
+  static std::vector<Object*> gone;
+  struct Watched : Item {
+    ~Watched() override { gone.push_back(this); }
+  };
+  auto* box = new Box;
+  for (char const* field : {"Item", "Spare", "Item"}) ASSERT_TRUE(box->AddElement(new Watched, field).Ok());
+  Array<Object*> children;
+  box->GetElements(children);
+  delete box;
+  EXPECT_EQ(gone, std::vector<Object*>(children.begin(), children.end()));
+}
+
 TEST(LifetimeTest, ADeletedChildLeavesNothingBehind) {
   int gone = 0;
   Shelf shelf;

@@ -25,7 +25,7 @@ class ElementList::Block {
   Object* Next(std::uint32_t& next);
   Object* GetAt(std::uint32_t index);
   void Append(Object* child);
-  void Remove(Object* child);
+  void RemoveAt(std::uint32_t place);
 
  private:
   static bool IsEmpty(std::uintptr_t place) { return place & 1; }
@@ -86,9 +86,20 @@ bool ElementList::Remove(Object* child) {
   if (GetSize() == 1) {
     Free();
   } else {
-    GetBlock()->Remove(child);
+    GetBlock()->RemoveAt(ObjectAccessGuard(child)->GetPosition());
   }
   return true;
+}
+
+Object* ElementList::TakeFirst() {
+  std::uint32_t next = 0;
+  Object* const first = Next(next);
+  if (GetSize() <= 1) {
+    Free();
+  } else {
+    GetBlock()->RemoveAt(next - 1);
+  }
+  return first;
 }
 
 void ElementList::Free() {
@@ -161,8 +172,7 @@ void ElementList::Block::Append(Object* child) {
   ++count_;
 }
 
-void ElementList::Block::Remove(Object* child) {
-  std::uint32_t const place = ObjectAccessGuard(child)->GetPosition();
+void ElementList::Block::RemoveAt(std::uint32_t place) {
   GetPlaces()[place] = MakeEmpty(place + 1);
   closed_ = std::min(closed_, place);
   --count_;

@@ -66,6 +66,8 @@ class ElementList {
   void Append(Object* child);
   /// Answers false when the child isn't in this list.
   bool Remove(Object* child);
+  /// Null when there is none.
+  Object* TakeFirst();
   /// Gives the memory back and leaves an empty list. The children stay.
   void Free();
 

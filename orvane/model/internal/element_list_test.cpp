@@ -28,6 +28,9 @@ TEST(ElementListTest, ChangesLikeAnArray) {
     } else if (found != expected.end() && (!isGrowing || random() % 4 == 0)) {
       ASSERT_TRUE(list.Remove(item));
       expected.erase(found);
+    } else if (step % 7 == 0) {
+      ASSERT_EQ(list.TakeFirst(), expected.empty() ? nullptr : expected.front());
+      if (!expected.empty()) expected.erase(expected.begin());
     }
     ASSERT_EQ(list.GetSize(), expected.size());
     ASSERT_EQ(list.GetFirst(), expected.empty() ? nullptr : expected.front());
