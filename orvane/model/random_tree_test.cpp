@@ -337,12 +337,16 @@ class RandomTreeTest : public ::testing::Test {
     Object* copy = nullptr;
     ASSERT_TRUE(source.object->Copy(copy, Object::kCopyDeep).Ok());
     AddCopy(source, copy, nullptr);
+    ConnectCopies(source, copy);
   }
 
   Node& AddCopy(Node& source, Object* object, Node* owner) {
     Node& copy = AddNode(object, *source.objectClass);
+    copies_[&source] = &copy;
     copy.owner = owner;
     if (source.objectClass->hasId) copy.id = source.id;
+    // What is referred to needs an id, also in the copy.
+    if (source.id.empty() && owner && object->GetId() != "") TakeGeneratedId(copy);
     for (Link const& link : source.ids) {
       bool const isHeld = link.target && link.target->id.empty();
       copy.ids.push_back(isHeld || !link.target ? link : Link{link.target->id});
@@ -351,10 +355,7 @@ class RandomTreeTest : public ::testing::Test {
       // Copying finds the targets first.
       if (!link.target && !link.text.empty())
         link.target = FindNode(source.object->ResolveId(link.text.c_str() + 1));
-      bool const isNear = link.target && link.target->GetRoot() == source.GetRoot();
-      Object* const copied = isNear ? object->ResolveId(link.target->id.c_str()) : nullptr;
       copy.uris.push_back(link);
-      if (copied) copiedTargets_.push_back({&copy, copy.uris.size() - 1, copied});
     }
     for (FieldModel const& field : source.objectClass->fields) {
       std::vector<Node*> const* children = source.FindField(field.name);
@@ -366,14 +367,27 @@ class RandomTreeTest : public ::testing::Test {
         copy.UseField(field.name).push_back(&child);
       }
     }
-    if (!owner) {
-      for (auto& [node, index, target] : copiedTargets_) {
-        Node& copied = *FindNode(target);
-        node->uris[index] = {"#" + copied.id, &copied};
-      }
-      copiedTargets_.clear();
-    }
     return copy;
+  }
+
+  /// References that hold objects which were copied too lead to the copies.
+  void ConnectCopies(Node& source, Object const* top) {
+    auto const findCopy = [&](Node* target) {
+      if (!target || target->GetRoot() != source.GetRoot()) return static_cast<Node*>(nullptr);
+      if (!target->id.empty()) return FindNode(top->ResolveId(target->id.c_str()));
+      auto const found = copies_.find(target);
+      return found == copies_.end() ? nullptr : found->second;
+    };
+    for (auto const& [original, copy] : copies_) {
+      for (Link& link : copy->ids) {
+        if (Node* const copied = findCopy(link.target)) link.target = copied;
+      }
+      for (Link& link : copy->uris) {
+        if (Node* const copied = findCopy(link.target))
+          link = {copied->id.empty() ? "" : "#" + copied->id, copied};
+      }
+    }
+    copies_.clear();
   }
 
   // --- Comparing ---
@@ -478,16 +492,10 @@ class RandomTreeTest : public ::testing::Test {
     Delete(PickNode());
   }
 
-  struct CopiedTarget {
-    Node* node;
-    std::size_t index;
-    Object* target;
-  };
-
   std::mt19937 random_{static_cast<unsigned>(GTEST_FLAG_GET(random_seed))};
   std::vector<std::unique_ptr<Node>> nodes_;
   std::vector<Node*> renamed_;
-  std::vector<CopiedTarget> copiedTargets_;
+  std::map<Node*, Node*> copies_;  // of the tree that is being copied
 };
 
 TEST_F(RandomTreeTest, BehavesLikeItsModel) {

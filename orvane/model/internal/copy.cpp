@@ -1,5 +1,7 @@
 #include "orvane/model/internal/copy.h"
 
+#include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "orvane/model/generic_object.h"
@@ -19,6 +21,7 @@ class Copier {
   Result Run(Object const* source, Object*& copy) {
     copy = root_ = CopyAlone(source);
     if (!copy) return result_;
+    Remember(source, copy);
     if (flags_ & Object::kCopyDeep) CopyBelow(const_cast<Object*>(source));
     ConnectReferences(source);
     return result_;
@@ -28,6 +31,10 @@ class Copier {
   struct Pair {
     Object* source;
     Object* copy;
+  };
+  struct Place {
+    Object* copy;
+    FieldDescriptor* field;
   };
 
   void CopyBelow(Object* source) {
@@ -39,6 +46,7 @@ class Copier {
       while (path.back().source != walker.GetHolder()) path.pop_back();
       Object* copy = CopyAlone(child);
       if (!copy || !AttachCopy(copy, path.back().copy, walker.GetField())) continue;
+      Remember(child, copy);
       path.push_back({child, copy});
       walker.Enter(child);
     }
@@ -49,7 +57,7 @@ class Copier {
     Result attached = Attach(copy, owner, field->GetName(), Misfit::kError, false);
     result_.Merge(attached);
     if (!attached.HasError()) return true;
-    std::erase_if(withReferences_, [&](Place const& place) { return place.copy == copy; });
+    while (!withReferences_.empty() && withReferences_.back().copy == copy) withReferences_.pop_back();
     delete copy;
     return false;
   }
@@ -117,7 +125,9 @@ class Copier {
     FieldData* copy = to.GetOrAddValue(field);
     copy->Copy(value);
     if (copy->HoldsIds()) {
-      for (StoredId& id : copy->EditIds()) ReleaseTarget(id);
+      bool isNamed = true;
+      for (StoredId& id : copy->EditIds()) isNamed &= NameTarget(id);
+      if (!isNamed) withReferences_.push_back({to.GetObject(), field});
     } else if (copy->HoldsURIs()) {
       if (flags_ & Object::kCopyReferenceTexts) {
         for (ExternalRep* reference : copy->GetURIs()) reference->DropTarget();
@@ -135,39 +145,68 @@ class Copier {
   }
 
   /// Has a reference by id, which may follow an object of the original's tree, name that object's id instead:
-  /// so it means the copy of that object where there is one.
-  static void ReleaseTarget(StoredId& id) {
-    StoredId value = id.GetValue();
-    if (!id.IsLink() || value.IsEmpty()) return;
-    value = value.Share();
+  /// so it means the copy of that object where there is one. Answers false when the object has no id yet.
+  static bool NameTarget(StoredId& id) {
+    if (!id.IsLink()) return true;
+    StoredId const value = id.GetValue().Share();
+    if (value.IsEmpty()) return false;
     id.Release();
     id = value;
+    return true;
   }
 
-  /// References by URI hold their targets. Those to objects that were copied too lead to the copies from now
-  /// on.
+  /// References that hold their targets lead to the copies of these from now on, where there are any.
   void ConnectReferences(Object const* source) {
-    ObjectAccessGuard root(root_);
-    Object* sourceRoot = source->GetRoot();
     for (Place const& place : withReferences_) {
-      for (ExternalRep* reference : ObjectAccessGuard(place.copy)->FindValue(place.field)->GetURIs()) {
-        Object* target = reference->GetObject();
-        if (!target || target->GetRoot() != sourceRoot) continue;
-        Object* copied = root->ResolveId(ObjectAccessGuard(target)->GetStoredId());
-        if (copied) reference->SetObject(place.copy, copied);
+      if (FindValue(place).HoldsIds()) {
+        ConnectIds(place);
+      } else {
+        ConnectURIs(place, source->GetRoot());
       }
     }
   }
 
-  struct Place {
-    Object* copy;
-    FieldDescriptor* field;
-  };
+  void ConnectIds(Place const& place) {
+    for (std::size_t i = 0; i < FindValue(place).GetIds().size(); ++i) {
+      Object* const copied = FindNameless(FindValue(place).GetIds()[i].GetObject());
+      if (!copied) continue;
+      // This can move the values.
+      StoredId id = StoredId::FromLink(ObjectAccessGuard(copied)->ShareLink());
+      std::swap(FindValue(place).EditIds()[i], id);
+      id.Release();
+    }
+  }
+
+  void ConnectURIs(Place const& place, Object const* sourceRoot) {
+    for (ExternalRep* reference : FindValue(place).GetURIs()) {
+      Object* const target = reference->GetObject();
+      if (!target || target->GetRoot() != sourceRoot) continue;
+      StoredId const id = ObjectAccessGuard(target)->GetStoredId();
+      Object* const copied = id.IsEmpty() ? FindNameless(target) : ObjectAccessGuard(root_)->ResolveId(id);
+      if (copied) reference->SetObject(place.copy, copied);
+    }
+  }
+
+  static FieldData& FindValue(Place const& place) {
+    return *ObjectAccessGuard(place.copy)->FindValue(place.field);
+  }
+
+  /// References hold an object itself where it has no id to go by.
+  void Remember(Object const* source, Object* copy) {
+    ObjectAccessGuard store(source);
+    if (store->GetStoredId().IsEmpty() && store->GetExtension(ClassData::kLink)) nameless_[source] = copy;
+  }
+  /// The copy of such an object.
+  Object* FindNameless(Object const* source) const {
+    auto const found = nameless_.find(source);
+    return found == nameless_.end() ? nullptr : found->second;
+  }
 
   unsigned flags_;
   Object* root_ = nullptr;
   Result result_;
   std::vector<Place> withReferences_;
+  std::unordered_map<Object const*, Object*> nameless_;
 };
 
 }  // namespace

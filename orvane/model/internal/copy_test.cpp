@@ -80,6 +80,26 @@ TEST_F(CopyTest, TakesTheTreeWithTheReferencesWithinIt) {
   EXPECT_EQ(targets[0].GetObject(), item);
 }
 
+TEST_F(CopyTest, LeadsReferencesToItsOwnTopAlsoWithoutAnId) {
+  Box top;
+  Object* below = nullptr;
+  ASSERT_TRUE(top.AddElement("test:Box", "", below).Ok());
+  for (Object* referrer : {static_cast<Object*>(&top), below}) {
+    for (char const* field : {"mainRef", "linkRef"}) {
+      ASSERT_TRUE(referrer->SetAttributeValue(field, Reference(Handle(&top))).Ok());
+    }
+  }
+  Object* copy = nullptr;
+  ASSERT_TRUE(top.Copy(copy, Object::kCopyDeep).Ok());
+  std::unique_ptr<Object> const owned(copy);
+  Array<Object*> children;
+  copy->GetElements(children);
+  for (Object* referrer : {copy, children[0]}) {
+    EXPECT_EQ(GetTarget(referrer, "mainRef"), copy);
+    EXPECT_EQ(GetTarget(referrer, "linkRef"), copy);
+  }
+}
+
 TEST_F(CopyTest, TakesOnlyTheTextsOfReferences) {
   std::unique_ptr<Object> copy = Copy(Object::kCopyReferenceTexts);
   EXPECT_EQ(GetText(copy.get(), "linkRef"), "#item");
