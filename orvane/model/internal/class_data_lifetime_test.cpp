@@ -156,6 +156,17 @@ TEST_F(DocumentNetworkTest, GoesWithTheTreeThatTheDocumentCameToLieIn) {
   }
 }
 
+TEST_F(DocumentNetworkTest, SparesWhatTheCallerHasMoved) {
+  Make(2);
+  Load(0, 1);
+  Box box;
+  ASSERT_TRUE(box.AddElement(documents_[1]).Ok());
+  ASSERT_TRUE(documents_[1]->SetOwner(nullptr).Ok());
+  delete documents_[0];
+  EXPECT_EQ(gone_, (std::vector<int>{1, 0}));
+  delete documents_[1];
+}
+
 TEST_F(DocumentNetworkTest, IncludesDocumentsWithoutTheExpectedTarget) {
   Make(3);
   AddLoadedDocument(documents_[0], documents_[1]);

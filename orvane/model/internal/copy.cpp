@@ -157,11 +157,12 @@ class Copier {
 
   /// References that hold their targets lead to the copies of these from now on, where there are any.
   void ConnectReferences(Object const* source) {
+    Object const* const sourceRoot = source->GetRoot();
     for (Place const& place : withReferences_) {
       if (FindValue(place).HoldsIds()) {
         ConnectIds(place);
       } else {
-        ConnectURIs(place, source->GetRoot());
+        ConnectURIs(place, sourceRoot);
       }
     }
   }

@@ -89,7 +89,9 @@ void AddLoadedDocument(Object* referrer, Object* loaded) {
 }
 
 void JoinLoadedDocuments(Object* child, Object* root) {
-  LoadedDocuments* const documents = loadedCount > 0 ? GetLoadedDocuments(child) : nullptr;
+  if (loadedCount == 0) return;
+  KeepDocument(child);
+  LoadedDocuments* const documents = GetLoadedDocuments(child);
   if (documents) documents->ForEach([&](Object* document) { Tie(root, document); });
 }
 

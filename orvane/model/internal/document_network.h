@@ -12,7 +12,8 @@ class Object;
 
 /// Must be called for each document that was loaded only for a reference, with the document that holds this.
 void AddLoadedDocument(Object* referrer, Object* loaded);
-/// Must be called when a former root comes to lie in another tree: what was loaded for it stays as long as that.
+/// Must be called when a caller attaches a former root to another tree: what was loaded for it stays as long as
+/// that, and the root itself is the caller's.
 void JoinLoadedDocuments(Object* child, Object* root);
 /// The documents that were loaded for references from or to one another, the given one first.
 std::vector<Object*> GetLoadedNetwork(Object* document);
