@@ -51,6 +51,7 @@ class FolderResolver : public URIResolver {
 };
 
 constexpr unsigned kAsFile = 1;
+constexpr unsigned kMakesClasses = 2;
 
 /// The bits behind `kAsFile` choose one option each.
 void SetOptions(Configuration& options, unsigned choice) {
@@ -72,15 +73,15 @@ void SetOptions(Configuration& options, unsigned choice) {
   }
 }
 
-/// The value of a field: for references, the ids of what they lead to within the document.
+/// The value of a field: for references, the ids that they lead to.
 std::string DescribeValue(Object* object, String const& field, String const& text, Configuration& options) {
   Array<Reference> references;
   object->ResolveAttributeValue(field, references, &options);
   std::string value;
   for (Reference const& reference : references) {
     Object* const target = reference.GetHandle().GetObject();
-    bool const isWithin = target && target->GetRoot() == object->GetRoot();
-    value += " " + ToBytes(isWithin ? target->GetId() : reference.GetString());
+    value += (value.empty() ? "" : " ") +
+             ToBytes(target ? target->GetId() : reference.GetString().GetLastToken("#"));
   }
   return references.GetSize() > 0 ? value : ToBytes(text);
 }
@@ -143,8 +144,16 @@ class Store {
       if (!uri.View().starts_with(u'<')) return nullptr;  // it would be taken for a path
     }
     Object* document = nullptr;
-    LoadDocument(uri, options, document);
+    result_ = LoadDocument(uri, options, document);
     return Tree(document);
+  }
+
+  /// Whether the last load had a message that begins like this.
+  bool HasComplained(char const* message) const {
+    for (int i = 0; i < result_.NumberOfErrors(); ++i) {
+      if (result_.GetError(i)->GetMessage().StartsWith(message)) return true;
+    }
+    return false;
   }
 
   std::string Save(Object& document, char const* name) {
@@ -161,25 +170,25 @@ class Store {
   bool const isOnDisk_;
   TemporaryFolder const folder_;
   std::optional<FolderResolver> resolver_;
+  Result result_;
 };
 
 void Test(std::string const& bytes, unsigned choice) {
   Store store(choice);
   Tree const document = store.Load(bytes, "a.xml");
   if (!document) return;
-  std::string first = store.Save(*document, "c.xml");
-  Tree loaded = store.Load(first, "c.xml");
-  Expect(loaded != nullptr, first);
-  std::string const before = Describe(*document, store.options), after = Describe(*loaded, store.options);
+  // Without its prefix, which is lost when nothing declares it, an element means something else.
+  bool const isWhole = !store.HasComplained("No namespace for element");
+  std::string const first = store.Save(*document, "c.xml");
+  std::string const before = Describe(*document, store.options);
+  ClassDescriptor::Reset();  // another process has no classes for what this document holds
+  Tree const loaded = store.Load(first, "c.xml");
+  Expect(loaded && !store.HasComplained("XML Parser error"), first);
+  std::string const after = Describe(*loaded, store.options);
+  std::string const second = store.Save(*loaded, "d.xml");
+  // What the classes made for a document are like depends on which of its elements come first.
+  if (!isWhole || choice & kMakesClasses) return;
   Expect(before == after, before, after);
-
-  std::string second = store.Save(*loaded, "d.xml");
-  if (first != second) {
-    // The first text has lost prefixes that nothing declares: elements without any are the format's own.
-    first = second;
-    loaded = store.Load(first, "d.xml");
-    second = store.Save(*loaded, "e.xml");
-  }
   Expect(first == second, first, second);
 }
 

@@ -333,7 +333,7 @@ TEST(LoadStreamTest, MakesClassesForUnknownElements) {
                          R"(<x:Box><ProductDef id="id1"></ProductDef></x:Box>)"},
              UnknownCase{R"(<a:Crate xmlns:a="urn:a" xmlns:b="urn:b"><b:Lid/><a:Lid/></a:Crate>)",
                          R"(<a:Crate><b:Lid></b:Lid><a:Lid></a:Lid></a:Crate>)"},
-             UnknownCase{R"(<Odd: :a="1" b:2="3"/>)", R"(<Odd: :a="1" b:2="3"></Odd:>)"},  // no prefixes
+             UnknownCase{R"(<Odd: b:2="3"/>)", R"(<Odd: b:2="3"></Odd:>)"},  // no prefixes
              UnknownCase{
                  R"(<Strange a="1"/><ProductDef id="id1"><Strange a="2"/></ProductDef>)",
                  R"(<ProductDef id="id1"><Strange a="2"></Strange></ProductDef><Strange a="1"></Strange>)"},
@@ -349,6 +349,9 @@ TEST(LoadStreamTest, MakesClassesForUnknownElements) {
   EXPECT_EQ(namesakes.GetContent(), "<d:A></d:A><ns1:A></ns1:A><ns2:A></ns2:A>");
   EXPECT_THAT(namesakes.Write(),
               HasSubstr(" xmlns:d=\"urn:d1\"\n xmlns:ns1=\"urn:d2\"\n xmlns:ns2=\"urn:d3\"\n"));
+  Reading nowhere(R"(<Box><ProductDef id="id1"/></Box>)",
+                  {{"adapters/ORVANE/ignore_unknown_elements", "false"}});
+  EXPECT_THAT(nowhere.Write(), HasSubstr("<Box>\n<ProductDef id=\"id1\"></ProductDef></Box>"));
   std::string const bare = R"(<ORVANE><c:Top xmlns:c="urn:c"><c:Same/><c:Same/></c:Top><Same/></ORVANE>)";
   Reading reading(bare, {{"adapters/ORVANE/ignore_unknown_elements", "false"}});
   EXPECT_EQ(reading.JoinMessages(), "");

@@ -24,12 +24,14 @@ TagForm MakeRootTag(ClassDescriptorImpl& rootClass, WrittenNamespaces const& nam
   return tag;
 }
 
-/// The one namespace whose elements are written without a prefix: the format's, unless the document itself is
-/// of a class made at run time that has none either.
-Namespace* GetUnprefixedNamespace(ClassDescriptorImpl& rootClass) {
+/// The namespaces that a text declares. Elements of one of them need no prefix: that of the format, unless
+/// the document itself is of a class made at run time whose namespace has none either.
+WrittenNamespaces ChooseNamespaces(ClassDescriptorImpl& rootClass, std::unordered_set<Namespace*> needed) {
+  Namespace* const format = Namespace::FindByPrefix(u"");
   bool const isOther = rootClass.IsGeneric() && rootClass.GetNamespacePrefix().IsEmpty();
-  Namespace* other = isOther ? Namespace::FindByURI(rootClass.GetNamespace()) : nullptr;
-  return other ? other : Namespace::FindByPrefix(u"");
+  // Where nothing has a namespace, elements of the format are known without.
+  if (isOther && rootClass.GetNamespace().IsEmpty()) needed.erase(format);
+  return WrittenNamespaces(needed, isOther ? Namespace::FindByURI(rootClass.GetNamespace()) : format);
 }
 
 template <class T>
@@ -89,8 +91,8 @@ void ORVANEWriter::Write(Object* root, Result& result) {
   ClassDescriptorImpl* rootClass = store->GetClass();
   if (!rootClass) return;
   documentRoot_ = store->GetRoot();
-  std::unordered_set<Namespace*> const needed = PrepareTree(root);
-  if (declaresNamespaces_) namespaces_ = WrittenNamespaces(needed, GetUnprefixedNamespace(*rootClass));
+  std::unordered_set<Namespace*> needed = PrepareTree(root);
+  if (declaresNamespaces_) namespaces_ = ChooseNamespaces(*rootClass, std::move(needed));
   rootTag_ = MakeRootTag(*rootClass, namespaces_);
 
   StartElement(root, nullptr);

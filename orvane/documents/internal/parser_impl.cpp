@@ -24,9 +24,8 @@ bool IsDeclaration(std::u16string_view attribute) {
 std::size_t FindPrefixEnd(std::u16string_view name) {
   std::size_t const colon = name.find(u':');
   if (colon == name.npos) return colon;  // almost always
-  bool const isPrefix =
-      colon > 0 && colon + 1 < name.size() && xercesc::XMLChar1_0::isFirstNameChar(name[colon + 1]);
-  return isPrefix ? colon : name.npos;
+  bool const isName = colon + 1 < name.size() && xercesc::XMLChar1_0::isFirstNameChar(name[colon + 1]);
+  return isName ? colon : name.npos;
 }
 
 bool IsBlank(std::u16string_view text) { return text.find_first_not_of(kWhiteSpace) == text.npos; }
