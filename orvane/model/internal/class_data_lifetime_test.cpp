@@ -167,6 +167,20 @@ TEST_F(DocumentNetworkTest, SparesWhatTheCallerHasMoved) {
   delete documents_[1];
 }
 
+TEST_F(DocumentNetworkTest, StaysForReferencesThatMoveToAnotherDocument) {
+  Make(3);
+  Load(0, 1);
+  Array<Object*> boxes;
+  documents_[0]->GetElements(boxes);
+  ASSERT_TRUE(boxes[0]->SetAttributeValue("linkRefs", Reference(Handle(boxes[0]))).Ok());
+  ASSERT_TRUE(boxes[0]->SetOwner(nullptr).Ok());
+  ASSERT_TRUE(boxes[0]->SetOwner(documents_[2]).Ok());
+  delete documents_[0];
+  EXPECT_EQ(gone_, (std::vector<int>{1, 0, 0}));
+  delete documents_[2];
+  EXPECT_EQ(gone_, (std::vector<int>{1, 1, 1}));
+}
+
 TEST_F(DocumentNetworkTest, IncludesDocumentsWithoutTheExpectedTarget) {
   Make(3);
   AddLoadedDocument(documents_[0], documents_[1]);

@@ -95,6 +95,23 @@ void JoinLoadedDocuments(Object* child, Object* root) {
   if (documents) documents->ForEach([&](Object* document) { Tie(root, document); });
 }
 
+void SplitLoadedDocuments(Object* object) {
+  if (loadedCount == 0) return;
+  std::unordered_set<Object*> known;
+  TreeWalker walker(true);
+  walker.Enter(object);
+  while (Object* next = walker.Next()) {
+    if (!walker.IsReferenceTarget()) {
+      walker.Enter(next);
+      continue;
+    }
+    Object* const document = ObjectAccessGuard(next)->GetRoot();
+    if (!ObjectAccessGuard(document)->IsLoadedForReference() || !known.insert(document).second) continue;
+    Tie(object, document);
+    Tie(document, object);
+  }
+}
+
 std::vector<Object*> GetLoadedNetwork(Object* document) {
   Network network;
   network.Add(document);
