@@ -53,7 +53,8 @@ class Copier {
   }
 
   bool AttachCopy(Object* copy, Object* owner, FieldDescriptor* field) {
-    if (!(flags_ & Object::kCopyAsElement)) return AppendChild(copy, owner, field, UseIdTable(root_));
+    bool const isLikeSource = !(flags_ & Object::kCopyAsElement);
+    if (isLikeSource && AppendChild(copy, owner, field, UseIdTable(root_))) return true;
     Result attached = Attach(copy, owner, field->GetName(), Misfit::kError, false);
     result_.Merge(attached);
     if (!attached.HasError()) return true;

@@ -165,6 +165,23 @@ TEST_F(CopyTest, LeavesOutChildrenThatTheElementsClassRefuses) {
   EXPECT_EQ(copy->GetClassName(), "Spare");
 }
 
+TEST_F(CopyTest, ReportsChildrenWhosePlaceIsTaken) {
+  ClassDescriptorImpl* chest = ClassDescriptorNameMap::Get().Create();
+  chest->SetName("Chest");
+  chest->SetBaseClass("test:Box");
+  chest->SetGenericMakeFunction([](ClassDescriptorImpl* objectClass) {
+    Object* made = GenericObject::MakeFunction(objectClass);
+    Object* lid = nullptr;
+    EXPECT_TRUE(made->AddElement("test:Lid", "", lid).Ok());
+    return made;
+  });
+  std::unique_ptr<Object> const original(ClassDescriptorNameMap::Get().Register(chest)->MakeObject());
+  Object* copy = nullptr;
+  EXPECT_EQ(original->Copy(copy, Object::kCopyDeep).GetMessage(),
+            "Cannot add child of type: Lid to parent of type: Chest.");
+  std::unique_ptr<Object> const owned(copy);
+}
+
 TEST_F(CopyTest, KeepsChildrenWithEqualIds) {
   Object* twin = nullptr;
   ASSERT_TRUE(box_.AddElement("test:Item", "", twin).Ok());
