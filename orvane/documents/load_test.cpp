@@ -112,6 +112,22 @@ TEST_F(DocumentTest, FollowsReferencesInCircles) {
   EXPECT_EQ(GetTarget(third, "id6"), lib);
 }
 
+TEST_F(DocumentTest, KnowsADocumentOnEveryWayToIt) {
+  for (char const* name : {"plain", "what?"}) {
+    std::filesystem::path const place = folder / name;
+    std::filesystem::create_directories(place / "sub");
+    std::filesystem::create_directory_symlink(".", place / "link");
+    folder.Write(name + std::string("/top.xml"),
+                 MakeDocument({{"id5", "link/top.xml#id100"}, {"id6", "sub/lib.xml#id100"}}));
+    folder.Write(name + std::string("/sub/lib.xml"), MakeDocument({{"id5", "../top.xml#id100"}}));
+    Object* top = Load((place / "top.xml").string());
+    EXPECT_EQ(messages, "");
+    EXPECT_EQ(GetTarget(top, "id5"), top->ResolveId("id100"));
+    ASSERT_TRUE(GetTarget(top, "id6"));
+    EXPECT_EQ(GetTarget(GetTarget(top, "id6")->GetRoot(), "id5"), top->ResolveId("id100"));
+  }
+}
+
 TEST_F(DocumentTest, SavesBesideWithoutCopies) {
   std::filesystem::create_directory(folder / "lib");
   std::string const text = MakeDocument({{"id5", "lib/o.xml#id100"}, {"id6", "top.xml"}});

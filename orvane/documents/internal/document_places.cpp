@@ -1,8 +1,6 @@
 #include "orvane/documents/internal/document_places.h"
 
-#include <filesystem>
-
-#include "orvane/core/internal/unicode.h"
+#include "orvane/documents/internal/locators.h"
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/object_access_guard.h"
 
@@ -11,21 +9,12 @@ namespace {
 
 constexpr char16_t kEndOfPlace = 0;  // comes before everything else in the order of keys
 
-/// Where the bytes are. Files are told by their full path, so that a relative one means the same in every
-/// spelling.
+/// Where the bytes are.
 PlaceKey GetPlaceKey(Pointer const& pointer) {
-  String const& scheme = pointer.GetScheme();
-  PlaceKey key;
-  if (scheme.IsEmpty() || scheme == "file") {
-    if (pointer.GetFullPath().IsEmpty()) return key;
-    std::filesystem::path path(ToUtf8(pointer.GetFullPath().View()));
-    std::string normal = std::filesystem::absolute(path).lexically_normal().string();
-    key = String(normal.c_str()).View();
-  } else {
-    key = pointer.GetAbsolutePath().View();
-    key += u':';
-    key += String::Format("%d", pointer.GetPort()).View();
-  }
+  if (IsFile(pointer)) return PlaceKey(GetRealPath(pointer).View());
+  PlaceKey key(pointer.GetAbsolutePath().View());
+  key += u':';
+  key += String::Format("%d", pointer.GetPort()).View();
   key += u'?';
   key += pointer.GetQuery().View();
   return key;

@@ -16,11 +16,6 @@ bool IsPlainIdUnit(char16_t unit) {
          unit == u'-';
 }
 
-bool IsFile(Pointer const& pointer) {
-  String const scheme = pointer.GetScheme().LowerCase();
-  return (scheme.IsEmpty() || scheme == "file") && !pointer.GetFullPath().IsEmpty();
-}
-
 fs::path GetAbsolutePath(Pointer const& pointer) {
   return fs::absolute(ToUtf8(GetFilePath(pointer).View())).lexically_normal();
 }
@@ -45,6 +40,11 @@ bool IsOnWeb(Pointer const& pointer) {
   return scheme == "http" || scheme == "https";
 }
 
+bool IsFile(Pointer const& pointer) {
+  String const scheme = pointer.GetScheme().LowerCase();
+  return (scheme.IsEmpty() || scheme == "file") && !pointer.GetFullPath().IsEmpty();
+}
+
 String GetExtension(Pointer const& pointer) {
   if (pointer.GetQuery().IsEmpty() || !IsFile(pointer)) return pointer.GetExtension();
   Pointer file;
@@ -61,12 +61,15 @@ Pointer MakeAbsolute(Pointer const& pointer) {
   return IsFile(pointer) ? MakePointer(ToString(GetAbsolutePath(pointer)), pointer) : pointer;
 }
 
-String GetRealPlace(Pointer const& pointer) {
-  if (!IsFile(pointer)) return pointer.GetString();
+String GetRealPath(Pointer const& pointer) {
   fs::path const path = GetAbsolutePath(pointer);
   std::error_code isUnreachable;
   fs::path const real = fs::weakly_canonical(path, isUnreachable);
-  return MakePointer(ToString(isUnreachable ? path : real), pointer).GetString();
+  return ToString(isUnreachable ? path : real);
+}
+
+String GetRealPlace(Pointer const& pointer) {
+  return IsFile(pointer) ? MakePointer(GetRealPath(pointer), pointer).GetString() : pointer.GetString();
 }
 
 Pointer GetPlacePointer(Object* document) {

@@ -19,16 +19,19 @@ bool IsPlainId(std::u16string_view id);
 
 /// Whether the document comes from a server.
 bool IsOnWeb(Pointer const& pointer);
+bool IsFile(Pointer const& pointer);
 
 /// The extension that tells a document's format. In the name of a file a "?" separates nothing.
 String GetExtension(Pointer const& pointer);
 
 /// The path by which the system knows a file. A "?" is a part of it, other than in an address.
 String GetFilePath(Pointer const& pointer);
+/// The one path that all locators of a file have in common, also those that take links.
+String GetRealPath(Pointer const& pointer);
 
 /// The same place in a form that doesn't depend on the current folder.
 Pointer MakeAbsolute(Pointer const& pointer);
-/// A text that all locators of one document have in common, also those that take links.
+/// A text that all locators of one document have in common.
 String GetRealPlace(Pointer const& pointer);
 
 /// Where a document was last read from or written to, as adapters know it; an invalid pointer when it has no
