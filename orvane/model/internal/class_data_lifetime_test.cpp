@@ -181,6 +181,27 @@ TEST_F(DocumentNetworkTest, StaysForReferencesThatMoveToAnotherDocument) {
   EXPECT_EQ(gone_, (std::vector<int>{1, 1, 1}));
 }
 
+TEST_F(DocumentNetworkTest, StaysForReferencesThatTheCallerMakes) {
+  Make(3);
+  Load(0, 1);
+  Refer(2, 1);
+  delete documents_[0];
+  EXPECT_EQ(gone_, (std::vector<int>{1, 0, 0}));
+  delete documents_[2];
+  EXPECT_EQ(gone_, (std::vector<int>{1, 1, 1}));
+}
+
+TEST_F(DocumentNetworkTest, StaysForReferencesThatAreCopied) {
+  Make(2);
+  Load(0, 1);
+  Object* copy = nullptr;
+  ASSERT_TRUE(documents_[0]->Copy(copy, Object::kCopyDeep).Ok());
+  delete documents_[0];
+  EXPECT_EQ(gone_, (std::vector<int>{1, 0}));
+  delete copy;
+  EXPECT_EQ(gone_, (std::vector<int>{1, 1}));
+}
+
 TEST_F(DocumentNetworkTest, IncludesDocumentsWithoutTheExpectedTarget) {
   Make(3);
   AddLoadedDocument(documents_[0], documents_[1]);

@@ -4,6 +4,7 @@
 
 #include "orvane/core/internal/memory.h"
 #include "orvane/model/internal/class_data.h"
+#include "orvane/model/internal/document_network.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/services.h"
 #include "orvane/model/internal/value_errors.h"
@@ -175,6 +176,7 @@ bool ClassData::AppendTarget(Handle const& handle, String const& text, FieldData
     ExternalRep* const uri = MakeURI(field, text);
     made.UseURIList().Append(uri);
     uri->SetObject(object_, handle.GetObject(), true);
+    HoldTarget(object_, handle.GetObject());
     return true;
   }
   StoredId id;
@@ -243,6 +245,7 @@ Result ClassData::SetURI(FieldDescriptor* field, Reference const& value) {
     bool const keepsText = NamesPlace(text) && ObjectAccessGuard(target)->GetRoot() != GetRoot();
     if (keepsText) uri->SetString(text, false);
     uri->SetObject(object_, target, keepsText);
+    HoldTarget(object_, target);
   } else {
     if (count == 0 || !value.GetString().IsEmpty()) uri->SetString(value.GetString(), true);
     if (count > 0) uri->SetHandles(handles);

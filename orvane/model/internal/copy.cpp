@@ -6,6 +6,7 @@
 
 #include "orvane/model/generic_object.h"
 #include "orvane/model/internal/class_registry.h"
+#include "orvane/model/internal/document_network.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/ownership.h"
 #include "orvane/model/internal/tree_walker.h"
@@ -24,6 +25,7 @@ class Copier {
     Remember(source, copy);
     if (flags_ & Object::kCopyDeep) CopyBelow(const_cast<Object*>(source));
     ConnectReferences(source);
+    if (!withReferences_.empty()) HoldTargets(root_);
     return result_;
   }
 

@@ -95,20 +95,25 @@ void JoinLoadedDocuments(Object* child, Object* root) {
   if (documents) documents->ForEach([&](Object* document) { Tie(root, document); });
 }
 
-void SplitLoadedDocuments(Object* object) {
+void HoldTarget(Object* referrer, Object* target) {
   if (loadedCount == 0) return;
-  std::unordered_set<Object*> known;
+  Object* const document = ObjectAccessGuard(target)->GetRoot();
+  Object* const root = ObjectAccessGuard(referrer)->GetRoot();
+  if (root == document || !ObjectAccessGuard(document)->IsLoadedForReference()) return;
+  Tie(root, document);
+  Tie(document, root);
+}
+
+void HoldTargets(Object* root) {
+  if (loadedCount == 0) return;
   TreeWalker walker(true);
-  walker.Enter(object);
+  walker.Enter(root);
   while (Object* next = walker.Next()) {
-    if (!walker.IsReferenceTarget()) {
+    if (walker.IsReferenceTarget()) {
+      HoldTarget(root, next);
+    } else {
       walker.Enter(next);
-      continue;
     }
-    Object* const document = ObjectAccessGuard(next)->GetRoot();
-    if (!ObjectAccessGuard(document)->IsLoadedForReference() || !known.insert(document).second) continue;
-    Tie(object, document);
-    Tie(document, object);
   }
 }
 

@@ -15,8 +15,10 @@ void AddLoadedDocument(Object* referrer, Object* loaded);
 /// Must be called when a caller attaches a former root to another tree: what was loaded for it stays as long
 /// as that, and the root itself is the caller's.
 void JoinLoadedDocuments(Object* child, Object* root);
-/// Must be called when an object has left its tree: what the references below it lead to stays for it, too.
-void SplitLoadedDocuments(Object* object);
+/// Must be called when a caller has a reference lead to an object: its document stays for this one, too.
+void HoldTarget(Object* referrer, Object* target);
+/// The same for all references of an object that has become a root.
+void HoldTargets(Object* root);
 /// The documents that were loaded for references from or to one another, the given one first.
 std::vector<Object*> GetLoadedNetwork(Object* document);
 /// Must be called when such a document is given to a caller after all.

@@ -20,7 +20,11 @@ class LoadedDocuments : public Allocator {
     for (ObjectLink* link : links_) link->Release();
   }
 
-  void Add(Object* document) { links_.push_back(ObjectAccessGuard(document)->ShareLink()); }
+  void Add(Object* document) {
+    // Many references in a row lead to one document.
+    if (!links_.empty() && links_.back()->GetObject() == document) return;
+    links_.push_back(ObjectAccessGuard(document)->ShareLink());
+  }
 
   template <class Function>
   void ForEach(Function function) const {

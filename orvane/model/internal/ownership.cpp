@@ -150,7 +150,7 @@ Result Detach(Object* object, String const& field) {
         2, "Cannot find child of type " + GetClassName(object) + " in parent of type " + GetClassName(owner));
   }
   SplitIds(root, object);
-  SplitLoadedDocuments(object);
+  HoldTargets(object);
   NotifyOfRoot(object);
   return Result();
 }
