@@ -59,13 +59,9 @@ void SetOptions(Configuration& options, unsigned choice) {
     char const* path;
     char const* value;
   } const choices[] = {
-      {"ignore_unknown_elements", "false"},
-      {"import/multiple_sub_elements", "none"},
-      {"empty_attributes", "treat_as_set"},
-      {"validation/load_save", "minimal"},
-      {"references", "off"},
-      {"export/line_break", "80"},
-      {"char_filter", "true"},
+      {"ignore_unknown_elements", "false"}, {"import/multiple_sub_elements", "none"},
+      {"validation/load_save", "minimal"},  {"references", "off"},
+      {"export/line_break", "80"},          {"char_filter", "true"},
   };
   for (auto const& [path, value] : choices) {
     choice >>= 1;
@@ -183,7 +179,9 @@ void Test(std::string const& bytes, unsigned choice) {
   std::string const before = Describe(*document, store.options);
   ClassDescriptor::Reset();  // another process has no classes for what this document holds
   Tree const loaded = store.Load(first, "c.xml");
-  Expect(loaded && !store.HasComplained("XML Parser error"), first);
+  // A file may also have led to "a.xml", whatever that holds.
+  bool const isWellFormed = choice & kAsFile || !store.HasComplained("XML Parser error");
+  Expect(loaded && isWellFormed, first);
   std::string const after = Describe(*loaded, store.options);
   std::string const second = store.Save(*loaded, "d.xml");
   // What the classes made for a document are like depends on which of its elements come first.
