@@ -352,6 +352,13 @@ TEST(LoadStreamTest, MakesClassesForUnknownElements) {
   Reading nowhere(R"(<Box><ProductDef id="id1"/></Box>)",
                   {{"adapters/ORVANE/ignore_unknown_elements", "false"}});
   EXPECT_THAT(nowhere.Write(), HasSubstr("<Box>\n<ProductDef id=\"id1\"></ProductDef></Box>"));
+  std::string const twin = R"(<t:Twin xmlns:t="urn:twins"/>)";
+  Reading twins("<ORVANE>" + twin + "<ProductDef id='id1'>" + twin + "</ProductDef></ORVANE>",
+                {{"adapters/ORVANE/ignore_unknown_elements", "false"}});
+  EXPECT_TRUE(ClassDescriptor::FindByName("urn:twins:Twin"));
+  ClassDescriptor::Reset();
+  EXPECT_FALSE(ClassDescriptor::FindByName("urn:twins:Twin")) << "it was needed twice";
+
   std::string const bare = R"(<ORVANE><c:Top xmlns:c="urn:c"><c:Same/><c:Same/></c:Top><Same/></ORVANE>)";
   Reading reading(bare, {{"adapters/ORVANE/ignore_unknown_elements", "false"}});
   EXPECT_EQ(reading.JoinMessages(), "");

@@ -15,7 +15,11 @@ ClassDescriptorImpl* MakeRunTimeClass(std::u16string_view name, DocumentNamespac
   made->SetBaseClass(model ? model->GetQualifiedName() : String("Object"));
   if (model) made->SetEquivalenceClass(model->GetQualifiedName());
   if (space) space->isKnown = true;
-  return ClassDescriptorNameMap::Get().Register(made);
+  short const value = made->GetClassValue();
+  ClassDescriptorImpl* registered = ClassDescriptorNameMap::Get().Register(made);
+  // One that was there already counts this use: `Reset` takes one from each.
+  if (registered->GetClassValue() != value) ClassDescriptorNameMap::Get().Release(registered);
+  return registered;
 }
 
 FieldDescriptor* UseChildField(ClassDescriptorImpl& parentClass, std::u16string_view name,
