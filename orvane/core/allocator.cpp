@@ -20,9 +20,10 @@ namespace {
 /// filling it.
 void* AllocateFromHeap(std::size_t size) {
   constexpr std::size_t kHugePage = 2 << 20;
-  if (size < kHugePage || size > PTRDIFF_MAX) return std::malloc(size);
-  void* block = std::aligned_alloc(kHugePage, (size + kHugePage - 1) / kHugePage * kHugePage);
-  if (block) madvise(block, size / kHugePage * kHugePage, MADV_HUGEPAGE);
+  if (size < kHugePage / 2 || size > PTRDIFF_MAX) return std::malloc(size);
+  std::size_t const wholePages = (size + kHugePage - 1) / kHugePage * kHugePage;
+  void* block = std::aligned_alloc(kHugePage, wholePages);
+  if (block) madvise(block, wholePages, MADV_HUGEPAGE);
   return block;
 }
 
