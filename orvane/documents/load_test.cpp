@@ -193,6 +193,19 @@ TEST_F(DocumentTest, SavesDocumentsMadeInMemory) {
   EXPECT_EQ(GetTarget(other->GetRoot(), "id5")->GetRoot(), read);
 }
 
+TEST_F(DocumentTest, KeepsADocumentAsThePartOfAnInstance) {
+  folder.Write("lib.xml", MakeDocument({}));
+  Object* top = Load(MakeDocument({{"id5", ""}}));
+  top->ResolveId("id5")->SetAttributeValue("partRef", Reference(Handle(Load(folder / "lib.xml"))));
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_EQ(Save(top, folder / "top.xml"), "");
+    top = Load(folder / "top.xml");
+    Reference part;
+    top->ResolveId("id5")->GetAttributeValue("partRef", part);
+    EXPECT_TRUE(part.GetHandle().GetObject()) << folder.Read("top.xml");
+  }
+}
+
 TEST_F(DocumentTest, ResolvesOnDemandWithoutSecondCopies) {
   std::filesystem::create_directory(folder / "lib");
   folder.Write("top.xml", MakeDocument({{"id5", "lib/o.xml#id100"}, {"id6", "lib/o.xml#id101"}}));

@@ -155,7 +155,11 @@ void SavedNetwork::AppendTarget(ReferenceSite site, ExternalRep& value, TextBuff
   String const id = IsDocument(target) ? String() : ObjectAccessGuard(target)->GetStoredId().ToString();
   if (id.IsEmpty() || IsPlainId(id.View())) {
     text += GetText(*document);
-    if (!id.IsEmpty()) AppendUTF16(("#" + id).View(), text);
+    if (!id.IsEmpty()) {
+      AppendUTF16(("#" + id).View(), text);
+    } else if (ObjectAccessGuard(site.owner)->IsPartReference(site.field)) {
+      text += "#ORVANE(ORVANE-doc)";
+    }
   } else {
     AppendLocator(GetRelativeText(document->place, currentPlace_), id, text);
   }

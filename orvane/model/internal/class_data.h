@@ -120,6 +120,8 @@ class ClassData : public Allocator {
   Result GetAttributeValues(Map<String, String>& values);
   /// Appends a value as documents hold it, in UTF-8, not escaped. Nothing for children.
   void AppendText(FieldData const& value, TextBuffer& out);
+  /// Instances name their part by its id alone: a text without "#" means an id there, not a document.
+  bool IsPartReference(FieldDescriptor const* field);
 
   Result SetAttributeValue(FieldKey key, String const& value);
   Result SetAttributeText(FieldKey key, std::u16string_view text, TextOptions const& options);

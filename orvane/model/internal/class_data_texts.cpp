@@ -218,13 +218,16 @@ ExternalRep* ClassData::UseURI(FieldDescriptor* field) {
   return value->GetURIs()[0];
 }
 
+bool ClassData::IsPartReference(FieldDescriptor const* field) {
+  return field->GetName() == u"partRef" && GetClass()->IsInstance();
+}
+
 void ClassData::SetURIText(FieldKey key, FieldDescriptor* field, std::u16string_view text) {
   ExternalRep* const uri = UseURI(field);
   if (key.MeansLoadFlag(field)) return uri->SetLoad(text == u"true");
-  // Instances name their part by its id alone. An escaped "#" belongs to the name of a file.
+  // An escaped "#" belongs to the name of a file.
   bool const hasHash = text.find(u'#') != text.npos || text.find(u"%23") != text.npos;
-  bool const isBareId = !hasHash && field->GetName() == u"partRef" && GetClass()->IsInstance();
-  if (!isBareId) return uri->SetString(text, false);
+  if (hasHash || !IsPartReference(field)) return uri->SetString(text, false);
   String fragment(u"#");
   fragment += String(text);
   uri->SetString(fragment, false);
