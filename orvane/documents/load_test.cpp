@@ -322,6 +322,17 @@ TEST_F(DocumentTest, FindsFilesWithOddNames) {
   EXPECT_EQ(folder.CountFiles(), 1);
 }
 
+TEST_F(DocumentTest, ReportsWhatItCannotSave) {
+  Object* top = Load(MakeDocument({}));
+  std::string const place = folder / "a.xml";
+  EXPECT_EQ(Save(top, place + "#ORVANE(NONE-doc)"), "517 Missing Adapter (NONE), resolving: " + place +
+                                                        "#ORVANE(NONE-doc/ORVANE-doc)|!4 Unable to save: \"" +
+                                                        place + "#ORVANE(NONE-doc/ORVANE-doc)\"");
+  EXPECT_EQ(Save(top, place + "#ORVANE(STREAM-doc/0/ORVANE-doc)"),
+            "!4 ORVANE Adapter: Exception whilst saving stream 0");
+  EXPECT_EQ(folder.CountFiles(), 0);
+}
+
 TEST_F(DocumentTest, WritesOverTheFileThatTheCallerNames) {
   Object* top = Load(MakeDocument({}));
   std::filesystem::create_directory(folder / "what?");

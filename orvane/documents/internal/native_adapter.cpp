@@ -318,7 +318,8 @@ void ORVANE::Write(Object* object, PluginProcessData const& data, SavedNetwork& 
   Result opened;
   std::unique_ptr<Stream> const stream = OpenStream(data, kSaveMode, opened);
   result.Merge(opened);
-  if (!stream) return;
+  if (!opened.Ok()) return;
+  if (!stream) throw Exception(kWriteFailure, "There is no stream to write to");
 
   auto* options = data.Get<Configuration>(kConfigurationKey);
   Object* const document = GetRoot(object);

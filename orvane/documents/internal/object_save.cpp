@@ -32,7 +32,8 @@ Result Save(Object* object, String const& uri, Configuration* given) {
   pointer.EnsureFormat(ChooseFormat(pointer, *options, uri, result));
   AdapterRef const chain(pointer, nullptr, options.get());
   result.Merge(chain.GetResult());
-  if (!chain.IsValid() || !result.Ok()) return result;
+  if (!chain.IsValid()) result.AddError(4, "Unable to save: \"" + pointer.GetString() + "\"");
+  if (!result.Ok()) return result;
 
   Handle const handle(object);
   Array<Handle> objects(1, &handle);
