@@ -383,6 +383,15 @@ TEST_F(DocumentTest, KeepsOddReferences) {
   }
 }
 
+TEST_F(DocumentTest, KnowsTheLongFormOfReferencesWithinADocument) {
+  Object* top = Load(MakeDocument({{"id5", "#ORVANE(ORVANE-doc/part.1)"}}, {"part.1"}));
+  Object* instance = top->ResolveId("id5");
+  EXPECT_EQ(GetTarget(top, "id5"), top->ResolveId("part.1"));
+  EXPECT_EQ(JoinMessages(instance->Validate()), "");
+  top->ResolveId("part.1")->SetId("part.2");
+  EXPECT_THAT(JoinMessages(instance->Validate()), HasSubstr("invalid reference"));
+}
+
 TEST_F(DocumentTest, KeepsASharedDocumentForTheLastOfItsUsers) {
   URIResolver resolver;
   options.Set("uri_resolver/instance", "", &resolver);

@@ -22,12 +22,6 @@ namespace {
 
 constexpr int kReferenceWarning = 517;
 
-/// Whether a pointer leads to an element of the document that it stands in.
-bool IsLocalPointer(Pointer const& pointer) {
-  return pointer.GetAbsolutePath().IsEmpty() && pointer.GetAdapterCount() == 1 &&
-         pointer.GetFormat() == kNativeFormat && !pointer.GetLocatorString().IsEmpty();
-}
-
 Object* FindInFile(StoredId id, Object* ownDocument, Array<Object*> const& documents) {
   if (Object* own = ObjectAccessGuard(ownDocument)->ResolveId(id)) return own;
   for (Object* document : documents) {

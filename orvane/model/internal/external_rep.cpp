@@ -157,7 +157,7 @@ void ExternalRep::SetString(std::u16string_view text, bool dropTarget) {
   if (dropTarget) DropTarget();
   if (HasText() && GetString().View() == text) return;
   StoreText(text);
-  if (GetObject() && !(isFragment_ && IsConsistent())) DropTarget();
+  if (GetObject() && !NamesTarget()) DropTarget();
 }
 
 void ExternalRep::StoreText(std::u16string_view text) {
@@ -303,9 +303,21 @@ void ExternalRep::GetReference(Reference& reference) const {
 }
 
 bool ExternalRep::IsConsistent() const {
-  if (!isFragment_) return true;
-  Object* target = GetObject();
-  return target && ObjectAccessGuard(target)->GetStoredId().Equals(text_);
+  return !isFragment_ || NamesTarget() || !IsLocalPointer(Pointer(GetString()));
+}
+
+bool ExternalRep::NamesTarget() const {
+  Object* const target = GetObject();
+  if (!target || !isFragment_) return false;
+  StoredId const id = ObjectAccessGuard(target)->GetStoredId();
+  if (id.Equals(text_)) return true;
+  Pointer const pointer(GetString());
+  return IsLocalPointer(pointer) && id.ToString() == pointer.GetLocatorString();
+}
+
+bool IsLocalPointer(Pointer const& pointer) {
+  return pointer.GetAbsolutePath().IsEmpty() && pointer.GetAdapterCount() == 1 &&
+         pointer.GetFormat() == kNativeFormat && !pointer.GetLocatorString().IsEmpty();
 }
 
 }  // namespace orvane_api

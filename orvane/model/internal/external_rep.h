@@ -13,6 +13,8 @@
 
 namespace orvane_api {
 
+class Pointer;
+
 /// The value of a reference by URI: its text, its format and, once it is resolved, its target: an object, or
 /// the handles of what an adapter loaded. The layer that resolves and loads lies above and works on this
 /// record.
@@ -74,6 +76,8 @@ class ExternalRep : public Allocator {
  private:
   class HandleList;
 
+  /// Whether the text leads to the target by the id that it has.
+  bool NamesTarget() const;
   /// Without those of objects that are gone.
   Array<Handle> const& GetHandleList() const;
 
@@ -88,5 +92,8 @@ class ExternalRep : public Allocator {
   bool isToBeLoaded_ = false;
 };
 static_assert(sizeof(ExternalRep) <= 32);
+
+/// Whether a pointer leads to an element of the document that it stands in.
+bool IsLocalPointer(Pointer const& pointer);
 
 }  // namespace orvane_api
