@@ -120,13 +120,13 @@ void Expect(bool condition, std::string const& first = {}, std::string const& se
   std::abort();
 }
 
-/// Loads and saves documents as texts or as the files of one folder. There is a file "b.xml" as well as
-/// "a.xml", so that documents can refer to another one.
+/// Loads and saves documents as texts or as the files of one folder, which has a neighbour "b.xml" for them
+/// to refer to.
 class Store {
  public:
-  explicit Store(unsigned choice) : isOnDisk_(choice & kAsFile) {
+  Store(unsigned choice, std::string const& neighbour) : isOnDisk_(choice & kAsFile) {
     SetOptions(options, choice);
-    std::filesystem::create_symlink("a.xml", folder_ / "b.xml");
+    folder_.Write("b.xml", neighbour);
   }
 
   Tree Load(std::string const& bytes, char const* name) {
@@ -170,7 +170,7 @@ class Store {
 };
 
 void Test(std::string const& bytes, unsigned choice) {
-  Store store(choice);
+  Store store(choice, bytes);
   Tree const document = store.Load(bytes, "a.xml");
   if (!document) return;
   // Without its prefix, which is lost when nothing declares it, an element means something else.
@@ -183,7 +183,7 @@ void Test(std::string const& bytes, unsigned choice) {
   bool const isWellFormed = choice & kAsFile || !store.HasComplained("XML Parser error");
   Expect(loaded && isWellFormed, first);
   std::string const after = Describe(*loaded, store.options);
-  std::string const second = store.Save(*loaded, "d.xml");
+  std::string const second = store.Save(*loaded, "c.xml");
   // What the classes made for a document are like depends on which of its elements come first.
   if (!isWhole || choice & kMakesClasses) return;
   Expect(before == after, before, after);
