@@ -74,18 +74,7 @@ String MakeFileName(Adapter const& format, String const& document) {
   String name = document;
   for (char16_t reserved : std::u16string_view(u"\\/:*?\"<>|")) name.Replace(reserved, u'_');
   if (format.GetFormat().IsEmpty() || IsInPackage(format) || name.Find(".") >= 0) return name;
-
-  Configuration properties;
-  format.GetPluginDescriptor()->GetProperties(properties);
-  String text;
-  Array<String> extensions;
-  properties.Get("FILE_EXTENSIONS", text);
-  text.Split(";, ", extensions);
-  if (extensions.GetSize() > 0) {
-    name += ".";
-    name += extensions[0];
-  }
-  return name;
+  return PluginRegistry::AddExtension(*format.GetPluginDescriptor(), name);
 }
 
 /// Has the format's adapter destroy the one thing that it knows a handle by. What it says of it is lost.

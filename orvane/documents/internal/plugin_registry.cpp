@@ -70,14 +70,14 @@ Adapter* CloneAdapter(Adapter& adapter) {
   return clone;
 }
 
-bool HasExtension(PluginDescriptor const& plugin, String const& extension) {
+Array<String> GetExtensions(PluginDescriptor const& adapter) {
   Configuration properties;
-  plugin.GetProperties(properties);
+  adapter.GetProperties(properties);
   String text;
   Array<String> extensions;
-  if (!properties.Get("FILE_EXTENSIONS", text)) return false;
-  text.Split(";:,", extensions);
-  return extensions.Lookup(extension) >= 0;
+  properties.Get("FILE_EXTENSIONS", text);
+  text.Split(";:, ", extensions);
+  return extensions;
 }
 
 }  // namespace
@@ -173,11 +173,16 @@ bool PluginRegistry::FindFormat(String const& extension, String& format) {
   String wanted = extension.LowerCase();
   adapters.Reverse();  // the last one registered serves
   for (PluginDescriptor* adapter : adapters) {
-    if (!HasExtension(*adapter, wanted)) continue;
+    if (GetExtensions(*adapter).Lookup(wanted) < 0) continue;
     format = adapter->GetName();
     return true;
   }
   return false;
+}
+
+String PluginRegistry::AddExtension(PluginDescriptor const& adapter, String const& name) {
+  Array<String> const extensions = GetExtensions(adapter);
+  return extensions.GetSize() > 0 ? name + "." + extensions[0] : name;
 }
 
 void PluginDescriptor::RegisterCallback(PluginDescriptorCallback* callback) {

@@ -26,6 +26,8 @@ class PluginRegistry {
   static int CallCallback(int type, String const& name);
   /// Finds the adapter that reads files with an extension, whatever its case. Those registered last go first.
   static bool FindFormat(String const& extension, String& format);
+  /// The name of a file that an adapter writes, with the first of its extensions, if it has any.
+  static String AddExtension(PluginDescriptor const& adapter, String const& name);
 
   /// Asks every plug-in whether its calls may run at the same time. What a plug-in throws goes to the caller.
   static void SetUpLocks();

@@ -10,6 +10,7 @@
 #include "orvane/documents/internal/native_adapter.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/documents/internal/plugin_lock.h"
+#include "orvane/documents/internal/plugin_registry.h"
 #include "orvane/documents/internal/stream_adapter.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/tree_ids.h"
@@ -44,23 +45,12 @@ void StorePlace(ExternalRep& value, Pointer const& place) {
   value.StoreText(EscapeLocator(MakeAbsolute(place).GetString()).View());
 }
 
-/// The file of a document in a format that has still to be written.
-String AddExtension(Adapter const& adapter, String const& name) {
-  Configuration properties;
-  adapter.GetPluginDescriptor()->GetProperties(properties);
-  String text;
-  Array<String> extensions;
-  properties.Get("FILE_EXTENSIONS", text);
-  text.Split(";, ", extensions);
-  return extensions.GetSize() > 0 ? name + "." + extensions[0] : name;
-}
-
 /// Tries the names "bolt", "bolt_0", "bolt_0_1" and so on, until one is free. The adapter keeps it.
 template <class IsTaken>
 Pointer FindFreePlace(Adapter& adapter, String name, IsTaken isTaken) {
   Pointer place;
   for (int i = 0;; ++i) {
-    adapter.SetContext(AddExtension(adapter, name));
+    adapter.SetContext(PluginRegistry::AddExtension(*adapter.GetPluginDescriptor(), name));
     adapter.ConstructPointer(place);
     if (!isTaken(place)) return place;
     name += String::Format("_%d", i);
