@@ -34,7 +34,7 @@ struct SplitText {
 };
 
 /// Finds the "#" that starts the fragment: names of files and control strings may hold others.
-SplitText SplitAtFragment(u16string_view text, bool isFileName) {
+SplitText SplitAtFragment(u16string_view text) {
   auto splitAt = [text](std::size_t hash) {
     return SplitText{text.substr(0, hash), text.substr(hash + 1), true};
   };
@@ -42,14 +42,14 @@ SplitText SplitAtFragment(u16string_view text, bool isFileName) {
   if (hash == npos) return {text, {}, false};
 
   SplitText split = splitAt(hash);
-  bool isName = split.fragment.find(u'.') != npos && !GetChainOpening(split.fragment);
-  if (split.location.empty()) return isFileName && isName ? SplitText{text, {}, false} : split;
-  if (split.fragment.starts_with(kChain)) return split;
+  if (split.location.empty() || split.fragment.starts_with(kChain)) return split;
 
   std::size_t chain = text.rfind(kChainFragment);
   bool startsWithChain = split.location.starts_with(kChain) || split.location.starts_with(kChainFragment);
   if (chain != npos && (!startsWithChain || split.fragment.ends_with(u')'))) return splitAt(chain);
-  if (!startsWithChain && (isName || split.fragment.empty())) return {text, {}, false};
+  bool isName =
+      split.fragment.empty() || (split.fragment.find(u'.') != npos && !GetChainOpening(split.fragment));
+  if (!startsWithChain && isName) return {text, {}, false};
   return split;
 }
 
@@ -163,11 +163,8 @@ int ReadEscape(u16string_view text) {
 
 }  // namespace
 
-Result Pointer::Parse(String const& text) { return Parse(text, false); }
-Result Pointer::ParseFileName(String const& name) { return Parse(name, true); }
-
-Result Pointer::Parse(String const& text, bool isFileName) {
-  SplitText split = SplitAtFragment(text.View(), isFileName);
+Result Pointer::Parse(String const& text) {
+  SplitText split = SplitAtFragment(text.View());
   hasFragment_ = split.hasFragment;
   fragment_ = String(split.fragment);
   SetLocation(split.location);
@@ -454,7 +451,7 @@ bool operator==(Pointer const& a, Pointer const& b) {
 int Pointer::EscapeString(String const& text, String& out, unsigned long escapes) {
   Text escaped;
   if (escapes & kLocator) {
-    SplitText split = SplitAtFragment(text.View(), false);
+    SplitText split = SplitAtFragment(text.View());
     SplitLocation location = SplitAtQuery(split.location);
     AppendEscaped(escaped, location.path, u"% #");
     if (location.hasQuery) escaped += u'?';

@@ -30,8 +30,6 @@ class ORVANE_EXPORT Pointer : public Allocator {
 
   /// Fails with code 517 when a chain isn't closed; then the pointer has the text's parts, but no adapters.
   Result Parse(String const& text);
-  /// The same for the name of a file, which may begin with "#".
-  Result ParseFileName(String const& name);
   /// Writes the whole text as it follows from the parts. What it writes parses to the same pointer.
   Result Construct(String& out);
   void Reset() { *this = Pointer(); }
@@ -111,7 +109,6 @@ class ORVANE_EXPORT Pointer : public Allocator {
     String control;
   };
 
-  Result Parse(String const& text, bool isFileName);
   void SetLocation(std::u16string_view location);
   void SetPath(std::u16string_view path);
   bool ReadChain();

@@ -122,13 +122,6 @@ TEST(PointerTest, RefusesAChainThatIsNotClosed) {
   EXPECT_EQ(pointer.GetString(), "y.xml#id1");
 }
 
-TEST(PointerTest, TakesANameThatBeginsWithAHashForAFile) {
-  Pointer pointer;
-  EXPECT_TRUE(pointer.ParseFileName("#1.xml").Ok());
-  EXPECT_EQ(pointer.GetFileName(), "#1.xml");
-  EXPECT_FALSE(pointer.HasFragment());
-}
-
 TEST(PointerTest, DerivesThePathsFromTheParts) {
   struct {
     char const *text, *base, *full, *absolute, *net;

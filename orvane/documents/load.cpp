@@ -56,6 +56,8 @@ class TextSource : public MemoryStream {
 String TakeLiterally(String const& uri) {
   std::error_code ignored;
   bool const isFile = std::filesystem::is_regular_file(ToUtf8(uri.View()), ignored);
+  // Without a folder, these begin an element's id or a query.
+  if (isFile && (uri.StartsWith("#") || uri.StartsWith("?"))) return EscapeLocator("./" + uri);
   return isFile || IsOnWeb(Pointer(uri)) ? EscapeLocator(uri) : uri;
 }
 

@@ -76,6 +76,13 @@ class DocumentTest : public ::testing::Test {
     document->ResolveId(instance)->GetAttributeValue("instanceTypeRef", text);
     return ToUtf8(text.View());
   }
+  Object* LoadFromItsFolder(char const* name) {
+    std::filesystem::path const before = std::filesystem::current_path();
+    std::filesystem::current_path(folder / "");
+    Object* document = Load(name);
+    std::filesystem::current_path(before);
+    return document;
+  }
   Object* Resolve(Object* document, char const* instance) {
     Reference reference;
     Result result =
@@ -307,6 +314,7 @@ TEST_F(DocumentTest, FindsFilesWithOddNames) {
     folder.Write(name, MakeDocument({}));
     Object* odd = Load(folder / name);
     ASSERT_TRUE(odd) << name << messages;
+    EXPECT_TRUE(LoadFromItsFolder(name)) << name << messages;
     Array<Handle> found;
     EXPECT_EQ(JoinMessages(orvane_api::Load((folder / name).c_str(), found, &options)), "");
     ASSERT_EQ(found.GetSize(), 1) << name;
