@@ -182,8 +182,8 @@ void Test(std::string const& bytes, unsigned choice) {
   // A file may also have led to "a.xml", whatever that holds.
   bool const isWellFormed = choice & kAsFile || !store.HasComplained("XML Parser error");
   Expect(loaded && isWellFormed, first);
-  std::string const after = Describe(*loaded, store.options);
   std::string const second = store.Save(*loaded, "c.xml");
+  std::string const after = Describe(*loaded, store.options);
   // What the classes made for a document are like depends on which of its elements come first.
   if (!isWhole || choice & kMakesClasses) return;
   Expect(before == after, before, after);
