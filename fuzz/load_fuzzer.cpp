@@ -77,7 +77,7 @@ std::string DescribeValue(Object* object, String const& field, String const& tex
   for (Reference const& reference : references) {
     Object* const target = reference.GetHandle().GetObject();
     value += (value.empty() ? "" : " ") +
-             ToBytes(target ? target->GetId() : reference.GetString().GetLastToken("#"));
+             ToBytes(target ? target->GetId() : Pointer(reference.GetString()).GetLocatorString());
   }
   return references.GetSize() > 0 ? value : ToBytes(text);
 }

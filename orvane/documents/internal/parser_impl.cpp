@@ -25,7 +25,7 @@ std::size_t FindPrefixEnd(std::u16string_view name) {
   std::size_t const colon = name.find(u':');
   if (colon == name.npos) return colon;  // almost always
   bool const isName = colon + 1 < name.size() && xercesc::XMLChar1_0::isFirstNameChar(name[colon + 1]);
-  return isName ? colon : name.npos;
+  return isName && !IsDeclaration(name.substr(colon + 1)) ? colon : name.npos;
 }
 
 bool IsBlank(std::u16string_view text) { return text.find_first_not_of(kWhiteSpace) == text.npos; }
