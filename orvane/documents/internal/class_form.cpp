@@ -27,7 +27,7 @@ TextBuffer MakeAttributeName(FieldDescriptor const& field) {
   TextBuffer name = ToMarkup(field.GetOutputName());
   bool const isLowered =
       field.GetOwner()->HasNoSchemaFile() && !name.empty() && name[0] >= 'A' && name[0] <= 'Z';
-  if (isLowered) name[0] += 'a' - 'A';
+  if (isLowered && !name.starts_with("Xmlns")) name[0] += 'a' - 'A';  // that would declare a namespace
   return name;
 }
 

@@ -333,8 +333,8 @@ TEST(LoadStreamTest, MakesClassesForUnknownElements) {
                          R"(<x:Box><ProductDef id="id1"></ProductDef></x:Box>)"},
              UnknownCase{R"(<a:Crate xmlns:a="urn:a" xmlns:b="urn:b"><b:Lid/><a:Lid/></a:Crate>)",
                          R"(<a:Crate><b:Lid></b:Lid><a:Lid></a:Lid></a:Crate>)"},
-             UnknownCase{R"(<Odd: b:2="3" b:xmlns="4"/>)",
-                         R"(<Odd: b:2="3" b:xmlns="4"></Odd:>)"},  // no prefixes
+             UnknownCase{R"(<Odd: b:2="3" b:xmlns="4" Xmlns="5"/>)",
+                         R"(<Odd: b:2="3" b:xmlns="4" Xmlns="5"></Odd:>)"},  // no prefixes
              UnknownCase{
                  R"(<Strange a="1"/><ProductDef id="id1"><Strange a="2"/></ProductDef>)",
                  R"(<ProductDef id="id1"><Strange a="2"></Strange></ProductDef><Strange a="1"></Strange>)"},
