@@ -118,7 +118,7 @@ TEST_F(ClassDescriptorTest, DescribesGeneratedClasses) {
   EXPECT_EQ(std::as_const(*hammer).GetBaseClass(), uri + ":Tool");
   EXPECT_EQ(std::as_const(*hammer).GetEquivalenceClass(), "Tool");
   EXPECT_EQ(hammer->GetBaseClass(), ClassDescriptor::FindByName("tools:Tool"));
-  EXPECT_FALSE(hammer->GetImplementation()->HasNoSchemaFile());
+  EXPECT_FALSE(hammer->GetImplementation()->HasLenientNames());
   EXPECT_TRUE(hammer->GetImplementation()->IsSubClass(classTool));
   EXPECT_TRUE(hammer->GetImplementation()->IsSubClass(uri + ":Tool"));
   EXPECT_FALSE(Find("tools:Tool")->IsSubClass(classHammer));

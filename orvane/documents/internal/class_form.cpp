@@ -11,7 +11,7 @@ namespace {
 /// A name as markup holds it.
 TextBuffer ToMarkup(String const& name) { return TextBuffer(ToUtf8(name.GetUTF8XMLString().View())); }
 
-TextBuffer MakeTagName(String const& prefix, String const& name) {
+TextBuffer MakeQualifiedName(String const& prefix, String const& name) {
   TextBuffer written = ToMarkup(prefix);
   if (!written.empty()) written += ':';
   return written += ToMarkup(name);
@@ -23,10 +23,11 @@ FieldForm::Kind GetKind(FieldDescriptor const& field) {
   return field.GetType() == kContentElementField ? FieldForm::kContentElement : FieldForm::kAttribute;
 }
 
-TextBuffer MakeAttributeName(FieldDescriptor const& field) {
+TextBuffer MakeAttributeName(FieldDescriptor const& field, WrittenNamespaces const& namespaces) {
+  if (field.IsQualified()) return MakeQualifiedName(namespaces.GetPrefix(field), field.GetBaseName());
   TextBuffer name = ToMarkup(field.GetOutputName());
   bool const isLowered =
-      field.GetOwner()->HasNoSchemaFile() && !name.empty() && name[0] >= 'A' && name[0] <= 'Z';
+      field.GetOwner()->HasLenientNames() && !name.empty() && name[0] >= 'A' && name[0] <= 'Z';
   if (isLowered && !name.starts_with("Xmlns")) name[0] += 'a' - 'A';  // that would declare a namespace
   return name;
 }
@@ -34,7 +35,7 @@ TextBuffer MakeAttributeName(FieldDescriptor const& field) {
 }  // namespace
 
 TagForm MakeTag(String const& prefix, String const& name) {
-  TextBuffer const written = MakeTagName(prefix, name);
+  TextBuffer const written = MakeQualifiedName(prefix, name);
   TagForm tag;
   tag.opening = "\n<" + written;
   tag.closing = "</" + written + ">";
@@ -60,9 +61,9 @@ FieldForm ClassForm::MakeForm(FieldDescriptor* field) const {
   form.isList = field->GetType() == kIdRefsField || field->GetType() == kUrisField;
   form.isLoadFlag = field->GetType() == kExternalField && field->GetName() == u"load";
   form.defaultText = ToUtf8(field->GetDefault().View());
-  if (form.kind == FieldForm::kAttribute) form.opening = " " + MakeAttributeName(*field) + "=\"";
+  if (form.kind == FieldForm::kAttribute) form.opening = " " + MakeAttributeName(*field, namespaces_) + "=\"";
   if (form.kind == FieldForm::kContentElement) {
-    TextBuffer const name = MakeTagName(namespaces_.GetPrefix(*field->GetOwner()), field->GetName());
+    TextBuffer const name = MakeQualifiedName(namespaces_.GetPrefix(*field->GetOwner()), field->GetName());
     form.opening = "\n<" + name + ">";
     form.closing = "</" + name + ">";
   }

@@ -49,7 +49,7 @@ ElementRule MakeObject(ClassDescriptorImpl& objectClass, FieldDescriptor* field,
   rule.objectClass = &objectClass;
   rule.field = field;
   rule.elementName = ChooseName(objectClass, field, element);
-  rule.mayHaveId = objectClass.IsIdObject() && !objectClass.IsDocumentBase();
+  rule.mayHaveId = (objectClass.IsIdObject() || objectClass.IsGeneric()) && !objectClass.IsDocumentBase();
   rule.content = objectClass.GetContentField();
   for (FieldDescriptor* each : objectClass.GetAllFields()) {
     if (each->GetRequired() && !each->IsElement()) rule.required.push_back(each);
@@ -113,7 +113,9 @@ FieldDescriptor* FindFieldForUnknown(ClassDescriptorImpl& parentClass) {
 
 FieldDescriptor* ElementRule::FindOtherAttribute(std::size_t place, std::u16string_view name) {
   constexpr std::size_t kMostRemembered = 64;
-  FieldDescriptor* found = objectClass->FindField(name, kAttributes);
+  // What a prefix stands for may change from element to element.
+  if (objectClass->IsGeneric() && name.find(u':') != name.npos) return nullptr;
+  FieldDescriptor* found = FindAttributeField(*objectClass, name);
   if (!found || place >= kMostRemembered) return found;
   if (place >= attributes.size()) attributes.resize(place + 1);
   attributes[place].name.assign(name);

@@ -335,6 +335,19 @@ TEST(LoadStreamTest, MakesClassesForUnknownElements) {
                          R"(<a:Crate><b:Lid></b:Lid><a:Lid></a:Lid></a:Crate>)"},
              UnknownCase{R"(<Odd: b:2="3" b:xmlns="4" Xmlns="5"/>)",
                          R"(<Odd: b:2="3" b:xmlns="4" Xmlns="5"></Odd:>)"},  // no prefixes
+             UnknownCase{R"(<Peg Id="1" id="q" ID="3" value="4" Value="5" Content="6">text</Peg>)",
+                         R"(<Peg id="q" Id="1" ID="3" value="4" Value="5" Content="6">text</Peg>)"},
+             UnknownCase{
+                 R"(<Rod/><Tray><Rod/></Tray><Rod id="1" Hook="2"/><Tray><Rod id="3"><Hook/></Rod></Tray>)",
+                 R"(<Rod></Rod><Tray><Rod></Rod></Tray><Rod id="1" Hook="2"></Rod>)"
+                 R"(<Tray><Rod id="3"><Hook></Hook></Rod></Tray>)"},
+             UnknownCase{R"(<Tray><Lamp/></Tray><Tray Lamp="1"/>)",
+                         R"(<Tray><Lamp></Lamp></Tray><Tray Lamp="1"></Tray>)"},
+             UnknownCase{
+                 R"(<f:Mix xmlns:f="urn:f" xmlns:g="urn:g" f:Y="3" g:Y="4" Y="5" g:id="1" xml:lang="de"/>)",
+                 R"(<f:Mix f:Y="3" g:Y="4" Y="5" g:id="1" xml:lang="de"></f:Mix>)"},
+             UnknownCase{R"(<Fan xmlns:g="urn:g1" g:x="1"/><Fan xmlns:g="urn:g2" g:x="2"/>)",
+                         R"(<Fan g:x="1"></Fan><Fan ns1:x="2"></Fan>)"},
              UnknownCase{
                  R"(<Strange a="1"/><ProductDef id="id1"><Strange a="2"/></ProductDef>)",
                  R"(<ProductDef id="id1"><Strange a="2"></Strange></ProductDef><Strange a="1"></Strange>)"},
@@ -342,6 +355,9 @@ TEST(LoadStreamTest, MakesClassesForUnknownElements) {
       Reading reading(InDocument(test.read), {{"adapters/ORVANE/ignore_unknown_elements", "false"}});
       EXPECT_EQ(reading.JoinMessages(), "") << test.read;
       EXPECT_EQ(reading.GetContent(), test.expected);
+      Reading again(reading.Write(), {{"adapters/ORVANE/ignore_unknown_elements", "false"}});
+      EXPECT_EQ(again.JoinMessages(), "") << "from " << reading.Write();
+      EXPECT_EQ(again.GetContent(), test.expected);
     }
   }
   // Documents may use a prefix, or none, for several namespaces.
@@ -364,6 +380,34 @@ TEST(LoadStreamTest, MakesClassesForUnknownElements) {
   Reading reading(bare, {{"adapters/ORVANE/ignore_unknown_elements", "false"}});
   EXPECT_EQ(reading.JoinMessages(), "");
   EXPECT_EQ(reading.GetContent(), "<c:Top><c:Same></c:Same><c:Same></c:Same></c:Top><Same></Same>");
+  ClassDescriptor::Reset();
+}
+
+TEST(LoadStreamTest, FindsAttributesOfUnknownElementsByTheirLocalNames) {
+  std::vector<Option> const options = {{"adapters/ORVANE/ignore_unknown_elements", "false"}};
+  auto getValue = [](Reading const& reading, char const* name) {
+    String value;
+    reading.roots.GetAt(0)->GetAttributeValue(name, value);
+    return ToUtf8(value.View());
+  };
+  Reading plain(R"(<Gizmo xmlns="urn:k" part="1"/>)", options);
+  Reading prefixed(R"(<Gizmo xmlns="urn:k" xmlns:k="urn:k" k:part="2" k:Content="3"/>)", options);
+  Reading both(R"(<Gizmo xmlns="urn:k" xmlns:k="urn:k" k:part="4" part="5" Size="6"/>)", options);
+  EXPECT_EQ(getValue(plain, "part"), "1");
+  EXPECT_EQ(getValue(prefixed, "part"), "2");
+  EXPECT_EQ(getValue(prefixed, "Content"), "") << "means the text in the element";
+  EXPECT_EQ(getValue(both, "part"), "5");
+  EXPECT_EQ(getValue(both, "{urn:k}part"), "4");
+  EXPECT_THAT(
+      both.Write(),
+      HasSubstr("<Gizmo xmlns=\"urn:k\"\n xmlns:ns1=\"urn:k\"\n part=\"5\" ns1:part=\"4\" Size=\"6\">"));
+
+  ClassDescriptor::Reset();
+  Reading copied("");
+  Object* copy = nullptr;
+  ASSERT_TRUE(both.roots.GetAt(0)->Copy(copy, Object::kCopyAsElement).Ok());
+  copied.roots.Add(copy);
+  EXPECT_EQ(copied.Write(), both.Write());
   ClassDescriptor::Reset();
 }
 

@@ -26,11 +26,11 @@ TagForm MakeRootTag(ClassDescriptorImpl& rootClass, WrittenNamespaces const& nam
 
 /// The namespaces that a text declares. Elements of one of them need no prefix: that of the format, unless
 /// the document itself is of a class made at run time whose namespace has none either.
-WrittenNamespaces ChooseNamespaces(ClassDescriptorImpl& rootClass, std::unordered_set<Namespace*> needed) {
+WrittenNamespaces ChooseNamespaces(ClassDescriptorImpl& rootClass, NeededNamespaces needed) {
   Namespace* const format = Namespace::FindByPrefix(u"");
   bool const isOther = rootClass.IsGeneric() && rootClass.GetNamespacePrefix().IsEmpty();
   // Where nothing has a namespace, elements of the format are known without.
-  if (isOther && rootClass.GetNamespace().IsEmpty()) needed.erase(format);
+  if (isOther && rootClass.GetNamespace().IsEmpty()) needed.ofElements.erase(format);
   return WrittenNamespaces(needed, isOther ? Namespace::FindByURI(rootClass.GetNamespace()) : format);
 }
 
@@ -40,16 +40,17 @@ using Vector = std::vector<T, StandardAllocator<T>>;
 /// Gives an id to what references lead to, since nothing is found without one, and answers the namespaces
 /// that the tree needs. This passes through all of it before anything is written, so it looks at each object
 /// once and at nothing else.
-std::unordered_set<Namespace*> PrepareTree(Object* root) {
+NeededNamespaces PrepareTree(Object* root) {
   Object* const documentRoot = ObjectAccessGuard(root)->GetRoot();
-  std::unordered_set<Namespace*> found;
+  NeededNamespaces found;
   auto add = [&](Namespace* space) {
-    if (space && !space->GetURI().IsEmpty()) found.insert(space);  // some elements belong to none
+    if (space && !space->GetURI().IsEmpty()) found.ofElements.insert(space);  // some elements belong to none
   };
   FieldDescriptor* const location =
       ObjectAccessGuard(root)->GetClass()->FindExactField(u"schemaLocation", kAttributes);
   std::vector<bool> isKnown(UINT16_MAX + 1);  // by class value
-  Vector<Object*> open = {root};              // the next one last
+  std::unordered_set<FieldDescriptor*> qualified;
+  Vector<Object*> open = {root};  // the next one last
   while (!open.empty()) {
     ObjectAccessGuard store(open.back());
     open.pop_back();
@@ -67,6 +68,8 @@ std::unordered_set<Namespace*> PrepareTree(Object* root) {
         std::reverse(open.begin() + first, open.end());
       } else if (value.GetField() == location && value.HasValue()) {
         add(Namespace::FindByPrefix(location->GetNamespacePrefix().View()));
+      } else if (FieldDescriptor* field = value.GetField(); field->IsQualified() && value.HasValue()) {
+        if (qualified.insert(field).second) found.ofAttributes.push_back(field);
       }
     }
   }
@@ -91,7 +94,7 @@ void ORVANEWriter::Write(Object* root, Result& result) {
   ClassDescriptorImpl* rootClass = store->GetClass();
   if (!rootClass) return;
   documentRoot_ = store->GetRoot();
-  std::unordered_set<Namespace*> needed = PrepareTree(root);
+  NeededNamespaces needed = PrepareTree(root);
   if (declaresNamespaces_) namespaces_ = ChooseNamespaces(*rootClass, std::move(needed));
   rootTag_ = MakeRootTag(*rootClass, namespaces_);
 
@@ -141,8 +144,7 @@ void ORVANEWriter::StartElement(Object* object, FieldDescriptor* field) {
 
   output_.Write(level.tag->opening);
   if (!field) {
-    for (auto const& [space, prefix] : namespaces_.GetDeclarations())
-      text_.WriteNamespace(prefix, space->GetURI());
+    for (auto const& [uri, prefix] : namespaces_.GetDeclarations()) text_.WriteNamespace(prefix, uri);
   }
   if (writesAddresses_) {
     char address[64];

@@ -268,23 +268,21 @@ void ParserImpl::ReadOtherAttribute(ClassData& object, ElementRule& rule, std::u
 /// A class that was made for elements of a document grows with their attributes.
 void ParserImpl::ReadNewAttribute(ClassData& object, ElementRule& rule, std::u16string_view name,
                                   std::u16string_view text, Result& result) {
-  String uri;
+  DocumentNamespace* space = nullptr;
   std::size_t colon = FindPrefixEnd(name);
   if (colon != name.npos) {
-    if (DocumentNamespace* space = namespaces_.Find(name.substr(0, colon))) {
-      uri = space->space.GetURI();
+    space = namespaces_.Find(name.substr(0, colon));
+    if (space) {
       name.remove_prefix(colon + 1);
     } else {
       result.AddError(520, "Invalid XML namespace prefix: \"" + String(name.substr(0, colon)) + "\".");
     }
   }
-  FieldDescriptor* field = rule.objectClass->FindField(name, kAttributes);
-  if (!field) field = UseAttributeField(*rule.objectClass, name, uri);
+  FieldDescriptor* field = UseAttributeField(*rule.objectClass, name, space ? &space->space : nullptr);
   if (!field) {
     result.AddError(520, ErrorSeverity::Warning,
                     "Cannot add attribute: \"" + String(name) + "\" to: <" + GetElementName(object) + ">");
   } else if (field == FieldDescriptor::GetIdField()) {
-    rule.mayHaveId = true;
     ReadId(object, rule, text, result);
   } else {
     ReadValue(object, field, text, result);

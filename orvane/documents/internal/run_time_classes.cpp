@@ -10,6 +10,7 @@ ClassDescriptorImpl* MakeRunTimeClass(std::u16string_view name, DocumentNamespac
                                       ClassDescriptorImpl* model) {
   ClassDescriptorImpl* made = ClassDescriptorNameMap::Get().Create();
   made->SetName(String(name));
+  made->SetForeign();
   made->SetNamespace(space ? space->space.GetURI() : String(), space ? space->space.GetPrefix() : String());
   made->SetGenericMakeFunction(GenericObject::MakeFunction);
   made->SetBaseClass(model ? model->GetQualifiedName() : String("Object"));
@@ -34,14 +35,31 @@ FieldDescriptor* UseChildField(ClassDescriptorImpl& parentClass, std::u16string_
   return made;
 }
 
+FieldDescriptor* FindAttributeField(ClassDescriptorImpl& objectClass, std::u16string_view name) {
+  FieldDescriptor* found = objectClass.FindField(name, kAttributes);
+  if (!found || found->HasExactName(name)) return found;
+  ClassDescriptorImpl const* owner = found->GetOwner();
+  bool const isOfBase = owner && !owner->IsForeign();
+  return !found->IsQualified() && (isOfBase || !objectClass.IsForeign()) ? found : nullptr;
+}
+
 FieldDescriptor* UseAttributeField(ClassDescriptorImpl& objectClass, std::u16string_view name,
-                                   String const& uri) {
-  if (name == u"id" && objectClass.GetBaseClassName() == "Object") {
+                                   Namespace const* space) {
+  if (space && space->GetURI().IsEmpty()) space = nullptr;
+  // Who described a class knows its attributes by their local names.
+  bool const isLocal = !space || !objectClass.IsForeign();
+  if (FieldDescriptor* known = isLocal ? FindAttributeField(objectClass, name) : nullptr) return known;
+  if (!space && name == u"id" && objectClass.GetBaseClassName() == "Object") {
     objectClass.SetBaseClass(String("IdObject"));
-  } else if (!objectClass.RegisterNamespaceField(String(name), kStringField, uri)) {
-    return nullptr;
+    return objectClass.FindField(name, kAttributes);
   }
-  return objectClass.FindField(name, kAttributes);
+
+  // What the element holds may have the name, too.
+  bool const isPlain = !space && name != u"Content" && !objectClass.FindExactField(name, kElements);
+  String const uri = space ? space->GetURI() : String();
+  String const fieldName = isPlain ? String(name) : "{" + uri + "}" + String(name);
+  objectClass.RegisterField(fieldName, kStringField, space ? space->GetPrefix() : String(), true);
+  return objectClass.FindExactField(fieldName.View(), kAttributes);
 }
 
 FieldDescriptor* UseContentField(ClassDescriptorImpl& objectClass) {

@@ -6,6 +6,7 @@
 
 namespace orvane_api {
 
+class Namespace;
 struct DocumentNamespace;
 
 // Classes and fields for what a document holds and no registered class describes. They stay registered, so
@@ -20,10 +21,14 @@ ClassDescriptorImpl* MakeRunTimeClass(std::u16string_view name, DocumentNamespac
 FieldDescriptor* UseChildField(ClassDescriptorImpl& parentClass, std::u16string_view name,
                                ClassDescriptorImpl& childClass);
 
-/// A text attribute; for the name "id" the id, which objects of the class have from then on. Null when the
-/// class refuses it.
+/// The field for an attribute without a prefix, null when there is none. The attributes of foreign elements
+/// differ when their names do in anything, but those of a described base are known by similar names, too.
+FieldDescriptor* FindAttributeField(ClassDescriptorImpl& objectClass, std::u16string_view name);
+
+/// A text attribute, of a namespace or, given null, of none; for the name "id" the id, which objects of the
+/// class have from then on. Null when the class refuses it.
 FieldDescriptor* UseAttributeField(ClassDescriptorImpl& objectClass, std::u16string_view name,
-                                   String const& uri);
+                                   Namespace const* space);
 
 FieldDescriptor* UseContentField(ClassDescriptorImpl& objectClass);
 

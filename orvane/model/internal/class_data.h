@@ -245,6 +245,9 @@ class ClassData : public Allocator {
     if (!(flags_ & kBound)) GetClass();
   }
 
+  /// The attributes of foreign elements may share a name that has no namespace in front. To readers that
+  /// means one which the object has.
+  FieldDescriptor* FindFieldToRead(FieldKey key, unsigned mask);
   Result NoSuchField(FieldKey key);
   /// Puts a value in place of the former one of its field; a value that can't be stored is freed.
   Result Store(FieldKey key, FieldData value, bool markChanged = true);

@@ -129,13 +129,24 @@ FieldDescriptor* ClassData::FindField(FieldKey key, unsigned mask) {
   return nullptr;
 }
 
+FieldDescriptor* ClassData::FindFieldToRead(FieldKey key, unsigned mask) {
+  FieldDescriptor* const found = FindField(key, mask);
+  if (!found || key.GetField() || !GetClass()->IsForeign() || found->IsId() || FindValue(found)) return found;
+  for (FieldData const& value : GetValues()) {
+    FieldDescriptor* const field = value.GetField();
+    if (field->IsQualified() && value.HasValue() && field->MatchesName(key.GetName().View(), mask))
+      return field;
+  }
+  return found;
+}
+
 Result ClassData::NoSuchField(FieldKey key) {
   ClassDescriptorImpl* const objectClass = GetClass();
   return kNoSuchAttribute(key.GetName(), objectClass ? objectClass->GetName() : String::EmptyString());
 }
 
 int ClassData::HasField(FieldKey key, unsigned mask) {
-  FieldDescriptor* const field = FindField(key, mask);
+  FieldDescriptor* const field = FindFieldToRead(key, mask);
   // Objects of classes without ids may have been given one, too.
   bool const isId = field ? field->IsId() : key.GetName() == u"id" || key.GetName() == u"Id";
   if (isId) return (mask & kAttributes) && !id_.IsEmpty();
@@ -146,7 +157,7 @@ int ClassData::HasField(FieldKey key, unsigned mask) {
 }
 
 int ClassData::HasAttributeValue(FieldKey key, int& hasValue) {
-  FieldDescriptor* const field = FindField(key, kAttributes);
+  FieldDescriptor* const field = FindFieldToRead(key, kAttributes);
   if (!field) return 0;
   if (FieldData const* value = FindValue(field)) {
     if (!value->HasValue()) return 0;
@@ -216,7 +227,7 @@ Result ClassData::GetAttributeValue(FieldKey key, double& value) {
 }
 
 Result ClassData::GetAttributeValue(FieldKey key, String& value) {
-  FieldDescriptor* const field = FindField(key);
+  FieldDescriptor* const field = FindFieldToRead(key, kAttributes | kContent);
   if (!field) return NoSuchField(key);
   FieldData const* const stored = FindValue(field);
   if (field->IsId()) {

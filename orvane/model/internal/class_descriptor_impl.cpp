@@ -299,7 +299,7 @@ FieldDescriptor* ClassDescriptorImpl::FindOwnField(String const& name, bool stri
   };
   FieldDescriptor* found = find([&](FieldPointer const& field) {
     return field->GetOutputName() == name || (field->IsLegacy() && field->GetName() == name) ||
-           (HasNoSchemaFile() && matchesLeniently(field));
+           (HasLenientNames() && matchesLeniently(field));
   });
   return found || strictly ? found : find(matchesLeniently);
 }
@@ -311,7 +311,7 @@ bool ClassDescriptorImpl::HasField(String const& name) {
     ClassDescriptorImpl* base = base_;
     return FindOwnField(name, true) || (base && base->FindExactField(name.View(), kAllFields));
   }
-  FieldDescriptor* found = FindField(name.View(), kAllFields, !HasNoSchemaFile());
+  FieldDescriptor* found = FindField(name.View(), kAllFields, !HasLenientNames());
   return found && (found->GetOwner() == this || found->HasExactName(name.View()));
 }
 
@@ -321,7 +321,7 @@ bool ClassDescriptorImpl::RegisterField(String const& name, int kind, String con
   // The "id" that all identified objects share serves a class that registers one of its own.
   if (!mayRecur && HasField(name)) return kind == kStringField && name == u"id";
 
-  FieldPointer field(new FieldDescriptor(this, name, kind, prefix, HasNoSchemaFile()));
+  FieldPointer field(new FieldDescriptor(this, name, kind, prefix, HasLenientNames()));
   FieldDescriptor* added = field.get();
   fields_.insert(append ? fields_.end() : fields_.begin(), std::move(field));
   fieldList_.Clear();
@@ -329,12 +329,6 @@ bool ClassDescriptorImpl::RegisterField(String const& name, int kind, String con
   if (index && !(append && index->Add(added))) index_.Clear();
   if (state_ != State::kDescribed) ClassDescriptorNameMap::Get().ForgetBelow(*this);
   return true;
-}
-
-bool ClassDescriptorImpl::RegisterNamespaceField(String const& name, int kind, String const& uri) {
-  if (uri.IsEmpty()) return RegisterField(name, kind);
-  Namespace* space = Namespace::FindByURI(uri);
-  return RegisterField(name, kind, space ? space->GetPrefix() : uri, true);
 }
 
 bool ClassDescriptorImpl::ChangeField(String const& name, FieldChange const& change) {
@@ -405,7 +399,7 @@ void ClassDescriptorImpl::TakeFields(ClassDescriptorImpl& newer) {
 
   ClassOrigin origin = GetOrigin();
   origin.version = newer.GetVersion();
-  if (!newer.HasNoSchemaFile()) origin.schemaFile = newer.GetOrigin().schemaFile;
+  if (!newer.GetOrigin().schemaFile.IsEmpty()) origin.schemaFile = newer.GetOrigin().schemaFile;
   origin_.Set(Share(std::move(origin)));
   ClassDescriptorNameMap::Get().ForgetBelow(*this);
   Forget();

@@ -72,7 +72,10 @@ class ClassDescriptorImpl : public Allocator {
   bool IsInFormatNamespace() const { return GetOrigin().isFormat; }
   /// Made at run time rather than described by the library or a loaded one.
   bool IsGeneric() const { return makeGeneric_ != nullptr; }
-  bool HasNoSchemaFile() const { return GetOrigin().schemaFile.IsEmpty(); }
+  /// Made for elements that nobody described. Their attributes keep the names that documents give them.
+  bool IsForeign() const { return isForeign_; }
+  /// Attributes of classes without a schema file begin with a lower-case letter, however they are registered.
+  bool HasLenientNames() const { return !isForeign_ && GetOrigin().schemaFile.IsEmpty(); }
   bool GetIsAbstract() const { return isAbstract_; }
   bool GetDeprecated() const { return isDeprecated_; }
 
@@ -104,6 +107,8 @@ class ClassDescriptorImpl : public Allocator {
   // What describes a class. A class may still change while it is registered and has objects.
 
   void SetVersion(String const& versionAndSchemaFile);
+  /// Before any field is registered.
+  void SetForeign() { isForeign_ = true; }
   void SetName(String const& name);
   void SetOutputName(String const& name);
   void SetNamespace(String const& uri, String const& prefix);
@@ -124,8 +129,6 @@ class ClassDescriptorImpl : public Allocator {
     return RegisterField(name, kind, GetNamespacePrefix(), true);
   }
   bool RegisterField(String const& name, int kind, String const& prefix, bool append);
-  /// The prefix is the one under which the namespace is registered.
-  bool RegisterNamespaceField(String const& name, int kind, String const& uri);
   using FieldChange = std::function<bool(FieldDescriptor&)>;
   /// Changes an own field by `change`, which answers whether it did. Answers false when there is no such
   /// field. One whose values are stored differently from then on gives way to another one.
@@ -182,6 +185,7 @@ class ClassDescriptorImpl : public Allocator {
   short const value_;
   std::atomic<State> state_ = State::kDescribed;
   bool isRetired_ = false;
+  bool isForeign_ = false;
   std::atomic<bool> isAbstract_ = false;
   std::atomic<bool> isDeprecated_ = false;
   std::atomic<std::uint8_t> traits_ = 0;

@@ -96,6 +96,7 @@ class Copier {
     ClassDescriptorNameMap& registry = ClassDescriptorNameMap::Get();
     ClassDescriptorImpl* made = registry.Create();
     made->SetName(name);
+    if (sourceClass.IsForeign()) made->SetForeign();
     made->SetNamespace(sourceClass.GetNamespace(), sourceClass.GetNamespacePrefix());
     made->SetGenericMakeFunction(GenericObject::MakeFunction);
     made->SetBaseClass("Object");

@@ -57,9 +57,12 @@ FieldDescriptor::FieldDescriptor(ClassDescriptorImpl* owner, String const& name,
     : owner_(owner),
       name_(GetStoredName(name, kind, lowerCase)),
       prefix_(prefix),
-      isContent_(name == u"Content") {
+      isContent_(name == u"Content"),
+      isQualified_(name.View().starts_with(u'{')) {
   std::u16string_view ending = GetReferenceEnding(kind);
-  if (!ending.empty() && name_.View().ends_with(ending)) {
+  if (isQualified_) {
+    baseName_ = String(name.View().substr(name.View().rfind(u'}') + 1));
+  } else if (!ending.empty() && name_.View().ends_with(ending)) {
     baseName_ = String(name_.View().substr(0, name_.GetLength() - ending.size()));
   }
   if (prefix == u"xsi" && name == u"schemaLocation") {
@@ -307,6 +310,8 @@ bool FieldDescriptor::MatchesName(std::u16string_view text, unsigned mask) const
   std::u16string_view name = name_.View();
   if (text == name) return true;
   if (text.empty() || name.empty() || (IsElement() && mask == kAttributes)) return false;
+  if (isQualified_)
+    return mask != kElements && text != u"Content" && EqualButFirstCase(text, baseName_.View());
   if (!baseName_.IsEmpty() && mask != kElements && !text.ends_with(GetReferenceEnding(kind_))) {
     return EqualButFirstCase(text, baseName_.View());
   }

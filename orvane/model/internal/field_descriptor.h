@@ -70,10 +70,14 @@ class FieldDescriptor : public Allocator {
   int GetType() const { return kind_; }
   Storage GetStorage() const { return storage_; }
   String const& GetName() const { return name_; }
-  /// The name without "Ref" or "Refs", by which a reference is known to callers.
+  /// The name by which callers know a reference, without "Ref" or "Refs", or an attribute with a namespace.
   String const& GetBaseName() const { return baseName_.IsEmpty() ? name_ : baseName_; }
   String const& GetOutputName() const { return Or(outputName_, name_); }
   String const& GetNamespacePrefix() const { return prefix_; }
+  /// The URI that is in front of a qualified name.
+  std::u16string_view GetNamespace() const {
+    return name_.View().substr(1, name_.GetLength() - baseName_.GetLength() - 2);
+  }
   String const& GetDefault() const { return Or(default_, String::EmptyString()); }
   /// The class of the field's values as it was registered; empty where several are allowed.
   String const& GetClassName() const;
@@ -84,6 +88,8 @@ class FieldDescriptor : public Allocator {
 
   bool IsElement() const { return kind_ == kElementField || kind_ == kElementsField; }
   bool IsContent() const { return isContent_; }
+  /// An attribute whose name has its namespace in front, in braces: "{urn:a}name". They may be empty.
+  bool IsQualified() const { return isQualified_; }
   bool IsAttribute() const { return !IsElement() && !isContent_; }
   bool IsEnum() const { return kind_ > kLastPlainKind; }
   bool IsLogical() const { return kind_ == kLogicalField; }
@@ -170,6 +176,7 @@ class FieldDescriptor : public Allocator {
   std::atomic<Storage> storage_ = Storage::kNone;
   std::uint8_t groups_ = 0;
   bool isContent_;
+  bool isQualified_;
   std::atomic<bool> isList_ = false;
   std::atomic<bool> isLegacy_ = false;
   std::atomic<bool> isRequired_ = false;
