@@ -18,6 +18,7 @@
 #include "orvane/core/testing/temporary_folder.h"
 #include "orvane/core/testing/web_server.h"
 #include "orvane/documents/library.h"
+#include "orvane/documents/testing/messages.h"
 #include "orvane/documents/testing/test_plugin.h"
 #include "orvane/documents/uri_resolver.h"
 
@@ -41,17 +42,6 @@ std::string MakeDocument(std::vector<std::pair<std::string, std::string>> const&
     text += "\n<ProductRevisionView id=\"" + part + "\" name=\"" + part + "\"></ProductRevisionView>";
   }
   return text + "</InstanceGraph></ProductDef></ORVANE>";
-}
-
-std::string JoinMessages(Result const& result) {
-  std::string messages;
-  for (int i = 0; i < result.NumberOfErrors(); ++i) {
-    Error const& error = *result.GetError(i);
-    if (i > 0) messages += "|";
-    if (error.GetSeverity() == ErrorSeverity::Error) messages += "!";
-    messages += std::to_string(error.GetCode()) + " " + ToUtf8(error.GetMessage().View());
-  }
-  return messages;
 }
 
 class DocumentTest : public ::testing::Test {
