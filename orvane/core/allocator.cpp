@@ -16,8 +16,8 @@
 namespace orvane_api {
 namespace {
 
-/// Puts large blocks on huge pages, where the system has them: a fault for each small page would cost more than
-/// filling it.
+/// Puts large blocks on huge pages, where the system has them: a fault for each small page would cost more
+/// than filling it.
 void* AllocateFromHeap(std::size_t size) {
   constexpr std::size_t kHugePage = 2 << 20;
   if (size < kHugePage / 2 || size > PTRDIFF_MAX) return std::malloc(size);

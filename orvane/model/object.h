@@ -27,18 +27,18 @@ struct FieldType {
 
 /// An element of a document, and the base of every generated class.
 ///
-/// An object belongs to its owner, up to the document's root, and is deleted with it. Every value can be reached
-/// by the name of its field; the generated classes offer the same values through members of their own. One
-/// thread at a time uses a tree of objects.
+/// An object belongs to its owner, up to the document's root, and is deleted with it. Every value can be
+/// reached by the name of its field; the generated classes offer the same values through members of their
+/// own. One thread at a time uses a tree of objects.
 class ORVANE_EXPORT Object : public Allocator {
  public:
-  /// A copy is an object of the same C++ type without class, owner or values; assignment changes nothing. `Copy`
-  /// copies an element.
+  /// A copy is an object of the same C++ type without class, owner or values; assignment changes nothing.
+  /// `Copy` copies an element.
   Object(Object const& other);
   Object& operator=(Object const&) { return *this; }
   /// Takes the object out of its owner and destroys it with everything below it. References to it lose their
-  /// target and keep their text. Destructors of derived classes may use what lies below the object, not what lies
-  /// beside it: that may be about to go as well.
+  /// target and keep their text. Destructors of derived classes may use what lies below the object, not what
+  /// lies beside it: that may be about to go as well.
   virtual ~Object();
 
   virtual ClassData* GetImplementation() const;
@@ -161,8 +161,8 @@ class ORVANE_EXPORT Object : public Allocator {
   int SetId(String const& id);
   /// The object of the same tree that has the id; null when none has.
   Object* ResolveId(String const& id) const;
-  /// Gives new ids to the objects of this tree whose ids the other tree has too. Without a mode, an id that the
-  /// library didn't give itself is an error.
+  /// Gives new ids to the objects of this tree whose ids the other tree has too. Without a mode, an id that
+  /// the library didn't give itself is an error.
   Result ResolveIdConflict(Object* other, int mode);
 
   orvaneTraverseResult Traverse(TraverseContext* context) const;

@@ -413,7 +413,8 @@ TEST(LoadStreamTest, TakesNothingFromOutsideOfTheDocument) {
     Reading reading("<!DOCTYPE ORVANE SYSTEM '" + definitions + "' [<!ENTITY inside 'inside'>]>" +
                         InDocument("<Text id=\"id1\"><Item>&inside;&outside;</Item></Text>"),
                     {{"parsers/validate", validate}});
-    EXPECT_EQ(JoinMessages(reading.result), "4 External DTD is not read: \"" + definitions + "\".") << validate;
+    EXPECT_EQ(JoinMessages(reading.result), "4 External DTD is not read: \"" + definitions + "\".")
+        << validate;
     EXPECT_EQ(reading.GetContent(), "<Text id=\"id1\"><Item>inside</Item></Text>");
   }
 }

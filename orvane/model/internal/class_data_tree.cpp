@@ -1,7 +1,7 @@
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/object_access_guard.h"
-#include "orvane/model/internal/tree_ids.h"
 #include "orvane/model/internal/root_finder.h"
+#include "orvane/model/internal/tree_ids.h"
 
 namespace orvane_api {
 

@@ -11,7 +11,8 @@
 namespace orvane_api {
 namespace {
 
-// Between these, doubles whose first digit is below 5 lie so close that the shortest text has the digits wanted.
+// Between these, doubles whose first digit is below 5 lie so close that the shortest text has the digits
+// wanted.
 constexpr double kSmallestClose = 5e-4;
 constexpr double kFirstWithExponent = 1e16;
 
