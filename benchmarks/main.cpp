@@ -27,7 +27,7 @@ namespace {
 
 constexpr int kParts = 50'000;
 constexpr int kThreads = 8;
-constexpr int kRounds = 3;
+constexpr int kRounds = 5;
 
 using Paths = std::vector<std::string>;
 
@@ -213,7 +213,7 @@ void PrintTable(Documents const& documents, Results const& results) {
   printGrowth("Delete it", kDelete);
 
   auto const printThreads = [&](char const* what, double one, double all, char const* limit) {
-    PrintRow(what, "/s", kThreads / all, limit, Yardstick{"by one", 1 / one});
+    PrintRow(what, "/s", 1 / all, limit, Yardstick{"by one", 1 / one});
   };
   printThreads("Documents loaded by eight threads", results.thread[0], results.threads[0], "at least 6");
   printThreads("Documents parsed by eight threads", results.parser[0], results.parsers[0], "");

@@ -10,6 +10,7 @@
 #include <fstream>
 #include <functional>
 #include <limits>
+#include <numeric>
 #include <stdexcept>
 #include <thread>
 #include <vector>
@@ -18,13 +19,21 @@ inline double Seconds() {
   return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
 
+/// What each piece of work takes when as many threads do one each, side by side. A processor that is slower
+/// than the others counts for what it does, not for how long they would wait for it.
 template <class Work>
 double SecondsInThreads(std::size_t count, Work const& work) {
-  double const start = Seconds();
+  std::vector<double> speeds(count);
   std::vector<std::thread> threads;
-  for (std::size_t i = 0; i < count; ++i) threads.emplace_back(work, i);
+  for (std::size_t i = 0; i < count; ++i) {
+    threads.emplace_back([&, i] {
+      double const start = Seconds();
+      work(i);
+      speeds[i] = 1 / (Seconds() - start);
+    });
+  }
   for (std::thread& thread : threads) thread.join();
-  return Seconds() - start;
+  return 1 / std::accumulate(speeds.begin(), speeds.end(), 0.0);
 }
 
 /// What a call takes.

@@ -19,6 +19,10 @@ constexpr std::size_t kChunkSize = 2 << 20;
 constexpr std::size_t kRangeSize = std::size_t{64} << 30;
 constexpr int kSlabsInChunk = kChunkSize / kSlabSize;
 
+// So many chunks are made accessible at once: all threads that get memory for the first time wait for that.
+constexpr int kChunksInStep = 32;
+static_assert(kRangeSize % (kChunksInStep * kChunkSize) == 0);
+
 // So many empty chunks keep their memory for the next document.
 constexpr int kKeptChunks = 16;
 
@@ -142,7 +146,7 @@ class EmptySlabs {
       if (chunk->emptyCount == kSlabsInChunk) --keptCount_;
       return HandOver(chunk);
     }
-    if (!cold_.first && !AddChunk()) return nullptr;
+    if (!cold_.first && !AddChunks()) return nullptr;
     Chunk* chunk = cold_.first;
     cold_.Remove(chunk);
     return HandOver(chunk);
@@ -176,13 +180,15 @@ class EmptySlabs {
     return std::exchange(chunk->empty, nullptr);
   }
 
-  bool AddChunk() {
-    Chunk* chunk = chunks + chunkCount_;
+  bool AddChunks() {
     if (range.begin + chunkCount_ * kChunkSize == range.end) return false;
-    if (mprotect(MemoryOf(chunk), kChunkSize, PROT_READ | PROT_WRITE) != 0) return false;
-    for (int i = kSlabsInChunk; i-- > 0;) Add(slabs + chunkCount_ * kSlabsInChunk + i, chunk);
-    cold_.Add(chunk);
-    ++chunkCount_;
+    Chunk* const added = chunks + chunkCount_;
+    if (mprotect(MemoryOf(added), kChunksInStep * kChunkSize, PROT_READ | PROT_WRITE) != 0) return false;
+    for (int i = kChunksInStep; i-- > 0;) {
+      for (int j = kSlabsInChunk; j-- > 0;) Add(slabs + (chunkCount_ + i) * kSlabsInChunk + j, added + i);
+      cold_.Add(added + i);
+    }
+    chunkCount_ += kChunksInStep;
     return true;
   }
 
