@@ -1,6 +1,7 @@
 #include "orvane/core/http_stream.h"
 
 #include <gmock/gmock.h>
+#include <netdb.h>
 #include <openssl/pem.h>
 #include <openssl/x509v3.h>
 
@@ -200,16 +201,15 @@ TEST(HTTPStream, FailsWithoutAServer) {
 // A certificate that is signed by nobody but its owner, and the server's settings with it.
 class Certificate {
  public:
-  explicit Certificate(std::string const& host) : key_(EVP_EC_gen("P-256")) {
+  explicit Certificate(char const* hosts) : key_(EVP_EC_gen("P-256")) {
     X509_set_version(certificate_, X509_VERSION_3);
     X509_gmtime_adj(X509_getm_notBefore(certificate_), -86400);
     X509_gmtime_adj(X509_getm_notAfter(certificate_), 86400);
     X509_NAME* const name = X509_get_subject_name(certificate_);
-    X509_NAME_add_entry_by_txt(name, "CN", MBSTRING_ASC, reinterpret_cast<unsigned char const*>("test"), -1,
+    X509_NAME_add_entry_by_txt(name, "CN", MBSTRING_ASC, reinterpret_cast<unsigned char const*>(hosts), -1,
                                -1, 0);
     X509_set_issuer_name(certificate_, name);
-    X509_EXTENSION* const names =
-        X509V3_EXT_conf_nid(nullptr, nullptr, NID_subject_alt_name, ("DNS:" + host).c_str());
+    X509_EXTENSION* const names = X509V3_EXT_conf_nid(nullptr, nullptr, NID_subject_alt_name, hosts);
     X509_add_ext(certificate_, names, -1);
     X509_EXTENSION_free(names);
     X509_set_pubkey(certificate_, key_);
@@ -226,8 +226,8 @@ class Certificate {
   }
 
   SSL_CTX* GetSettings() const { return settings_; }
-  void Write(std::string const& path) const {
-    std::FILE* const file = std::fopen(path.c_str(), "wb");
+  void AppendTo(std::string const& path) const {
+    std::FILE* const file = std::fopen(path.c_str(), "ab");
     PEM_write_X509(file, certificate_);
     std::fclose(file);
   }
@@ -239,21 +239,24 @@ class Certificate {
 };
 
 TEST(HTTPStream, ReadsSecureDocumentsFromServersThatProveWhoTheyAre) {
+  constexpr char kThisHost[] = "DNS:localhost, IP:127.0.0.1";
+  Certificate const trusted(kThisHost), ofAnother("DNS:elsewhere.example"), unknown(kThisHost);
   TemporaryFolder folder;
-  Certificate const trusted("localhost"), unknown("localhost");
-  trusted.Write(folder / "trusted.pem");
+  trusted.AppendTo(folder / "trusted.pem");
+  ofAnother.AppendTo(folder / "trusted.pem");
   setenv("SSL_CERT_FILE", (folder / "trusted.pem").c_str(), 1);
 
+  // Not every machine knows itself by name.
+  std::string const host = gethostbyname("localhost") ? "localhost" : "127.0.0.1";
   std::string const text = Numbered(100000);
-  WebServer server(Document(text), trusted.GetSettings());
-  HTTPStream stream(("https://localhost:" + server.GetPort() + "/").c_str(), 1);
-  EXPECT_EQ(text, Read(stream, 100000));
-
-  EXPECT_THAT(FailureOf([&] { HTTPStream(("https://127.0.0.1:" + server.GetPort() + "/").c_str(), 0); }),
-              HasSubstr("mismatch"));
-  WebServer impostor(Document(text), unknown.GetSettings());
-  EXPECT_THAT(FailureOf([&] { HTTPStream(("https://localhost:" + impostor.GetPort() + "/").c_str(), 0); }),
-              HasSubstr("self-signed"));
+  auto fetch = [&](Certificate const& certificate) {
+    WebServer server(Document(text), certificate.GetSettings());
+    HTTPStream stream(("https://" + host + ":" + server.GetPort() + "/").c_str(), 1);
+    EXPECT_EQ(text, Read(stream, 100000));
+  };
+  fetch(trusted);
+  EXPECT_THAT(FailureOf([&] { fetch(ofAnother); }), HasSubstr("mismatch"));
+  EXPECT_THAT(FailureOf([&] { fetch(unknown); }), HasSubstr("self-signed"));
 }
 
 }  // namespace
