@@ -279,6 +279,8 @@ class ClassData : public Allocator {
   Result StoreReferences(FieldKey key, std::span<Reference const> values, FieldDescriptor* field,
                          bool areEntries);
   Result SetURI(FieldDescriptor* field, Reference const& value);
+  /// The set value of a field of references. Null when there is none to read, and the result says why.
+  FieldData const* FindReferences(FieldKey key, Result& result);
   template <class Use>
   Result ReadReferences(FieldDescriptor* field, bool resolve, Configuration* options, Use use);
   Reference GetReference(StoredId id) const;

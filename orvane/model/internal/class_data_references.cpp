@@ -89,6 +89,19 @@ Reference ClassData::GetReference(StoredId id) const {
   return Reference(id.ToString(), Handle(object ? object : ResolveId(id)));
 }
 
+FieldData const* ClassData::FindReferences(FieldKey key, Result& result) {
+  auto fail = [&](Result const& reason) {
+    result = reason;
+    return nullptr;
+  };
+  FieldDescriptor* const field = FindField(key, kAttributes);
+  if (!field) return fail(NoSuchField(key));
+  FieldData const* const stored = FindValue(field);
+  if (!stored) return fail(kNotSetWarning(key.GetName()));
+  if (!stored->IsSet()) return nullptr;
+  return field->IsReference() ? stored : fail(kNoReference());
+}
+
 template <class Use>
 Result ClassData::ReadReferences(FieldDescriptor* field, bool resolve, Configuration* options, Use use) {
   FieldData const* value = FindValue(field);
@@ -111,23 +124,19 @@ Result ClassData::ReadReferences(FieldDescriptor* field, bool resolve, Configura
 
 Result ClassData::GetAttributeValue(FieldKey key, Array<Reference>& values, bool resolve,
                                     Configuration* options) {
-  FieldDescriptor* const field = FindField(key, kAttributes);
-  if (!field) return NoSuchField(key);
-  FieldData const* const stored = FindValue(field);
-  if (!stored) return kNotSetWarning(key.GetName());
-  if (!stored->IsSet()) return Result();
-  if (!field->IsReference()) return kNoReference();
+  Result result;
+  FieldData const* const stored = FindReferences(key, result);
+  if (!stored) return result;
+  FieldDescriptor* const field = stored->GetField();
   if (field->GetStorage() != Storage::kIdRef) values.RemoveAll();
   return ReadReferences(field, resolve, options, [&](Reference const& reference) { values.Add(reference); });
 }
 
 Result ClassData::GetAttributeValue(FieldKey key, Reference& value, bool resolve, Configuration* options) {
-  FieldDescriptor* const field = FindField(key, kAttributes);
-  if (!field) return NoSuchField(key);
-  FieldData const* const stored = FindValue(field);
-  if (!stored) return kNotSetWarning(key.GetName());
-  if (!stored->IsSet()) return Result();
-  if (!field->IsReference()) return kNoReference();
+  Result result;
+  FieldData const* const stored = FindReferences(key, result);
+  if (!stored) return result;
+  FieldDescriptor* const field = stored->GetField();
   if (field->GetStorage() == Storage::kIdRefs && stored->GetIds().size() != 1) return kNotOneId();
   if (field->GetStorage() == Storage::kUris && stored->GetURIs().size() != 1) return kNotOneURI();
   return ReadReferences(field, resolve, options, [&](Reference const& reference) { value = reference; });
