@@ -10,6 +10,7 @@
 #include "orvane/model/internal/class_table.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/services.h"
+#include "orvane/model/internal/values.h"
 
 namespace orvane_api {
 
@@ -51,13 +52,13 @@ FieldDescriptor* GetField(Field field) { return places[field]; }
 
 String GetText(Configuration const& node, Field field) {
   String text;
-  ObjectAccessGuard(&node)->GetAttributeValue(GetField(field), text);
+  GetValue(*ObjectAccessGuard(&node), GetField(field), text);
   return text;
 }
 
 int HasText(Configuration const& node, Field field) {
   int hasValue = 0;
-  ObjectAccessGuard(&node)->HasAttributeValue(GetField(field), hasValue);
+  HasValue(*ObjectAccessGuard(&node), GetField(field), hasValue);
   return hasValue;
 }
 
@@ -104,7 +105,7 @@ Configuration* Configuration::Find(String const& path) const {
 
 Configuration* Configuration::Get(String const& path, String& value) const {
   Configuration* found = Find(path);
-  if (found) ObjectAccessGuard(found)->GetAttributeValue(GetField(kValue), value);
+  if (found) orvane_api::GetValue(*ObjectAccessGuard(found), GetField(kValue), value);
   return found;
 }
 
@@ -169,15 +170,19 @@ void Configuration::DeleteConfigurations() { DeleteElementsByField("Configuratio
 String Configuration::GetName() const { return GetText(*this, kName); }
 int Configuration::HasName() const { return HasText(*this, kName); }
 Result Configuration::SetName(String const& name) {
-  return ObjectAccessGuard(this)->SetAttributeValue(GetField(kName), name);
+  return orvane_api::SetValue(*ObjectAccessGuard(this), GetField(kName), name);
 }
-Result Configuration::UnsetName() { return ObjectAccessGuard(this)->ResetAttributeValue(GetField(kName)); }
+Result Configuration::UnsetName() {
+  return orvane_api::ResetValue(*ObjectAccessGuard(this), GetField(kName));
+}
 String Configuration::GetValue() const { return GetText(*this, kValue); }
 int Configuration::HasValue() const { return HasText(*this, kValue); }
 Result Configuration::SetValue(String const& value) {
-  return ObjectAccessGuard(this)->SetAttributeValue(GetField(kValue), value);
+  return orvane_api::SetValue(*ObjectAccessGuard(this), GetField(kValue), value);
 }
-Result Configuration::UnsetValue() { return ObjectAccessGuard(this)->ResetAttributeValue(GetField(kValue)); }
+Result Configuration::UnsetValue() {
+  return orvane_api::ResetValue(*ObjectAccessGuard(this), GetField(kValue));
+}
 
 // --- The active configuration ---
 

@@ -8,9 +8,11 @@
 #include "orvane/model/internal/copy.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/ownership.h"
+#include "orvane/model/internal/reference_values.h"
 #include "orvane/model/internal/services.h"
 #include "orvane/model/internal/traversal.h"
 #include "orvane/model/internal/validation.h"
+#include "orvane/model/internal/values.h"
 #include "orvane/model/link_node.h"
 
 namespace orvane_api {
@@ -135,43 +137,43 @@ int Object::DescriptionOwner() const { return IsSubClass("DescriptionObject"); }
 // --- Attributes and content ---
 
 Result Object::GetAttributeValue(String const& name, int& value) const {
-  return ObjectAccessGuard(this)->GetAttributeValue(name, value);
+  return GetValue(*ObjectAccessGuard(this), name, value);
 }
 
 Result Object::GetAttributeValue(String const& name, double& value) const {
-  return ObjectAccessGuard(this)->GetAttributeValue(name, value);
+  return GetValue(*ObjectAccessGuard(this), name, value);
 }
 
 Result Object::GetAttributeValue(String const& name, String& value) const {
-  return ObjectAccessGuard(this)->GetAttributeValue(name, value);
+  return GetValue(*ObjectAccessGuard(this), name, value);
 }
 
 Result Object::GetAttributeValue(String const& name, Array<int>& values) const {
-  return ObjectAccessGuard(this)->GetAttributeValue(name, values);
+  return GetValue(*ObjectAccessGuard(this), name, values);
 }
 
 Result Object::GetAttributeValue(String const& name, Array<double>& values) const {
-  return ObjectAccessGuard(this)->GetAttributeValue(name, values);
+  return GetValue(*ObjectAccessGuard(this), name, values);
 }
 
 Result Object::GetAttributeValue(String const& name, Array<Reference>& values) const {
-  return ObjectAccessGuard(this)->GetAttributeValue(name, values);
+  return GetValue(*ObjectAccessGuard(this), name, values);
 }
 
 Result Object::GetAttributeValue(String const& name, Reference& value) const {
-  return ObjectAccessGuard(this)->GetAttributeValue(name, value);
+  return GetValue(*ObjectAccessGuard(this), name, value);
 }
 
 Result Object::GetAttributeValue(String const& name, Transf& value) const {
-  return ObjectAccessGuard(this)->GetAttributeValue(name, value);
+  return GetValue(*ObjectAccessGuard(this), name, value);
 }
 
 Result Object::GetAttributeValue(String const& name, Vector& value) const {
-  return ObjectAccessGuard(this)->GetAttributeValue(name, value);
+  return GetValue(*ObjectAccessGuard(this), name, value);
 }
 
 Result Object::GetAttributeValues(Map<String, String>& values) const {
-  return ObjectAccessGuard(this)->GetAttributeValues(values);
+  return GetValues(*ObjectAccessGuard(this), values);
 }
 
 Result Object::GetAttributeTypes(Map<String, int>& types) const {
@@ -183,54 +185,52 @@ Result Object::GetAttributeTypes(Map<String, int>& types) const {
 }
 
 Result Object::SetAttributeValue(String const& name, String const& value) {
-  return ObjectAccessGuard(this)->SetAttributeValue(name, value);
+  return SetValue(*ObjectAccessGuard(this), name, value);
 }
 
 Result Object::SetAttributeValue(String const& name, int value) {
-  return ObjectAccessGuard(this)->SetAttributeValue(name, value);
+  return SetValue(*ObjectAccessGuard(this), name, value);
 }
 
 Result Object::SetAttributeValue(String const& name, double value) {
-  return ObjectAccessGuard(this)->SetAttributeValue(name, value);
+  return SetValue(*ObjectAccessGuard(this), name, value);
 }
 
 Result Object::SetAttributeValue(String const& name, Array<int> const& values) {
-  return ObjectAccessGuard(this)->SetAttributeValue(name, values);
+  return SetValue(*ObjectAccessGuard(this), name, values);
 }
 
 Result Object::SetAttributeValue(String const& name, Array<double> const& values) {
-  return ObjectAccessGuard(this)->SetAttributeValue(name, values);
+  return SetValue(*ObjectAccessGuard(this), name, values);
 }
 
 Result Object::SetAttributeValue(String const& name, Array<Reference> const& values) {
-  return ObjectAccessGuard(this)->SetAttributeValue(name, values);
+  return SetValue(*ObjectAccessGuard(this), name, values);
 }
 
 Result Object::SetAttributeValue(String const& name, Reference const& value) {
-  return ObjectAccessGuard(this)->SetAttributeValue(name, value);
+  return SetValue(*ObjectAccessGuard(this), name, value);
 }
 
 Result Object::SetAttributeValue(String const& name, Transf const& value) {
-  return ObjectAccessGuard(this)->SetAttributeValue(name, value);
+  return SetValue(*ObjectAccessGuard(this), name, value);
 }
 
 Result Object::SetAttributeValue(String const& name, Vector const& value) {
-  return ObjectAccessGuard(this)->SetAttributeValue(name, value);
+  return SetValue(*ObjectAccessGuard(this), name, value);
 }
 
 Result Object::AddAttributeValue(String const& name, Reference const& value) {
   return AddAttributeValue(name, value, 0);
 }
 Result Object::AddAttributeValue(String const& name, Reference const& value, unsigned flags) {
-  return ObjectAccessGuard(this)->AddAttributeValue(name, value, flags);
+  return AddReference(*ObjectAccessGuard(this), name, value, flags);
 }
-Result Object::ResetAttributeValue(String const& name) {
-  return ObjectAccessGuard(this)->ResetAttributeValue(name);
-}
+Result Object::ResetAttributeValue(String const& name) { return ResetValue(*ObjectAccessGuard(this), name); }
 Result Object::DeleteAttribute(String const& name) { return ResetAttributeValue(name); }
 
 int Object::HasField(String const& name, unsigned mask) const {
-  return ObjectAccessGuard(this)->HasField(name, mask);
+  return orvane_api::HasField(*ObjectAccessGuard(this), name, mask);
 }
 
 int Object::HasAttribute(String const& name, int& hasValue) const {
@@ -241,11 +241,11 @@ int Object::HasAttribute(String const& name, int& hasValue) const {
 }
 
 int Object::HasAttributeValue(String const& name, int& hasValue) const {
-  return ObjectAccessGuard(this)->HasAttributeValue(name, hasValue);
+  return HasValue(*ObjectAccessGuard(this), name, hasValue);
 }
 
 Result Object::ResolveAttributeValue(String const& name, Array<Reference>& values, Configuration* options) {
-  return ObjectAccessGuard(this)->GetAttributeValue(name, values, true, options);
+  return GetValue(*ObjectAccessGuard(this), name, values, true, options);
 }
 
 Result Object::ResolveAttributeValue(String const& name, Reference& value, Configuration* options) {

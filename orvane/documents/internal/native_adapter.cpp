@@ -22,6 +22,8 @@
 #include "orvane/documents/uri_resolver.h"
 #include "orvane/model/internal/document_network.h"
 #include "orvane/model/internal/document_place.h"
+#include "orvane/model/internal/document_stamp.h"
+#include "orvane/model/internal/text_values.h"
 #include "orvane/model/link_node.h"
 
 namespace orvane_adapter {
@@ -131,7 +133,7 @@ void SettleDocument(Object* document, Pointer const& place, URIResolver& resolve
 
 /// Sets an attribute that tells something of the document as a file. That is no change of its content.
 void SetQuietly(Object* document, char const* name, char const* value) {
-  ObjectAccessGuard(document)->SetAttributeText(String(name), String(value).View(), {.markChanged = false});
+  SetText(*ObjectAccessGuard(document), String(name), String(value).View(), {.markChanged = false});
 }
 
 void SetSchemaVersion(Object* document) {
@@ -290,7 +292,7 @@ void ORVANE::Export(PluginProcessData const& data) {
     String author;
     document->GetAttributeValue("author", author);
     if (author.IsEmpty()) SetQuietly(document, "author", "ORVANE Adapter");
-    ObjectAccessGuard(document)->StampDocument(false, false);
+    StampDocument(*ObjectAccessGuard(document), false, false);
   }
   Save(data);
 }

@@ -7,6 +7,7 @@
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/model/internal/namespace.h"
+#include "orvane/model/internal/text_values.h"
 #include "orvane/model/internal/tree_ids.h"
 
 namespace orvane_adapter {
@@ -153,7 +154,7 @@ void ORVANEWriter::StartElement(Object* object, FieldDescriptor* field) {
   }
   bool const hasId = level.form->HasId() && !(field && field->GetSuppressId());
   if (hasId) WriteId(store.GetStoredId());
-  if (level.form->IsTransform()) store.FitTransformType();
+  if (level.form->IsTransform()) FitTransformType(store);
   CollectFields(store, *level.form);
   for (Entry entry : fields_) {
     FieldForm const& form = level.form->GetField(entry.field);
@@ -245,7 +246,7 @@ std::string_view ORVANEWriter::GetText(ClassData& store, FieldForm const& form, 
       AppendURIs(store, entry);
       break;
     default:
-      store.AppendText(value, value_);
+      AppendText(store, value, value_);
   }
   return value_;
 }

@@ -9,6 +9,7 @@
 #include "orvane/documents/internal/run_time_classes.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/tree_walker.h"
+#include "orvane/model/internal/values.h"
 
 namespace orvane_api {
 namespace {
@@ -212,14 +213,14 @@ void ParserImpl::ReadAttributes(ClassData& object, ElementRule& rule, Texts name
   }
   if (options_.validates && !HasRequiredAttributes(object, rule)) {
     Result missing;
-    object.CheckRequiredAttributes(missing, names);
+    CheckRequiredAttributes(object, missing, names);
     result.Merge(missing);
   }
 }
 
 void ParserImpl::ReadValue(ClassData& object, FieldDescriptor* field, std::u16string_view text,
                            Result& result) {
-  Result read = object.SetAttributeText(field, text, textOptions_);
+  Result read = SetText(object, field, text, textOptions_);
   result.Merge(read);
   Storage storage = field->GetStorage();
   if ((storage != Storage::kUri && storage != Storage::kUris) || read.HasError()) return;
@@ -318,7 +319,7 @@ void ParserImpl::ReadContent(ClassData& object, ElementRule const& rule, std::u1
   bool keepsBlanks = field && field->GetType() == kStringField;
   if (!keepsBlanks && IsBlank(text)) return;
   if (rule.objectClass->IsTransform()) {
-    result.Merge(object.SetTransformContent(text));
+    result.Merge(SetTransformContent(object, text));
     return;
   }
   if (!field && rule.objectClass->IsGeneric()) field = UseContentField(*rule.objectClass);
@@ -343,7 +344,7 @@ std::u16string& ParserImpl::UseJoinedText(ClassData& object, FieldDescriptor* fi
     if (joinedContents_[i].field == field) return joinedContents_[i].text;
   }
   String first;
-  object.GetAttributeValue(field, first);
+  GetValue(object, field, first);
   return joinedContents_.emplace_back(JoinedContent{object.GetObject(), field, std::u16string(first.View())})
       .text;
 }

@@ -11,6 +11,7 @@
 #include "orvane/documents/internal/read_options.h"
 #include "orvane/documents/parser.h"
 #include "orvane/model/internal/ownership.h"
+#include "orvane/model/internal/text_values.h"
 #include "orvane/model/object.h"
 
 namespace orvane_api {

@@ -15,6 +15,7 @@
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/document_network.h"
 #include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/reference_values.h"
 #include "orvane/model/internal/services.h"
 
 namespace orvane_api {
@@ -34,7 +35,7 @@ Object* FindInFile(StoredId id, Object* ownDocument, Array<Object*> const& docum
 /// The value that was recorded while its document was read.
 ExternalRep* GetValue(ReferenceData const& reference) {
   ObjectAccessGuard owner(reference.owner);
-  if (reference.field->GetType() == kExternalField) return owner->GetExternalReference();
+  if (reference.field->GetType() == kExternalField) return GetExternalReference(*owner);
   FieldData* value = owner->FindValue(reference.field);
   if (!value || !value->HoldsURIs()) return nullptr;
   auto const uris = value->GetURIs();

@@ -13,6 +13,7 @@
 #include "orvane/documents/internal/plugin_registry.h"
 #include "orvane/documents/internal/stream_adapter.h"
 #include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/reference_values.h"
 #include "orvane/model/internal/tree_ids.h"
 
 namespace orvane_api {
@@ -147,7 +148,7 @@ void SavedNetwork::AppendTarget(ReferenceSite site, ExternalRep& value, TextBuff
     text += GetText(*document);
     if (!id.IsEmpty()) {
       AppendUTF16(("#" + id).View(), text);
-    } else if (ObjectAccessGuard(site.owner)->IsPartReference(site.field)) {
+    } else if (IsPartReference(*ObjectAccessGuard(site.owner), site.field)) {
       text += "#ORVANE(ORVANE-doc)";
     }
   } else {

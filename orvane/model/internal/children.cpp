@@ -4,6 +4,7 @@
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/ownership.h"
 #include "orvane/model/internal/tree_walker.h"
+#include "orvane/model/internal/values.h"
 
 namespace orvane_api {
 
@@ -26,7 +27,7 @@ void ForEachElement(Object const* owner, Function function) {
 
 /// The value of an element field, null when it holds none.
 FieldData* FindElements(ClassData& store, FieldKey key) {
-  FieldDescriptor* field = store.FindField(key, kElements);
+  FieldDescriptor* field = FindField(store, key, kElements);
   FieldData* value = field ? store.FindValue(field) : nullptr;
   return value && value->HoldsElements() ? value : nullptr;
 }
@@ -59,7 +60,7 @@ Result AddElement(Object* owner, String const& className, FieldKey field, Object
   ClassDescriptor* objectClass = className.IsEmpty() ? nullptr : ClassDescriptor::FindByName(className);
   if (!objectClass) {
     if (className.IsEmpty() && field.GetName().IsEmpty()) return Result(19);
-    FieldDescriptor* known = ObjectAccessGuard(owner)->FindField(field, kElements);
+    FieldDescriptor* known = FindField(*ObjectAccessGuard(owner), field, kElements);
     ClassDescriptorImpl* fieldClass = known ? known->GetFieldClass() : nullptr;
     if (!fieldClass) return Result(2, "Unable to find class: \"" + className + "\".");
     objectClass = fieldClass->GetDescriptor();
@@ -98,7 +99,7 @@ Result DeleteElementsByClass(Object* owner, String const& className) {
 
 Result DeleteElementsByField(Object* owner, FieldKey field) {
   ObjectAccessGuard store(owner);
-  FieldDescriptor* known = store->FindField(field, kElements);
+  FieldDescriptor* known = FindField(*store, field, kElements);
   while (FieldData* value = known ? FindElements(*store, known) : nullptr) {
     delete value->GetElements().GetFirst();
   }
@@ -120,7 +121,7 @@ Result GetElementsByClass(Object const* owner, String const& className, Array<Ob
 
 Result GetElementsByField(Object const* owner, FieldKey field, Array<Object*>& children) {
   ObjectAccessGuard store(owner);
-  if (!store->FindField(field, kElements)) {
+  if (!FindField(*store, field, kElements)) {
     return Result(2, "\"" + field.GetName() + "\" is not an allowed element field of: \"" +
                          owner->GetClassName() + "\".");
   }

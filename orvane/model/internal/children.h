@@ -4,6 +4,7 @@
 #include "orvane/core/result.h"
 #include "orvane/core/string.h"
 #include "orvane/model/internal/class_data.h"
+#include "orvane/model/internal/field_key.h"
 
 /// The children of an object: making, finding and deleting them by their classes and fields.
 namespace orvane_api {

@@ -2,24 +2,15 @@
 
 #include <algorithm>
 #include <cstring>
-#include <ctime>
 #include <new>
 
 #include "orvane/core/internal/memory.h"
+#include "orvane/model/internal/document_stamp.h"
 #include "orvane/model/internal/ownership.h"
 
 namespace orvane_api {
 
 static_assert(std::is_trivially_copyable_v<FieldData>);
-
-String const& FieldKey::GetName() const {
-  if (name_) return *name_;
-  return field_ ? field_->GetName() : String::EmptyString();
-}
-
-bool FieldKey::MeansLoadFlag(FieldDescriptor const* field) const {
-  return field->GetType() == kExternalField && (GetName() == u"load" || GetName() == u"Load");
-}
 
 ClassDescriptorImpl* ClassData::GetClass() {
   ClassDescriptorImpl* objectClass = ClassDescriptorImpl::FromValue(class_);
@@ -39,24 +30,7 @@ void ClassData::Bind(ClassDescriptorImpl& objectClass) {
     if (objectClass.IsIdObject() && id_.IsUnset()) id_ = StoredId::Empty();
     return;
   }
-  TextOptions const quietly{.markChanged = false};
-  SetAttributeText(String(u"schemaVersion"), u"6.0", quietly);
-  SetAttributeText(String(u"author"), u"unset", quietly);
-  StampDocument(true, false);
-}
-
-void ClassData::StampDocument(bool force, bool markChanged) {
-  std::time_t const now = std::time(nullptr);
-  std::tm local;
-  localtime_r(&now, &local);
-  auto const stamp = [&](char16_t const* name, String const& value) {
-    String former;
-    if (!force) GetAttributeValue(String(name), former);
-    if (!former.IsEmpty() && former != u"unset") return;
-    SetAttributeText(String(name), value.View(), {.markChanged = markChanged});
-  };
-  stamp(u"time", String::Format("%02d:%02d:%02d", local.tm_hour, local.tm_min, local.tm_sec));
-  stamp(u"date", String::Format("%04d-%02d-%02d", local.tm_year + 1900, local.tm_mon + 1, local.tm_mday));
+  DescribeDocument(*this);
 }
 
 FieldData* ClassData::FindValue(FieldDescriptor const* field) const {
@@ -67,13 +41,6 @@ FieldData* ClassData::FindValue(FieldDescriptor const* field) const {
   // "location" and "load" are fields of their own with one value between them.
   for (FieldData& value : GetValues()) {
     if (value.GetField()->GetType() == kExternalField) return &value;
-  }
-  return nullptr;
-}
-
-ExternalRep* ClassData::GetExternalReference() const {
-  for (FieldData const& value : GetValues()) {
-    if (value.GetField()->GetType() == kExternalField) return value.IsSet() ? value.GetURIs()[0] : nullptr;
   }
   return nullptr;
 }

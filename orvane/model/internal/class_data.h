@@ -2,54 +2,15 @@
 
 #include <cstdint>
 #include <span>
-#include <string_view>
 
 #include "orvane/core/allocator.h"
-#include "orvane/core/reference.h"
-#include "orvane/core/result.h"
-#include "orvane/core/transf.h"
-#include "orvane/core/vector.h"
 #include "orvane/model/internal/class_descriptor_impl.h"
 #include "orvane/model/internal/field_data.h"
 #include "orvane/model/internal/stored_id.h"
-#include "orvane/model/internal/value_text.h"
 
 namespace orvane_api {
 
-class Configuration;
 class IdTable;
-template <class Key, class Value>
-class Map;
-class RecentTexts;
-class TraverseContext;
-struct TransformForm;
-
-/// Says which field a call is about: the field itself, or the name that a caller gave for it. Accessors,
-/// reader and writer know the field, which saves the look-up.
-class FieldKey {
- public:
-  FieldKey(FieldDescriptor* field) : field_(field) {}
-  FieldKey(String const& name) : name_(&name) {}
-
-  FieldDescriptor* GetField() const { return field_; }  // null for a name
-  /// What messages call the field.
-  String const& GetName() const;
-  /// An external reference shows its place and its load flag as two attributes; the name tells which of them
-  /// is meant.
-  bool MeansLoadFlag(FieldDescriptor const* field) const;
-
- private:
-  FieldDescriptor* field_ = nullptr;
-  String const* name_ = nullptr;
-};
-
-/// How a text is written to a field.
-struct TextOptions {
-  bool keepEmpty = false;         ///< An empty text is a value too, where the field can hold one.
-  bool markChanged = true;        ///< The document counts as changed.
-  bool isChecked = false;         ///< A parser has seen that XML allows all characters.
-  RecentTexts* recent = nullptr;  ///< Where equal texts are found again.
-};
 
 /// Where the name of an object's element comes from, once it was read or asked for.
 enum class ElementName : std::uint16_t {
@@ -76,21 +37,17 @@ class ClassData : public Allocator {
   /// Binds the class on first use, which gives documents their stamps; null when no class has the object's
   /// value.
   ClassDescriptorImpl* GetClass();
+  void BindClass() {
+    if (!(flags_ & kBound)) GetClass();
+  }
   short GetClassValue() const { return class_; }
   /// Each constructor of a class's chain calls it, so the last one counts.
   void SetClassValue(short value) {
     if (flags_ & kBound) Unbind();
     class_ = value;
   }
-  /// Gives a document the attributes "date" and "time": with `force` always, else where they are missing.
-  void StampDocument(bool force, bool markChanged);
 
-  // --- Values ---
-  // Each call that answers a result gives code 525 for a field that the class doesn't have. A refused write
-  // changes nothing.
-
-  /// The field that a name means to this object, null when there is none.
-  FieldDescriptor* FindField(FieldKey key, unsigned mask = kAttributes | kContent);
+  // --- Values: where they lie. What they mean to callers is said in `values.h`. ---
 
   /// The records in the order in which their fields first got a value.
   std::span<FieldData> GetValues() const { return {values_, valueCount_}; }
@@ -98,60 +55,8 @@ class ClassData : public Allocator {
   /// The record of a field, made without a value when there is none. It moves when further records are made.
   /// Null for a field that holds no values, like the id.
   FieldData* GetOrAddValue(FieldDescriptor* field);
-  /// The reference to an external document, which "location" and "load" are two sides of; null when it isn't
-  /// set.
-  ExternalRep* GetExternalReference() const;
   /// Makes room for so many records in all, so that adding them takes one block of the right size.
   void ReserveValues(int count);
-
-  /// Each leaves `value` alone unless the field has a value or a default of this form.
-  Result GetAttributeValue(FieldKey key, int& value);
-  Result GetAttributeValue(FieldKey key, double& value);
-  Result GetAttributeValue(FieldKey key, String& value);
-  Result GetAttributeValue(FieldKey key, Array<int>& values);
-  Result GetAttributeValue(FieldKey key, Array<double>& values);
-  Result GetAttributeValue(FieldKey key, Transf& value);
-  Result GetAttributeValue(FieldKey key, Vector& value);
-  /// With `resolve`, references find their targets first, also in documents that have to be loaded.
-  Result GetAttributeValue(FieldKey key, Array<Reference>& values, bool resolve = false,
-                           Configuration* options = nullptr);
-  Result GetAttributeValue(FieldKey key, Reference& value, bool resolve = false,
-                           Configuration* options = nullptr);
-  Result GetAttributeValues(Map<String, String>& values);
-  /// Appends a value as documents hold it, in UTF-8, not escaped. Nothing for children.
-  void AppendText(FieldData const& value, TextBuffer& out);
-  /// Instances name their part by its id alone: a text without "#" means an id there, not a document.
-  bool IsPartReference(FieldDescriptor const* field);
-
-  Result SetAttributeValue(FieldKey key, String const& value);
-  Result SetAttributeText(FieldKey key, std::u16string_view text, TextOptions const& options);
-  Result SetAttributeValue(FieldKey key, int value);
-  Result SetAttributeValue(FieldKey key, double value);
-  Result SetAttributeValue(FieldKey key, Array<int> const& values);
-  Result SetAttributeValue(FieldKey key, Array<double> const& values);
-  Result SetAttributeValue(FieldKey key, Transf const& value);
-  Result SetAttributeValue(FieldKey key, Vector const& value);
-  Result SetAttributeValue(FieldKey key, Array<Reference> const& values);
-  Result SetAttributeValue(FieldKey key, Reference const& value);
-
-  /// Appends to a list of references; the flag 2 refuses one that the list holds already.
-  Result AddAttributeValue(FieldKey key, Reference const& value, unsigned flags = 0);
-  /// Replaces one entry of a list of references and leaves the others as they are; an empty reference takes
-  /// the entry out. Code 16 for an index outside the list.
-  Result SetReferenceAt(FieldKey key, int index, Reference const& value);
-  Result RemoveReferenceAt(FieldKey key, int index);
-
-  Result ResetAttributeValue(FieldKey key);
-  int HasField(FieldKey key, unsigned mask);
-  int HasAttributeValue(FieldKey key, int& hasValue);
-  /// Warns of each required attribute that has no value and isn't among the names that the element was read
-  /// with.
-  void CheckRequiredAttributes(Result& result, std::span<std::u16string_view const> present);
-
-  /// The text of a "Transform" element, whose "type" says which numbers it holds.
-  Result SetTransformContent(std::u16string_view text);
-  /// Makes a transform a general one when its "type" can't express its numbers, so that none get lost.
-  void FitTransformType();
 
   // --- Extensions: what few objects have ---
 
@@ -241,51 +146,6 @@ class ClassData : public Allocator {
   void FreeValues();
   void Bind(ClassDescriptorImpl& objectClass);
   void Unbind();
-  void UseClass() {
-    if (!(flags_ & kBound)) GetClass();
-  }
-
-  /// The attributes of foreign elements may share a name that has no namespace in front. To readers that
-  /// means one which the object has.
-  FieldDescriptor* FindFieldToRead(FieldKey key, unsigned mask);
-  Result NoSuchField(FieldKey key);
-  /// Puts a value in place of the former one of its field; a value that can't be stored is freed.
-  Result Store(FieldKey key, FieldData value, bool markChanged = true);
-  Result StoreDoubles(FieldKey key, FieldDescriptor* field, std::span<double const> values);
-  /// The value of a reference by URI, made when there is none.
-  ExternalRep* UseURI(FieldDescriptor* field);
-  bool ReadDoubles(FieldDescriptor* field, std::span<double> values) const;
-
-  Result StoreText(FieldKey key, FieldDescriptor* field, std::u16string_view text,
-                   TextOptions const& options);
-  /// Gives a record without a value that of a text.
-  Result ConvertText(std::u16string_view text, RecentTexts* recent, FieldData& made);
-  Result ConvertInts(std::u16string_view text, FieldData& made) const;
-  void ConvertLogicals(std::u16string_view text, FieldData& made) const;
-  Result ConvertTransform(std::u16string_view text, FieldData& made) const;
-  void SetURIText(FieldKey key, FieldDescriptor* field, std::u16string_view text);
-  bool IsTransformContent(FieldDescriptor const* field);
-
-  /// What an id reference to the handle's object holds. Answers false when such a reference can't have that
-  /// target, and adds an error when only this object can't.
-  bool MakeId(FieldDescriptor const* field, Handle const& handle, StoredId& id, Result& result);
-  ExternalRep* MakeURI(FieldDescriptor const* field, String const& text) const;
-  bool AppendTarget(Handle const& handle, String const& text, FieldData& made, Result& result);
-  /// Adds what fits of a reference to a value; nothing of an empty one, unless that counts as a value too. An
-  /// entry of a list by URI stays one, whatever it leads to.
-  Result AppendReference(Reference const& value, FieldData& made, bool isEntry);
-  /// Null takes the entry out.
-  Result ReplaceReference(FieldKey key, int index, Reference const* value);
-  Result StoreReferences(FieldKey key, std::span<Reference const> values, FieldDescriptor* field,
-                         bool areEntries);
-  Result SetURI(FieldDescriptor* field, Reference const& value);
-  /// The set value of a field of references. Null when there is none to read, and the result says why.
-  FieldData const* FindReferences(FieldKey key, Result& result);
-  template <class Use>
-  Result ReadReferences(FieldDescriptor* field, bool resolve, Configuration* options, Use use);
-  Reference GetReference(StoredId id) const;
-  /// What the "type" of a transform says; null when that is no such word.
-  TransformForm const* GetTransformForm() const;
 
   union {
     Object* owner_ = nullptr;

@@ -9,7 +9,9 @@
 #include "orvane/model/internal/document_network.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/ownership.h"
+#include "orvane/model/internal/reference_values.h"
 #include "orvane/model/internal/tree_walker.h"
+#include "orvane/model/internal/values.h"
 
 namespace orvane_api {
 
@@ -117,7 +119,7 @@ class Copier {
   void CopyValue(ClassData& from, FieldDescriptor* field, ClassData& to) {
     if (field->IsReference() && !(flags_ & Object::kCopyReferenceTexts)) {
       Array<Reference> resolved;
-      from.GetAttributeValue(field, resolved, true);
+      GetValue(from, field, resolved, true);
     }
     FieldData const& value = *from.FindValue(field);
     // A word that its enumeration lacks is worth a warning in the copy, too.
@@ -143,9 +145,9 @@ class Copier {
 
   void CopyText(ClassData& from, FieldDescriptor* field, ClassData& to) {
     String text;
-    from.GetAttributeValue(field, text);
+    GetValue(from, field, text);
     if (text.IsEmpty() || text == field->GetDefault()) return;
-    result_.Merge(to.SetAttributeValue(field->GetName(), text));
+    result_.Merge(SetValue(to, field->GetName(), text));
   }
 
   /// Has a reference by id, which may follow an object of the original's tree, name that object's id instead:

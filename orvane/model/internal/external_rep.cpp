@@ -8,7 +8,10 @@
 #include "orvane/core/string_constant.h"
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/reference_values.h"
 #include "orvane/model/internal/services.h"
+#include "orvane/model/internal/text_values.h"
+#include "orvane/model/internal/values.h"
 
 namespace orvane_api {
 namespace {
@@ -34,12 +37,12 @@ Object* GetOwnerOf(Object* object) { return ObjectAccessGuard(object)->GetOwner(
 
 String GetFormatAttribute(Object* object) {
   String format;
-  ObjectAccessGuard(object)->GetAttributeValue(String(u"format"), format);
+  GetValue(*ObjectAccessGuard(object), String(u"format"), format);
   return format;
 }
 
 void SetFormatAttribute(Object* object, String const& format) {
-  ObjectAccessGuard(object)->SetAttributeText(String(u"format"), format.View(), {.markChanged = false});
+  SetText(*ObjectAccessGuard(object), String(u"format"), format.View(), {.markChanged = false});
 }
 
 bool IsSomeFormat(String const& format) { return !format.IsEmpty() && format != kNoFormat; }
@@ -196,7 +199,7 @@ bool ExternalRep::DetermineFormat(Object* owner, String& format, ExternalRep*& r
       if (!located || ObjectAccessGuard(located)->GetClass()->GetName() == u"EntityMaterial") return false;
       bool const isCompound = GetKeeper(located) == Keeper::kCompoundRep;
       found = isCompound ? GetFormatOfCompound(located) : GetFormatAttribute(located);
-      related = ObjectAccessGuard(located)->GetExternalReference();
+      related = GetExternalReference(*ObjectAccessGuard(located));
       break;
     }
   }

@@ -3,6 +3,7 @@
 #include "orvane/core/result.h"
 #include "orvane/core/string.h"
 #include "orvane/model/internal/class_data.h"
+#include "orvane/model/internal/field_key.h"
 #include "orvane/model/internal/tree_ids.h"
 
 /// How objects come to lie in an owner, and leave it. The ids go with them: an object's id is found through

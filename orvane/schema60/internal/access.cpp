@@ -7,6 +7,8 @@
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/ownership.h"
+#include "orvane/model/internal/reference_values.h"
+#include "orvane/model/internal/values.h"
 #include "orvane/schema60/main.h"
 
 namespace orvane_api::access {
@@ -27,6 +29,7 @@ class Access {
   }
 
   ClassData* operator->() const { return store_.Get(); }
+  ClassData& operator*() const { return *store_; }
   FieldKey GetKey() const { return field_ ? FieldKey(field_) : FieldKey(name_); }
   FieldDescriptor* GetField() const { return field_; }
   /// Null unless the object holds a value.
@@ -45,12 +48,12 @@ class Access {
 
 int Field::Has(Object const& object) const {
   Access access(object, *this);
-  return access->HasField(access.GetKey(), kAttributes);
+  return HasField(*access, access.GetKey(), kAttributes);
 }
 
 Result Field::Unset(Object& object) const {
   Access access(object, *this);
-  return access->ResetAttributeValue(access.GetKey());
+  return ResetValue(*access, access.GetKey());
 }
 
 // A newer version of a class may hold a field's values in another way than the accessor was made for.
@@ -73,7 +76,7 @@ Value Number<Value>::Get(Object const& object) const {
   FieldData const* data = access.GetValue();
   if (data && ReadNumber(*data, value)) return value;
   if (data || (access.GetField() && access.GetField()->HasDefault())) {
-    access->GetAttributeValue(access.GetKey(), value);
+    GetValue(*access, access.GetKey(), value);
   }
   return value;
 }
@@ -81,14 +84,14 @@ Value Number<Value>::Get(Object const& object) const {
 String Text::Get(Object const& object) const {
   Access access(object, *this);
   String text;
-  access->GetAttributeValue(access.GetKey(), text);
+  GetValue(*access, access.GetKey(), text);
   return text;
 }
 
 template <class Value>
 Result Compound<Value>::Get(Object const& object, Value& value) const {
   Access access(object, *this);
-  return access->GetAttributeValue(access.GetKey(), value);
+  return GetValue(*access, access.GetKey(), value);
 }
 
 /// A missing transform is an error, not a warning like any other missing value.
@@ -96,14 +99,14 @@ template <>
 Result Compound<Transf>::Get(Object const& object, Transf& value) const {
   Access access(object, *this);
   if (!access.GetValue()) return Result(2, String(GetName()) + " has not been set.");
-  return access->GetAttributeValue(access.GetKey(), value);
+  return GetValue(*access, access.GetKey(), value);
 }
 
 template <class Value>
 Result Buffer<Value>::Get(Object const& object, Value* values, int count) const {
   Access access(object, *this);
   Array<Value> found;
-  Result result = access->GetAttributeValue(access.GetKey(), found);
+  Result result = GetValue(*access, access.GetKey(), found);
   std::copy_n(found.begin(), std::min(found.GetSize(), count), values);
   return result;
 }
@@ -113,7 +116,7 @@ namespace {
 template <class Value>
 Result SetValue(Object& object, Field const& field, Value const& value) {
   Access access(object, field);
-  return access->SetAttributeValue(access.GetKey(), value);
+  return SetValue(*access, access.GetKey(), value);
 }
 
 }  // namespace
@@ -211,13 +214,13 @@ Result Uri::Get(Object const& object, Handle& handle) const {
   }
   handle.Clear();
   Reference reference;
-  return access->GetAttributeValue(access.GetKey(), reference);
+  return GetValue(*access, access.GetKey(), reference);
 }
 
 String Uri::Get(Object const& object) const {
   Access access(object, *this);
   String text;
-  access->GetAttributeValue(access.GetKey(), text);
+  GetValue(*access, access.GetKey(), text);
   return text;
 }
 
@@ -233,7 +236,7 @@ Result Uri::Resolve(Object& object, Handle& handle, Configuration* configuration
     return Result();
   }
   Reference reference;
-  Result result = access->GetAttributeValue(access.GetKey(), reference, true, configuration);
+  Result result = GetValue(*access, access.GetKey(), reference, true, configuration);
   handle = reference.GetHandle();
   return result;
 }
@@ -242,13 +245,13 @@ namespace {
 
 Result AddReference(Object& object, Field const& field, Reference const& reference) {
   Access access(object, field);
-  return access->AddAttributeValue(access.GetKey(), reference);
+  return AddReference(*access, access.GetKey(), reference);
 }
 
 /// What reading a list reports, and that it lacks an index.
 Result OutOfRange(Access const& access) {
   Array<Reference> references;
-  Result result = access->GetAttributeValue(access.GetKey(), references);
+  Result result = GetValue(*access, access.GetKey(), references);
   result.AddError(kOutOfRange);
   return result;
 }
@@ -277,7 +280,7 @@ String Uris::Get(Object const& object, int index) const {
 Result Uris::Set(Object& object, int index, Reference const& reference) const {
   Access access(object, *this);
   if (!IsInside(index, GetURIs(access).size())) return OutOfRange(access);
-  return access->SetReferenceAt(access.GetKey(), index, reference);
+  return SetReferenceAt(*access, access.GetKey(), index, reference);
 }
 
 Result Uris::SetOnly(Object& object, Reference const& reference) const {
@@ -287,7 +290,7 @@ Result Uris::SetOnly(Object& object, Reference const& reference) const {
 Result Uris::Delete(Object& object, int index) const {
   Access access(object, *this);
   if (!IsInside(index, GetURIs(access).size())) return OutOfRange(access);
-  return access->RemoveReferenceAt(access.GetKey(), index);
+  return RemoveReferenceAt(*access, access.GetKey(), index);
 }
 
 int Uris::Count(Object const& object) const {
@@ -297,7 +300,7 @@ int Uris::Count(Object const& object) const {
 Result Uris::Resolve(Object& object, int index, Handle& handle, Configuration* configuration) const {
   Access access(object, *this);
   Array<Reference> references;
-  Result result = access->GetAttributeValue(access.GetKey(), references, true, configuration);
+  Result result = GetValue(*access, access.GetKey(), references, true, configuration);
   if (result.HasError()) return result;
   if (IsInside(index, references.GetSize())) {
     handle = references[index].GetHandle();
@@ -327,7 +330,7 @@ template <class Test>
 void RemoveFirst(Access const& access, Test test) {
   auto const ids = GetIds(access);
   auto const found = std::ranges::find_if(ids, test);
-  if (found != ids.end()) access->RemoveReferenceAt(access.GetKey(), static_cast<int>(found - ids.begin()));
+  if (found != ids.end()) RemoveReferenceAt(*access, access.GetKey(), static_cast<int>(found - ids.begin()));
 }
 
 }  // namespace
@@ -373,7 +376,7 @@ void IdRefs::Get(Object const& object, Array<String>& ids) const {
 
 int IdRefs::Set(Object& object, int index, Reference const& reference) const {
   Access access(object, *this);
-  return access->SetReferenceAt(access.GetKey(), index, reference).Ok();
+  return SetReferenceAt(*access, access.GetKey(), index, reference).Ok();
 }
 int IdRefs::Set(Object& object, int index, orvane60::IdObject* target) const {
   return Set(object, index, Reference(Handle(target)));
@@ -386,7 +389,7 @@ int IdRefs::Count(Object const& object) const {
 void IdRefs::Remove(Object& object, int index) const {
   Access access(object, *this);
   if (!IsInside(index, GetIds(access).size())) throw Exception(kOutOfRange);
-  access->RemoveReferenceAt(access.GetKey(), index);
+  RemoveReferenceAt(*access, access.GetKey(), index);
 }
 
 void IdRefs::Remove(Object& object, String const& id) const {

@@ -1,13 +1,13 @@
-// Reading and writing the values of references.
+#include "orvane/model/internal/reference_values.h"
 
 #include <algorithm>
 
 #include "orvane/core/internal/memory.h"
-#include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/document_network.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/services.h"
 #include "orvane/model/internal/value_errors.h"
+#include "orvane/model/internal/values.h"
 
 namespace orvane_api {
 namespace {
@@ -82,39 +82,63 @@ Item ReplaceItem(StoredList<Item>& from, StoredList<Item>& to, int index) {
 
 }  // namespace
 
-// --- Reading ---
-
-Reference ClassData::GetReference(StoredId id) const {
-  Object* const object = id.GetObject();
-  return Reference(id.ToString(), Handle(object ? object : ResolveId(id)));
+bool IsPartReference(ClassData& store, FieldDescriptor const* field) {
+  return field->GetName() == u"partRef" && store.GetClass()->IsInstance();
 }
 
-FieldData const* ClassData::FindReferences(FieldKey key, Result& result) {
+ExternalRep* GetExternalReference(ClassData const& store) {
+  for (FieldData const& value : store.GetValues()) {
+    if (value.GetField()->GetType() == kExternalField) return value.IsSet() ? value.GetURIs()[0] : nullptr;
+  }
+  return nullptr;
+}
+
+ExternalRep* UseURI(ClassData& store, FieldDescriptor* field) {
+  FieldData* const value = store.GetOrAddValue(field);
+  if (!value->HasValue()) {
+    value->SetURI(New<ExternalRep>());
+    if (field->HasDefault()) value->GetURIs()[0]->SetString(field->GetDefault(), true);
+  }
+  return value->GetURIs()[0];
+}
+
+// --- Reading ---
+
+namespace {
+
+Reference GetReference(ClassData& store, StoredId id) {
+  Object* const object = id.GetObject();
+  return Reference(id.ToString(), Handle(object ? object : store.ResolveId(id)));
+}
+
+/// The set value of a field of references. Null when there is none to read, and the result says why.
+FieldData const* FindReferences(ClassData& store, FieldKey key, Result& result) {
   auto fail = [&](Result const& reason) {
     result = reason;
     return nullptr;
   };
-  FieldDescriptor* const field = FindField(key, kAttributes);
-  if (!field) return fail(NoSuchField(key));
-  FieldData const* const stored = FindValue(field);
+  FieldDescriptor* const field = FindField(store, key, kAttributes);
+  if (!field) return fail(NoSuchField(store, key));
+  FieldData const* const stored = store.FindValue(field);
   if (!stored) return fail(kNotSetWarning(key.GetName()));
   if (!stored->IsSet()) return nullptr;
   return field->IsReference() ? stored : fail(kNoReference());
 }
 
 template <class Use>
-Result ClassData::ReadReferences(FieldDescriptor* field, bool resolve, Configuration* options, Use use) {
-  FieldData const* value = FindValue(field);
+Result ReadReferences(ClassData& store, FieldDescriptor* field, bool resolve, Configuration* options,
+                      Use use) {
+  FieldData const* value = store.FindValue(field);
   if (value->GetStorage() == Storage::kIdRef || value->GetStorage() == Storage::kIdRefs) {
-    for (StoredId const id : value->GetIds()) use(GetReference(id));
+    for (StoredId const id : value->GetIds()) use(GetReference(store, id));
     return Result();
   }
   Result result;
   auto const find = GetDocumentServices().resolve;
   for (std::size_t i = 0; i < value->GetURIs().size(); ++i) {
     ExternalRep* const uri = value->GetURIs()[i];
-    if (resolve && find) find(*uri, object_, field, options, 0, result);
-    value = FindValue(field);  // loading documents may have moved it
+    if (resolve && find) find(*uri, store.GetObject(), field, options, 0, result);
+    value = store.FindValue(field);  // loading documents may have moved it
     Reference reference;
     uri->GetReference(reference);
     use(reference);
@@ -122,38 +146,47 @@ Result ClassData::ReadReferences(FieldDescriptor* field, bool resolve, Configura
   return result;
 }
 
-Result ClassData::GetAttributeValue(FieldKey key, Array<Reference>& values, bool resolve,
-                                    Configuration* options) {
+}  // namespace
+
+Result GetValue(ClassData& store, FieldKey key, Array<Reference>& values, bool resolve,
+                Configuration* options) {
   Result result;
-  FieldData const* const stored = FindReferences(key, result);
+  FieldData const* const stored = FindReferences(store, key, result);
   if (!stored) return result;
   FieldDescriptor* const field = stored->GetField();
   if (field->GetStorage() != Storage::kIdRef) values.RemoveAll();
-  return ReadReferences(field, resolve, options, [&](Reference const& reference) { values.Add(reference); });
+  return ReadReferences(store, field, resolve, options,
+                        [&](Reference const& reference) { values.Add(reference); });
 }
 
-Result ClassData::GetAttributeValue(FieldKey key, Reference& value, bool resolve, Configuration* options) {
+Result GetValue(ClassData& store, FieldKey key, Reference& value, bool resolve, Configuration* options) {
   Result result;
-  FieldData const* const stored = FindReferences(key, result);
+  FieldData const* const stored = FindReferences(store, key, result);
   if (!stored) return result;
   FieldDescriptor* const field = stored->GetField();
   if (field->GetStorage() == Storage::kIdRefs && stored->GetIds().size() != 1) return kNotOneId();
   if (field->GetStorage() == Storage::kUris && stored->GetURIs().size() != 1) return kNotOneURI();
-  return ReadReferences(field, resolve, options, [&](Reference const& reference) { value = reference; });
+  return ReadReferences(store, field, resolve, options,
+                        [&](Reference const& reference) { value = reference; });
 }
 
 // --- Making the parts of a value ---
 
-bool ClassData::MakeId(FieldDescriptor const* field, Handle const& handle, StoredId& id, Result& result) {
+namespace {
+
+/// What an id reference to the handle's object holds. Answers false when such a reference can't have that
+/// target, and adds an error when only this object can't.
+bool MakeId(ClassData& store, FieldDescriptor const* field, Handle const& handle, StoredId& id,
+            Result& result) {
   if (!IsIdObject(handle)) return false;
   ObjectAccessGuard target(handle.GetObject());
   StoredId const targetId = target->GetStoredId();
   // Where there is no id to go by yet, the reference holds on to the object itself.
-  if (targetId.IsEmpty() || !owner_) {
+  if (targetId.IsEmpty() || !store.GetOwner()) {
     id = StoredId::FromLink(target->ShareLink());
     return true;
   }
-  if (target->GetRoot() != GetRoot()) {
+  if (target->GetRoot() != store.GetRoot()) {
     result.Merge(kOtherRoot(field->GetName(), targetId.ToString()));
     return false;
   }
@@ -161,10 +194,10 @@ bool ClassData::MakeId(FieldDescriptor const* field, Handle const& handle, Store
   return true;
 }
 
-ExternalRep* ClassData::MakeURI(FieldDescriptor const* field, String const& text) const {
+ExternalRep* MakeURI(ClassData& store, FieldDescriptor const* field, String const& text) {
   // What a caller read here comes back as it was: it isn't decoded a second time.
   FieldData const* const stored =
-      text.View().find(u'%') != std::u16string_view::npos ? FindValue(field) : nullptr;
+      text.View().find(u'%') != std::u16string_view::npos ? store.FindValue(field) : nullptr;
   if (stored && stored->HasValue()) {
     for (ExternalRep const* former : stored->GetURIs()) {
       if (former->GetString() != text) continue;
@@ -178,23 +211,26 @@ ExternalRep* ClassData::MakeURI(FieldDescriptor const* field, String const& text
   return uri;
 }
 
-bool ClassData::AppendTarget(Handle const& handle, String const& text, FieldData& made, Result& result) {
+bool AppendTarget(ClassData& store, Handle const& handle, String const& text, FieldData& made,
+                  Result& result) {
   FieldDescriptor const* const field = made.GetField();
   if (field->GetStorage() == Storage::kUris) {
     if (!IsIdObject(handle)) return false;
-    ExternalRep* const uri = MakeURI(field, text);
+    ExternalRep* const uri = MakeURI(store, field, text);
     made.UseURIList().Append(uri);
-    uri->SetObject(object_, handle.GetObject(), true);
-    HoldTarget(object_, handle.GetObject());
+    uri->SetObject(store.GetObject(), handle.GetObject(), true);
+    HoldTarget(store.GetObject(), handle.GetObject());
     return true;
   }
   StoredId id;
-  if (!MakeId(field, handle, id, result)) return false;
+  if (!MakeId(store, field, handle, id, result)) return false;
   AppendId(id, made);
   return true;
 }
 
-Result ClassData::AppendReference(Reference const& value, FieldData& made, bool isEntry) {
+/// Adds what fits of a reference to a value; nothing of an empty one, unless that counts as a value too. An
+/// entry of a list by URI stays one, whatever it leads to.
+Result AppendReference(ClassData& store, Reference const& value, FieldData& made, bool isEntry) {
   FieldDescriptor const* const field = made.GetField();
   Array<Handle> const& handles = value.GetHandles();
   String const& text = value.GetString();
@@ -206,36 +242,41 @@ Result ClassData::AppendReference(Reference const& value, FieldData& made, bool 
   if (isOne || field->GetStorage() != Storage::kIdRef) {
     for (Handle const& handle : handles) {
       if (hasTarget && staysOne) break;
-      hasTarget |= AppendTarget(handle, isOne || staysOne ? text : String::EmptyString(), made, result);
+      hasTarget |=
+          AppendTarget(store, handle, isOne || staysOne ? text : String::EmptyString(), made, result);
     }
   }
   bool const canBeEmpty = handles.GetSize() == 0 && KeepsEmptyAttributes();
   if (hasTarget || result.HasError() || (text.IsEmpty() && !canBeEmpty)) return result;
 
   if (field->GetStorage() == Storage::kUris) {
-    made.UseURIList().Append(MakeURI(field, text));
+    made.UseURIList().Append(MakeURI(store, field, text));
   } else {
     AppendId(StoredId::FromUTF16(text.View().substr(text.View().starts_with(u'#'))), made);
   }
   return result;
 }
 
+}  // namespace
+
 // --- Writing ---
 
-Result ClassData::StoreReferences(FieldKey key, std::span<Reference const> values, FieldDescriptor* field,
-                                  bool areEntries) {
+namespace {
+
+Result StoreReferences(ClassData& store, FieldKey key, std::span<Reference const> values,
+                       FieldDescriptor* field, bool areEntries) {
   FieldData made(field);
   for (Reference const& value : values) {
-    Result result = AppendReference(value, made, areEntries);
+    Result result = AppendReference(store, value, made, areEntries);
     if (!result.HasError()) continue;
     made.Clear();
     return result;
   }
-  if (made.HasValue()) return Store(key, made);
-  return std::ranges::all_of(values, IsEmpty) ? ResetAttributeValue(key) : kRefused(field->GetName());
+  if (made.HasValue()) return StoreValue(store, key, made);
+  return std::ranges::all_of(values, IsEmpty) ? ResetValue(store, key) : kRefused(field->GetName());
 }
 
-Result ClassData::SetURI(FieldDescriptor* field, Reference const& value) {
+Result SetURI(ClassData& store, FieldDescriptor* field, Reference const& value) {
   Array<Handle> const& handles = value.GetHandles();
   int const count = handles.GetSize();
   if (count > 1 &&
@@ -245,104 +286,113 @@ Result ClassData::SetURI(FieldDescriptor* field, Reference const& value) {
   bool const canBeEmpty = KeepsEmptyAttributes() && field->GetType() == kUriField;
   if (IsEmpty(value) && !canBeEmpty) return kRefused(field->GetName());
 
-  ExternalRep* const uri = UseURI(field);
+  ExternalRep* const uri = UseURI(store, field);
   if (count == 1 && IsIdObject(handles[0])) {
     Object* const target = handles[0].GetObject();
     String const text =
         value.GetString().IsEmpty() && uri->RefersTo(target) ? uri->GetString() : value.GetString();
     // Once another document is gone, nothing but the text tells where it is.
-    bool const keepsText = NamesPlace(text) && ObjectAccessGuard(target)->GetRoot() != GetRoot();
+    bool const keepsText = NamesPlace(text) && ObjectAccessGuard(target)->GetRoot() != store.GetRoot();
     if (keepsText) uri->SetString(text, false);
-    uri->SetObject(object_, target, keepsText);
-    HoldTarget(object_, target);
+    uri->SetObject(store.GetObject(), target, keepsText);
+    HoldTarget(store.GetObject(), target);
   } else {
     if (count == 0 || !value.GetString().IsEmpty()) uri->SetString(value.GetString(), true);
     if (count > 0) uri->SetHandles(handles);
   }
-  MarkRootChanged();
+  store.MarkRootChanged();
   return Result();
 }
 
-Result ClassData::SetAttributeValue(FieldKey key, Reference const& value) {
-  FieldDescriptor* const field = FindField(key);
-  if (!field) return NoSuchField(key);
+}  // namespace
+
+Result SetValue(ClassData& store, FieldKey key, Reference const& value) {
+  FieldDescriptor* const field = FindField(store, key);
+  if (!field) return NoSuchField(store, key);
   if (!field->IsReference()) return kWrongType(key.GetName());
-  if (field->GetStorage() == Storage::kUri) return SetURI(field, value);
+  if (field->GetStorage() == Storage::kUri) return SetURI(store, field, value);
   if (field->GetStorage() == Storage::kUris && SaysNothing(value)) return kRefused(field->GetName());
-  return StoreReferences(key, {&value, 1}, field, false);
+  return StoreReferences(store, key, {&value, 1}, field, false);
 }
 
-Result ClassData::SetAttributeValue(FieldKey key, Array<Reference> const& values) {
-  if (values.GetSize() == 0) return ResetAttributeValue(key);
-  FieldDescriptor* const field = FindField(key);
-  if (!field) return NoSuchField(key);
+Result SetValue(ClassData& store, FieldKey key, Array<Reference> const& values) {
+  if (values.GetSize() == 0) return ResetValue(store, key);
+  FieldDescriptor* const field = FindField(store, key);
+  if (!field) return NoSuchField(store, key);
   if (!field->IsReference() || field->GetType() == kExternalField) return kWrongType(key.GetName());
-  if (HoldsList(field)) return StoreReferences(key, {values.begin(), values.end()}, field, true);
-  return values.GetSize() == 1 ? SetAttributeValue(key, values[0]) : kSeveralReferences(field->GetName());
+  if (HoldsList(field)) return StoreReferences(store, key, {values.begin(), values.end()}, field, true);
+  return values.GetSize() == 1 ? SetValue(store, key, values[0]) : kSeveralReferences(field->GetName());
 }
 
-Result ClassData::AddAttributeValue(FieldKey key, Reference const& value, unsigned flags) {
+Result AddReference(ClassData& store, FieldKey key, Reference const& value, unsigned flags) {
   if (flags != 0 && flags != kUnique) return kWrongFlags();
-  FieldDescriptor* const field = FindField(key, kAttributes);
-  if (!field) return NoSuchField(key);
+  FieldDescriptor* const field = FindField(store, key, kAttributes);
+  if (!field) return NoSuchField(store, key);
   if (SaysNothing(value)) return kRefused(field->GetName());
-  FieldData* stored = FindValue(field);
+  FieldData* stored = store.FindValue(field);
   if (!stored || !stored->IsSet()) {
-    return field->IsReference() ? SetAttributeValue(field, value) : kRefused(field->GetName());
+    return field->IsReference() ? SetValue(store, field, value) : kRefused(field->GetName());
   }
   if (!HoldsList(field)) return kNoReferenceList();
   if (IsEmpty(value)) return kRefused(key.GetName());  // it could set the list, but adds nothing to it
 
   FieldData made(field);
-  Result result = AppendReference(value, made, false);
+  Result result = AppendReference(store, value, made, false);
   if (!result.HasError() && !made.HasValue()) result = kRefused(field->GetName());
   if (result.HasError()) {
     made.Clear();
     return result;
   }
-  stored = FindValue(field);  // a reference to the object itself moves its values
+  stored = store.FindValue(field);  // a reference to the object itself moves its values
   auto const add = [&](auto& from, auto& to) {
     std::size_t const offered = from.GetSize();
     std::size_t const taken = MoveItems(from, to, flags == kUnique);
-    if (taken > 0) MarkRootChanged();
+    if (taken > 0) store.MarkRootChanged();
     return taken == offered ? Result() : kExistsAlready();
   };
   return field->GetStorage() == Storage::kIdRefs ? add(made.UseIdList(), stored->UseIdList())
                                                  : add(made.UseURIList(), stored->UseURIList());
 }
 
-Result ClassData::SetReferenceAt(FieldKey key, int index, Reference const& value) {
-  return ReplaceReference(key, index, &value);
-}
+namespace {
 
-Result ClassData::RemoveReferenceAt(FieldKey key, int index) { return ReplaceReference(key, index, nullptr); }
-
-Result ClassData::ReplaceReference(FieldKey key, int index, Reference const* value) {
-  FieldDescriptor* const field = FindField(key, kAttributes);
-  if (!field) return NoSuchField(key);
+/// Null takes the entry out.
+Result ReplaceReference(ClassData& store, FieldKey key, int index, Reference const* value) {
+  FieldDescriptor* const field = FindField(store, key, kAttributes);
+  if (!field) return NoSuchField(store, key);
   if (!HoldsList(field)) return kNoReferenceList();
-  FieldData* stored = FindValue(field);
+  FieldData* stored = store.FindValue(field);
   if (index < 0 || !stored || static_cast<std::size_t>(index) >= CountReferences(*stored)) {
     return kNoSuchIndex();
   }
   FieldData made(field);
-  Result result = value ? AppendReference(*value, made, true) : Result();
+  Result result = value ? AppendReference(store, *value, made, true) : Result();
   bool const isOne = value && !IsEmpty(*value);
   if (result.Ok() && isOne && CountReferences(made) != 1) result = kRefused(field->GetName());
   if (result.HasError()) {
     made.Clear();
     return result;
   }
-  stored = FindValue(field);  // as above
+  stored = store.FindValue(field);  // as above
   auto const replace = [&](auto& from, auto& to) {
     auto const former = ReplaceItem(from, to, index);
     if (to.GetSize() == 0) stored->Clear();
-    MarkRootChanged();
+    store.MarkRootChanged();
     Free(former);  // last, as in Store
   };
   field->GetStorage() == Storage::kIdRefs ? replace(made.UseIdList(), stored->UseIdList())
                                           : replace(made.UseURIList(), stored->UseURIList());
   return Result();
+}
+
+}  // namespace
+
+Result SetReferenceAt(ClassData& store, FieldKey key, int index, Reference const& value) {
+  return ReplaceReference(store, key, index, &value);
+}
+
+Result RemoveReferenceAt(ClassData& store, FieldKey key, int index) {
+  return ReplaceReference(store, key, index, nullptr);
 }
 
 }  // namespace orvane_api

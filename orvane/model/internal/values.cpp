@@ -1,11 +1,13 @@
-// Reading and writing the values of attributes and content.
+#include "orvane/model/internal/values.h"
 
 #include <algorithm>
 #include <utility>
 
 #include "orvane/core/map.h"
 #include "orvane/model/field_info.h"
-#include "orvane/model/internal/class_data.h"
+#include "orvane/model/internal/reference_values.h"
+#include "orvane/model/internal/services.h"
+#include "orvane/model/internal/text_values.h"
 #include "orvane/model/internal/transform_text.h"
 #include "orvane/model/internal/value_errors.h"
 
@@ -112,12 +114,12 @@ Result ReadAll(FieldKey key, FieldDescriptor const* field, FieldData const* valu
 
 // --- Fields ---
 
-FieldDescriptor* ClassData::FindField(FieldKey key, unsigned mask) {
-  UseClass();
+FieldDescriptor* FindField(ClassData& store, FieldKey key, unsigned mask) {
+  store.BindClass();
   FieldDescriptor* field = key.GetField();
   if (field && (field->GetOwner() || field->IsId())) return field;
 
-  ClassDescriptorImpl* const objectClass = GetClass();
+  ClassDescriptorImpl* const objectClass = store.GetClass();
   if (!objectClass) return nullptr;
   std::u16string_view const name = key.GetName().View();
   if (FieldDescriptor* found = objectClass->FindField(name, mask)) return found;
@@ -129,10 +131,20 @@ FieldDescriptor* ClassData::FindField(FieldKey key, unsigned mask) {
   return nullptr;
 }
 
-FieldDescriptor* ClassData::FindFieldToRead(FieldKey key, unsigned mask) {
-  FieldDescriptor* const found = FindField(key, mask);
-  if (!found || key.GetField() || !GetClass()->IsForeign() || found->IsId() || FindValue(found)) return found;
-  for (FieldData const& value : GetValues()) {
+Result NoSuchField(ClassData& store, FieldKey key) {
+  ClassDescriptorImpl* const objectClass = store.GetClass();
+  return kNoSuchAttribute(key.GetName(), objectClass ? objectClass->GetName() : String::EmptyString());
+}
+
+namespace {
+
+/// The attributes of foreign elements may share a name that has no namespace in front. To readers that means
+/// one which the object has.
+FieldDescriptor* FindFieldToRead(ClassData& store, FieldKey key, unsigned mask) {
+  FieldDescriptor* const found = FindField(store, key, mask);
+  if (!found || key.GetField() || !store.GetClass()->IsForeign() || found->IsId() || store.FindValue(found))
+    return found;
+  for (FieldData const& value : store.GetValues()) {
     FieldDescriptor* const field = value.GetField();
     if (field->IsQualified() && value.HasValue() && field->MatchesName(key.GetName().View(), mask))
       return field;
@@ -140,26 +152,23 @@ FieldDescriptor* ClassData::FindFieldToRead(FieldKey key, unsigned mask) {
   return found;
 }
 
-Result ClassData::NoSuchField(FieldKey key) {
-  ClassDescriptorImpl* const objectClass = GetClass();
-  return kNoSuchAttribute(key.GetName(), objectClass ? objectClass->GetName() : String::EmptyString());
-}
+}  // namespace
 
-int ClassData::HasField(FieldKey key, unsigned mask) {
-  FieldDescriptor* const field = FindFieldToRead(key, mask);
+int HasField(ClassData& store, FieldKey key, unsigned mask) {
+  FieldDescriptor* const field = FindFieldToRead(store, key, mask);
   // Objects of classes without ids may have been given one, too.
   bool const isId = field ? field->IsId() : key.GetName() == u"id" || key.GetName() == u"Id";
-  if (isId) return (mask & kAttributes) && !id_.IsEmpty();
+  if (isId) return (mask & kAttributes) && !store.GetStoredId().IsEmpty();
   if (!field) return 0;
-  FieldData const* const value = FindValue(field);
+  FieldData const* const value = store.FindValue(field);
   if (value && value->HasValue()) return !value->HoldsElements() || value->IsSet();
   return (mask & kAttributes) && field->Admits(kAttributes) && field->HasDefault();
 }
 
-int ClassData::HasAttributeValue(FieldKey key, int& hasValue) {
-  FieldDescriptor* const field = FindFieldToRead(key, kAttributes);
+int HasValue(ClassData& store, FieldKey key, int& hasValue) {
+  FieldDescriptor* const field = FindFieldToRead(store, key, kAttributes);
   if (!field) return 0;
-  if (FieldData const* value = FindValue(field)) {
+  if (FieldData const* value = store.FindValue(field)) {
     if (!value->HasValue()) return 0;
     hasValue = 1;
     return 1;
@@ -169,9 +178,9 @@ int ClassData::HasAttributeValue(FieldKey key, int& hasValue) {
   return 1;
 }
 
-void ClassData::CheckRequiredAttributes(Result& result, std::span<std::u16string_view const> present) {
+void CheckRequiredAttributes(ClassData& store, Result& result, std::span<std::u16string_view const> present) {
   result = Result();
-  ClassDescriptorImpl* const objectClass = GetClass();
+  ClassDescriptorImpl* const objectClass = store.GetClass();
   auto const isWaivedBelow = [&](ClassDescriptorImpl* owner, String const& name) {
     for (ClassDescriptorImpl* derived = objectClass; derived != owner; derived = derived->GetBaseClass()) {
       if (derived->IsOptionalAttribute(name)) return true;
@@ -180,7 +189,7 @@ void ClassData::CheckRequiredAttributes(Result& result, std::span<std::u16string
   };
   for (ClassDescriptorImpl* owner = objectClass; owner; owner = owner->GetBaseClass()) {
     for (FieldDescriptor* field : owner->GetOwnFields()) {
-      if (!field->GetRequired() || field->IsElement() || FindValue(field)) continue;
+      if (!field->GetRequired() || field->IsElement() || store.FindValue(field)) continue;
       String const& name = field->GetName();
       if (std::ranges::find(present, name.View()) != present.end() || isWaivedBelow(owner, name)) continue;
       result.Merge(kMissing(name, owner->GetName()));
@@ -190,17 +199,17 @@ void ClassData::CheckRequiredAttributes(Result& result, std::span<std::u16string
 
 // --- Reading ---
 
-Result ClassData::GetAttributeValue(FieldKey key, int& value) {
-  FieldDescriptor* const field = FindField(key);
-  if (!field) return NoSuchField(key);
-  FieldData const* const stored = FindValue(field);
+Result GetValue(ClassData& store, FieldKey key, int& value) {
+  FieldDescriptor* const field = FindField(store, key);
+  if (!field) return NoSuchField(store, key);
+  FieldData const* const stored = store.FindValue(field);
   if (stored && stored->HasValue() && stored->GetStorage() == Storage::kInt) {
     value = stored->GetInt();
     return Result();
   }
   if (field->IsId()) {
     unsigned number;
-    if (!id_.ToId().GetNumber(number)) return kIdIsNoNumber();
+    if (!store.GetStoredId().ToId().GetNumber(number)) return kIdIsNoNumber();
     value = static_cast<int>(number);
     return Result();
   }
@@ -214,10 +223,10 @@ Result ClassData::GetAttributeValue(FieldKey key, int& value) {
   return Result();
 }
 
-Result ClassData::GetAttributeValue(FieldKey key, double& value) {
-  FieldDescriptor* const field = FindField(key);
-  if (!field) return NoSuchField(key);
-  FieldData const* const stored = FindValue(field);
+Result GetValue(ClassData& store, FieldKey key, double& value) {
+  FieldDescriptor* const field = FindField(store, key);
+  if (!field) return NoSuchField(store, key);
+  FieldData const* const stored = store.FindValue(field);
   if (stored && stored->HasValue() && stored->GetStorage() == Storage::kDouble) {
     value = stored->GetDouble();
     return Result();
@@ -226,12 +235,12 @@ Result ClassData::GetAttributeValue(FieldKey key, double& value) {
   return isReadable && ReadOne(field, stored, value) ? Result() : kNotSetWarning(key.GetName());
 }
 
-Result ClassData::GetAttributeValue(FieldKey key, String& value) {
-  FieldDescriptor* const field = FindFieldToRead(key, kAttributes | kContent);
-  if (!field) return NoSuchField(key);
-  FieldData const* const stored = FindValue(field);
+Result GetValue(ClassData& store, FieldKey key, String& value) {
+  FieldDescriptor* const field = FindFieldToRead(store, key, kAttributes | kContent);
+  if (!field) return NoSuchField(store, key);
+  FieldData const* const stored = store.FindValue(field);
   if (field->IsId()) {
-    value = id_.ToString();
+    value = store.GetStoredId().ToString();
   } else if (!stored || !stored->IsSet()) {
     value = field->GetDefault();
   } else if (stored->GetStorage() == Storage::kText) {
@@ -245,26 +254,26 @@ Result ClassData::GetAttributeValue(FieldKey key, String& value) {
     return kUnsupported();  // whatever its field is called, callers know it by two names
   } else {
     TextBuffer text;
-    AppendText(*stored, text);
+    AppendText(store, *stored, text);
     value = String(text.data(), static_cast<int>(text.size()));
   }
   return Result();
 }
 
-Result ClassData::GetAttributeValue(FieldKey key, Array<int>& values) {
-  FieldDescriptor* const field = FindField(key);
-  if (!field) return NoSuchField(key);
-  return ReadAll(key, field, FindValue(field), HoldsInts(field->GetStorage()), values);
+Result GetValue(ClassData& store, FieldKey key, Array<int>& values) {
+  FieldDescriptor* const field = FindField(store, key);
+  if (!field) return NoSuchField(store, key);
+  return ReadAll(key, field, store.FindValue(field), HoldsInts(field->GetStorage()), values);
 }
 
-Result ClassData::GetAttributeValue(FieldKey key, Array<double>& values) {
-  FieldDescriptor* const field = FindField(key);
-  if (!field) return NoSuchField(key);
-  return ReadAll(key, field, FindValue(field), HoldsDoubles(field->GetStorage()), values);
+Result GetValue(ClassData& store, FieldKey key, Array<double>& values) {
+  FieldDescriptor* const field = FindField(store, key);
+  if (!field) return NoSuchField(store, key);
+  return ReadAll(key, field, store.FindValue(field), HoldsDoubles(field->GetStorage()), values);
 }
 
-bool ClassData::ReadDoubles(FieldDescriptor* field, std::span<double> values) const {
-  FieldData const* const stored = FindValue(field);
+bool ReadDoubles(ClassData const& store, FieldDescriptor* field, std::span<double> values) {
+  FieldData const* const stored = store.FindValue(field);
   if (stored && stored->IsSet()) {
     if (stored->GetNumbers().GetSize() < static_cast<int>(values.size())) return false;
     stored->GetNumbers().Read(values);
@@ -277,12 +286,12 @@ bool ClassData::ReadDoubles(FieldDescriptor* field, std::span<double> values) co
   return true;
 }
 
-Result ClassData::GetAttributeValue(FieldKey key, Transf& value) {
-  FieldDescriptor* const field = FindField(key);
-  if (!field) return NoSuchField(key);
+Result GetValue(ClassData& store, FieldKey key, Transf& value) {
+  FieldDescriptor* const field = FindField(store, key);
+  if (!field) return NoSuchField(store, key);
   if (!HoldsTransform(field)) return kWrongType(key.GetName());
   double columns[4][4], matrix[4][4];
-  if (!ReadDoubles(field, {columns[0], kTransformSize})) return kNotSetWarning(key.GetName());
+  if (!ReadDoubles(store, field, {columns[0], kTransformSize})) return kNotSetWarning(key.GetName());
   for (int row = 0; row < 4; ++row) {
     for (int column = 0; column < 4; ++column) matrix[row][column] = columns[column][row];
   }
@@ -290,30 +299,30 @@ Result ClassData::GetAttributeValue(FieldKey key, Transf& value) {
   return Result();
 }
 
-Result ClassData::GetAttributeValue(FieldKey key, Vector& value) {
-  FieldDescriptor* const field = FindField(key);
-  if (!field) return NoSuchField(key);
+Result GetValue(ClassData& store, FieldKey key, Vector& value) {
+  FieldDescriptor* const field = FindField(store, key);
+  if (!field) return NoSuchField(store, key);
   if (!HoldsVector(field)) return kWrongType(key.GetName());
   double xyz[3];
-  if (!ReadDoubles(field, xyz)) return kNotSetWarning(key.GetName());
+  if (!ReadDoubles(store, field, xyz)) return kNotSetWarning(key.GetName());
   value.x() = xyz[0];
   value.y() = xyz[1];
   value.z() = xyz[2];
   return Result();
 }
 
-Result ClassData::GetAttributeValues(Map<String, String>& values) {
+Result GetValues(ClassData& store, Map<String, String>& values) {
   values.RemoveAll();
-  ClassDescriptorImpl* const objectClass = GetClass();
+  ClassDescriptorImpl* const objectClass = store.GetClass();
   if (!objectClass) return Result();
   Array<FieldInfo> fields;
   Result result = objectClass->GetDescriptor()->GetFields(fields, kAttributes | kContent, 1);
   if (result.HasError()) return kValuesNotRead(result.GetMessage());
   for (FieldInfo const& info : fields) {
     FieldDescriptor* const field = info.GetDescriptor();
-    if (!HasField(field, kAttributes | kContent)) continue;
+    if (!HasField(store, field, kAttributes | kContent)) continue;
     String text;
-    result.Merge(GetAttributeValue(field, text));
+    result.Merge(GetValue(store, field, text));
     if (result.HasError()) return kValueNotRead(field->GetName(), result.GetMessage());
     values.Add(field->GetName(), text);
   }
@@ -322,106 +331,115 @@ Result ClassData::GetAttributeValues(Map<String, String>& values) {
 
 // --- Writing ---
 
-Result ClassData::Store(FieldKey key, FieldData value, bool markChanged) {
-  FieldData* const record = GetOrAddValue(value.GetField());
+Result StoreValue(ClassData& store, FieldKey key, FieldData value, bool markChanged) {
+  FieldData* const record = store.GetOrAddValue(value.GetField());
   if (!record) {
     value.Clear();
-    ClassDescriptorImpl* const objectClass = GetClass();
+    ClassDescriptorImpl* const objectClass = store.GetClass();
     return kNotCreated(key.GetName(), objectClass ? objectClass->GetName() : String::EmptyString());
   }
   // The former value goes last: with it can go documents, whose end may reach this object.
   std::swap(*record, value);
-  if (markChanged) MarkRootChanged();
+  if (markChanged) store.MarkRootChanged();
   value.Clear();
   return Result();
 }
 
-Result ClassData::SetAttributeValue(FieldKey key, int value) {
-  FieldDescriptor* const field = FindField(key);
-  if (!field) return NoSuchField(key);
+namespace {
+
+Result StoreDoubles(ClassData& store, FieldKey key, FieldDescriptor* field, std::span<double const> values) {
+  if (!Takes(field, values.size())) return kRefused(key.GetName());
+  FieldData made(field);
+  SetNumbers(made, values);
+  Result result = StoreValue(store, key, made);
+  if (IsTransformContent(store, field)) FitTransformType(store);
+  return result;
+}
+
+}  // namespace
+
+Result SetValue(ClassData& store, FieldKey key, String const& value) {
+  return SetText(store, key, value.View(), {.keepEmpty = KeepsEmptyAttributes()});
+}
+
+Result SetValue(ClassData& store, FieldKey key, int value) {
+  FieldDescriptor* const field = FindField(store, key);
+  if (!field) return NoSuchField(store, key);
   if (field->IsId()) {
-    SetId(StoredId::FromId(Id(static_cast<unsigned>(value))));
+    store.SetId(StoredId::FromId(Id(static_cast<unsigned>(value))));
     return Result();
   }
   if (key.MeansLoadFlag(field)) {
-    UseURI(field)->SetLoad(value > 0);
-    MarkRootChanged();
+    UseURI(store, field)->SetLoad(value > 0);
+    store.MarkRootChanged();
     return Result();
   }
   if (!HoldsInts(field->GetStorage()) || field->GetLength() > 1) return kWrongType(key.GetName());
   FieldData made(field);
   SetNumbers(made, std::span<int const>(&value, 1));
-  return Store(key, made);
+  return StoreValue(store, key, made);
 }
 
-Result ClassData::SetAttributeValue(FieldKey key, double value) {
-  FieldDescriptor* const field = FindField(key);
-  if (!field) return NoSuchField(key);
+Result SetValue(ClassData& store, FieldKey key, double value) {
+  FieldDescriptor* const field = FindField(store, key);
+  if (!field) return NoSuchField(store, key);
   if (field->GetType() != kDoubleField || field->GetLength() != 1) return kWrongType(key.GetName());
   double standard;
-  if (!FindValue(field) && ReadOne(field, nullptr, standard) && standard == value) return Result();
+  if (!store.FindValue(field) && ReadOne(field, nullptr, standard) && standard == value) return Result();
   FieldData made(field);
   SetNumbers(made, std::span<double const>(&value, 1));
-  return Store(key, made);
+  return StoreValue(store, key, made);
 }
 
-Result ClassData::SetAttributeValue(FieldKey key, Array<int> const& values) {
-  if (values.GetSize() == 0) return ResetAttributeValue(key);
-  FieldDescriptor* const field = FindField(key);
-  if (!field) return NoSuchField(key);
+Result SetValue(ClassData& store, FieldKey key, Array<int> const& values) {
+  if (values.GetSize() == 0) return ResetValue(store, key);
+  FieldDescriptor* const field = FindField(store, key);
+  if (!field) return NoSuchField(store, key);
   if (!HoldsInts(field->GetStorage())) return kWrongType(key.GetName());
   if (!Takes(field, values.GetSize())) return kRefused(key.GetName());
   FieldData made(field);
   SetNumbers(made, std::span<int const>(values.begin(), values.end()));
-  return Store(key, made);
+  return StoreValue(store, key, made);
 }
 
-Result ClassData::SetAttributeValue(FieldKey key, Array<double> const& values) {
-  if (values.GetSize() == 0) return ResetAttributeValue(key);
-  FieldDescriptor* const field = FindField(key);
-  if (!field) return NoSuchField(key);
-  if (HoldsDoubles(field->GetStorage())) return StoreDoubles(key, field, {values.begin(), values.end()});
+Result SetValue(ClassData& store, FieldKey key, Array<double> const& values) {
+  if (values.GetSize() == 0) return ResetValue(store, key);
+  FieldDescriptor* const field = FindField(store, key);
+  if (!field) return NoSuchField(store, key);
+  if (HoldsDoubles(field->GetStorage()))
+    return StoreDoubles(store, key, field, {values.begin(), values.end()});
   return field->GetType() == kContentElementField ? kWrongType(key.GetName()) : kRefused(key.GetName());
 }
 
-Result ClassData::SetAttributeValue(FieldKey key, Transf const& value) {
-  FieldDescriptor* const field = FindField(key);
-  if (!field) return NoSuchField(key);
+Result SetValue(ClassData& store, FieldKey key, Transf const& value) {
+  FieldDescriptor* const field = FindField(store, key);
+  if (!field) return NoSuchField(store, key);
   if (!HoldsTransform(field)) return kWrongType(key.GetName());
   double columns[4][4], matrix[4][4];
   value.ToMatrix4x4(matrix);
   for (int row = 0; row < 4; ++row) {
     for (int column = 0; column < 4; ++column) columns[column][row] = matrix[row][column];
   }
-  return StoreDoubles(key, field, {columns[0], kTransformSize});
+  return StoreDoubles(store, key, field, {columns[0], kTransformSize});
 }
 
-Result ClassData::SetAttributeValue(FieldKey key, Vector const& value) {
-  FieldDescriptor* const field = FindField(key);
-  if (!field) return NoSuchField(key);
+Result SetValue(ClassData& store, FieldKey key, Vector const& value) {
+  FieldDescriptor* const field = FindField(store, key);
+  if (!field) return NoSuchField(store, key);
   if (!HoldsVector(field)) return kWrongType(key.GetName());
-  return StoreDoubles(key, field, std::initializer_list<double>{value.x(), value.y(), value.z()});
+  return StoreDoubles(store, key, field, std::initializer_list<double>{value.x(), value.y(), value.z()});
 }
 
-Result ClassData::StoreDoubles(FieldKey key, FieldDescriptor* field, std::span<double const> values) {
-  if (!Takes(field, values.size())) return kRefused(key.GetName());
-  FieldData made(field);
-  SetNumbers(made, values);
-  Result result = Store(key, made);
-  if (IsTransformContent(field)) FitTransformType();
-  return result;
-}
-
-Result ClassData::ResetAttributeValue(FieldKey key) {
-  FieldDescriptor* const field = FindField(key);
-  if (!field) return NoSuchField(key);
-  FieldData* const value = FindValue(field);
+Result ResetValue(ClassData& store, FieldKey key) {
+  FieldDescriptor* const field = FindField(store, key);
+  if (!field) return NoSuchField(store, key);
+  FieldData* const value = store.FindValue(field);
   if (!value) return Result();
   // "load" may share its value with "location", which stays.
   ExternalRep* const shared = key.MeansLoadFlag(field) && value->IsSet() ? value->GetURIs()[0] : nullptr;
   if (shared) shared->SetLoad(false);
   if (!shared || !shared->IsSet()) value->Clear();
-  MarkRootChanged();
+  store.MarkRootChanged();
   return Result();
 }
 

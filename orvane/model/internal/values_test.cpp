@@ -9,10 +9,13 @@
 #include "orvane/model/generic_object.h"
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/class_registry.h"
+#include "orvane/model/internal/document_stamp.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/ownership.h"
+#include "orvane/model/internal/reference_values.h"
 #include "orvane/model/internal/services.h"
 #include "orvane/model/internal/test_classes.h"
+#include "orvane/model/internal/values.h"
 #include "orvane/model/link_node.h"
 #include "orvane/model/object.h"
 
@@ -137,18 +140,18 @@ LinkNode const nodes[] = {{DescribeSample, LinkNode::kClass},
 
 String GetText(Object const& object, char const* name) {
   String text;
-  EXPECT_TRUE(ObjectAccessGuard(&object)->GetAttributeValue(String(name), text).Ok()) << name;
+  EXPECT_TRUE(GetValue(*ObjectAccessGuard(&object), String(name), text).Ok()) << name;
   return text;
 }
 
 Result SetText(Object& object, char const* name, char16_t const* text) {
-  return ObjectAccessGuard(&object)->SetAttributeValue(String(name), String(text));
+  return SetValue(*ObjectAccessGuard(&object), String(name), String(text));
 }
 
 template <class Value>
 Value Get(Object const& object, char const* name) {
   Value value{};
-  EXPECT_TRUE(ObjectAccessGuard(&object)->GetAttributeValue(String(name), value).Ok()) << name;
+  EXPECT_TRUE(GetValue(*ObjectAccessGuard(&object), String(name), value).Ok()) << name;
   return value;
 }
 
@@ -160,7 +163,7 @@ std::vector<Number> GetList(Object const& object, char const* name) {
 
 template <class Value>
 Result Set(Object& object, char const* name, Value const& value) {
-  return ObjectAccessGuard(&object)->SetAttributeValue(String(name), value);
+  return SetValue(*ObjectAccessGuard(&object), String(name), value);
 }
 
 template <class Value>
@@ -217,11 +220,11 @@ TEST(AttributeValuesTest, FieldsWithoutValueAnswerTheirDefaultOrThatTheyAreNotSe
 
   int number;
   double real;
-  Result result = (*sample)->GetAttributeValue(String("count"), number);
+  Result result = GetValue(**sample, String("count"), number);
   EXPECT_EQ(result.GetCode(), 2);
   EXPECT_TRUE(result.HasError());
   EXPECT_EQ(result.GetMessage(), "Attribute: \"count\" is not set.");
-  result = (*sample)->GetAttributeValue(String("ratio"), real);
+  result = GetValue(**sample, String("ratio"), real);
   EXPECT_EQ(result.GetCode(), 2);
   EXPECT_TRUE(result.Ok());
 }
@@ -230,17 +233,17 @@ TEST(AttributeValuesTest, AResetFieldDiffersFromOneNeverSet) {
   Sample sample;
   int hasValue = -1;
   EXPECT_TRUE(SetText(sample, "name", u"nobody").Ok());  // the default isn't stored
-  EXPECT_EQ((*sample)->HasAttributeValue(String("name"), hasValue), 1);
+  EXPECT_EQ(HasValue(**sample, String("name"), hasValue), 1);
   EXPECT_EQ(hasValue, 0);
 
   EXPECT_TRUE(SetText(sample, "name", u"somebody").Ok());
-  EXPECT_EQ((*sample)->HasAttributeValue(String("name"), hasValue), 1);
+  EXPECT_EQ(HasValue(**sample, String("name"), hasValue), 1);
   EXPECT_EQ(hasValue, 1);
   EXPECT_TRUE(SetText(sample, "name", u"").Ok());
-  EXPECT_EQ((*sample)->HasAttributeValue(String("name"), hasValue), 0);
+  EXPECT_EQ(HasValue(**sample, String("name"), hasValue), 0);
   EXPECT_EQ(GetText(sample, "name"), "nobody");
   EXPECT_TRUE(SetText(sample, "name", u"nobody").Ok());  // now it is
-  EXPECT_EQ((*sample)->HasAttributeValue(String("name"), hasValue), 1);
+  EXPECT_EQ(HasValue(**sample, String("name"), hasValue), 1);
 }
 
 TEST(AttributeValuesTest, TheExactNameWinsOverALenientOne) {
@@ -252,7 +255,7 @@ TEST(AttributeValuesTest, TheExactNameWinsOverALenientOne) {
     EXPECT_EQ(GetText(sample, "name"), "Jo");
     EXPECT_EQ(GetText(sample, "nameRef"), "id5");
     EXPECT_EQ(GetText(sample, "Name"), "Jo");
-    EXPECT_TRUE((*sample)->ResetAttributeValue(String("name")).Ok());
+    EXPECT_TRUE(ResetValue(**sample, String("name")).Ok());
     EXPECT_EQ(GetText(sample, "nameRef"), "id5");
   }
 }
@@ -353,10 +356,10 @@ TEST(AttributeValuesTest, EmptyTextsCanCountAsSet) {
   EXPECT_TRUE(SetText(sample, "name", u"nobody").Ok());
   GetDocumentServices().keepsEmptyAttributes = nullptr;
   int hasValue = 0;
-  EXPECT_EQ((*sample)->HasAttributeValue(String("text"), hasValue), 1);
+  EXPECT_EQ(HasValue(**sample, String("text"), hasValue), 1);
   EXPECT_EQ(hasValue, 1);
   EXPECT_FALSE((*sample)->GetValues()[0].IsSet());
-  EXPECT_EQ((*sample)->HasAttributeValue(String("name"), hasValue), 1);
+  EXPECT_EQ(HasValue(**sample, String("name"), hasValue), 1);
   EXPECT_EQ(hasValue, 1) << "a default is a value of its own, too";
 }
 
@@ -366,7 +369,7 @@ TEST(AttributeValuesTest, LocationAndLoadAreTwoSidesOfOneValue) {
   SetText(sample, "location", u"a.jt");
   EXPECT_EQ((*sample)->GetValues().size(), 1u);
   SetText(sample, "format", u"JT");
-  EXPECT_EQ((*sample)->GetExternalReference()->GetFormat(&sample), "JT");
+  EXPECT_EQ(GetExternalReference(**sample)->GetFormat(&sample), "JT");
   SetText(sample, "load", u"");
   EXPECT_EQ(GetText(sample, "load"), "false");
   EXPECT_EQ(GetText(sample, "location"), "a.jt");
@@ -374,8 +377,8 @@ TEST(AttributeValuesTest, LocationAndLoadAreTwoSidesOfOneValue) {
   Sample other;
   int hasValue = 0;
   SetText(other, "load", u"true");
-  (*other)->ResetAttributeValue(String("load"));
-  EXPECT_EQ((*other)->HasAttributeValue(String("load"), hasValue), 0);
+  ResetValue(**other, String("load"));
+  EXPECT_EQ(HasValue(**other, String("load"), hasValue), 0);
 }
 
 TEST(AttributeValuesTest, AnExternalReferenceIsReadByItsTwoNamesAlone) {
@@ -405,7 +408,7 @@ TEST(AttributeValuesTest, AllValuesComeAsTexts) {
   Set(sample, "id", 3);
   Set(sample, "count", 4);
   Map<String, String> values;
-  EXPECT_TRUE((*sample)->GetAttributeValues(values).Ok());
+  EXPECT_TRUE(GetValues(**sample, values).Ok());
   String value;
   EXPECT_TRUE(values.Lookup("id", value));
   EXPECT_EQ(value, "id3");
@@ -418,14 +421,14 @@ TEST(AttributeValuesTest, AllValuesComeAsTexts) {
 TEST(AttributeValuesTest, MissingRequiredAttributesAreNamed) {
   Sample sample;
   Result result;
-  (*sample)->CheckRequiredAttributes(result, {});
+  CheckRequiredAttributes(**sample, result, {});
   EXPECT_EQ(result.GetCode(), 518);
   EXPECT_EQ(result.GetMessage(), "Missing attribute: \"needed\", element: \"Sample\"");
   std::u16string_view const present[] = {u"needed"};
-  (*sample)->CheckRequiredAttributes(result, present);
+  CheckRequiredAttributes(**sample, result, present);
   EXPECT_EQ(result.GetCode(), 0);
   SetText(sample, "needed", u"here");
-  (*sample)->CheckRequiredAttributes(result, {});
+  CheckRequiredAttributes(**sample, result, {});
   EXPECT_EQ(result.GetCode(), 0);
 }
 
@@ -442,7 +445,7 @@ TEST(AttributeValuesTest, AClassWaivesWhatItsBasesRequire) {
   };
   auto const getMissing = [](Object& object) {
     Result result;
-    ObjectAccessGuard(&object)->CheckRequiredAttributes(result, {});
+    CheckRequiredAttributes(*ObjectAccessGuard(&object), result, {});
     return result.NumberOfErrors();
   };
   EXPECT_EQ(getMissing(*make("seal", "Object", "seal")), 1) << "not what it requires itself";
@@ -505,7 +508,7 @@ struct ReferencesTest : testing::Test {
 
 Array<Reference> GetReferences(Object const& object, char const* name) {
   Array<Reference> references;
-  ObjectAccessGuard(&object)->GetAttributeValue(String(name), references);
+  GetValue(*ObjectAccessGuard(&object), String(name), references);
   return references;
 }
 
@@ -555,24 +558,24 @@ TEST_F(ReferencesTest, ListsTakeWhatFitsAndRefuseWhenNothingDoes) {
   int data;
   for (char const* list : {"itemRefs", "linkRefs"}) {
     EXPECT_TRUE(Set(referrer, list, Reference(Handle(&a))).Ok());
-    EXPECT_EQ((*referrer)->AddAttributeValue(String(list), Reference(Handle(&data, "JT"))).GetCode(), 2);
-    EXPECT_EQ((*referrer)->AddAttributeValue(String(list), Reference()).GetCode(), 2);
+    EXPECT_EQ(AddReference(**referrer, String(list), Reference(Handle(&data, "JT"))).GetCode(), 2);
+    EXPECT_EQ(AddReference(**referrer, String(list), Reference()).GetCode(), 2);
     EXPECT_EQ(Set(referrer, list, Reference(Handle(&data, "JT"))).GetCode(), 2);
     EXPECT_EQ(GetReferences(referrer, list).GetSize(), 1);
     Array<Handle> const mixed = MakeArray({Handle(&data, "JT"), Handle(&b)});
-    EXPECT_TRUE((*referrer)->AddAttributeValue(String(list), Reference(mixed)).Ok());
+    EXPECT_TRUE(AddReference(**referrer, String(list), Reference(mixed)).Ok());
     EXPECT_EQ(GetReferences(referrer, list).GetSize(), 2);
 
-    EXPECT_EQ((*referrer)->AddAttributeValue(String(list), Reference(Handle(&b)), 2).GetCode(), 20);
-    EXPECT_EQ((*referrer)->AddAttributeValue(String(list), Reference(Handle(&b)), 1).GetCode(), 19);
+    EXPECT_EQ(AddReference(**referrer, String(list), Reference(Handle(&b)), 2).GetCode(), 20);
+    EXPECT_EQ(AddReference(**referrer, String(list), Reference(Handle(&b)), 1).GetCode(), 19);
     EXPECT_EQ(GetReferences(referrer, list).GetSize(), 2);
-    EXPECT_TRUE((*referrer)->AddAttributeValue(String(list), Reference(Handle(&b)), 0).Ok());
+    EXPECT_TRUE(AddReference(**referrer, String(list), Reference(Handle(&b)), 0).Ok());
     EXPECT_EQ(GetReferences(referrer, list).GetSize(), 3);
   }
   Sample empty;
   for (char const* list : {"itemRefs", "linkRefs"}) {
-    EXPECT_EQ((*empty)->AddAttributeValue(String(list), Reference(Handle(&data, "JT"))).GetCode(), 2);
-    EXPECT_EQ((*empty)->AddAttributeValue(String(list), Reference()).GetCode(), 2);
+    EXPECT_EQ(AddReference(**empty, String(list), Reference(Handle(&data, "JT"))).GetCode(), 2);
+    EXPECT_EQ(AddReference(**empty, String(list), Reference()).GetCode(), 2);
   }
   EXPECT_TRUE((*empty)->GetValues().empty());
 }
@@ -582,9 +585,9 @@ TEST_F(ReferencesTest, AnObjectMayReferToItself) {
     Sample self;
     Set(self, "id", 5);
     SetText(self, list, u"#x #y");
-    EXPECT_TRUE((*self)->AddAttributeValue(String(list), Reference(Handle(&self))).Ok());
+    EXPECT_TRUE(AddReference(**self, String(list), Reference(Handle(&self))).Ok());
     EXPECT_EQ(GetReferences(self, list).GetSize(), 3);
-    EXPECT_TRUE((*self)->SetReferenceAt(String(list), 0, Reference(Handle(&self))).Ok());
+    EXPECT_TRUE(SetReferenceAt(**self, String(list), 0, Reference(Handle(&self))).Ok());
     EXPECT_EQ(GetReferences(self, list)[0].GetHandle().GetObject(), &self);
     EXPECT_EQ(GetReferences(self, list)[2].GetHandle().GetObject(), &self);
   }
@@ -593,16 +596,16 @@ TEST_F(ReferencesTest, AnObjectMayReferToItself) {
 TEST_F(ReferencesTest, OneEntryChangesAndTheOthersStay) {
   SetText(referrer, "linkRefs", u"a%2520b.xml #id2 c.xml");
   EXPECT_EQ(GetText(referrer, "linkRefs"), "a%20b.xml #id2 c.xml");
-  EXPECT_TRUE((*referrer)->SetReferenceAt(String("linkRefs"), 1, Reference(Handle(&a))).Ok());
+  EXPECT_TRUE(SetReferenceAt(**referrer, String("linkRefs"), 1, Reference(Handle(&a))).Ok());
   EXPECT_EQ(GetText(referrer, "linkRefs"), "a%20b.xml #id1 c.xml");
-  EXPECT_TRUE((*referrer)->SetReferenceAt(String("linkRefs"), 2, Reference()).Ok());
-  EXPECT_EQ((*referrer)->SetReferenceAt(String("linkRefs"), 2, Reference("x")).GetCode(), 16);
+  EXPECT_TRUE(SetReferenceAt(**referrer, String("linkRefs"), 2, Reference()).Ok());
+  EXPECT_EQ(SetReferenceAt(**referrer, String("linkRefs"), 2, Reference("x")).GetCode(), 16);
 
   int hasValue = 0;
   SetText(referrer, "itemRefs", u"id1");
-  EXPECT_TRUE((*referrer)->RemoveReferenceAt(String("itemRefs"), 0).Ok());
-  EXPECT_EQ((*referrer)->RemoveReferenceAt(String("itemRefs"), 0).GetCode(), 16);
-  EXPECT_EQ((*referrer)->HasAttributeValue(String("itemRefs"), hasValue), 0) << "the last one took the list";
+  EXPECT_TRUE(RemoveReferenceAt(**referrer, String("itemRefs"), 0).Ok());
+  EXPECT_EQ(RemoveReferenceAt(**referrer, String("itemRefs"), 0).GetCode(), 16);
+  EXPECT_EQ(HasValue(**referrer, String("itemRefs"), hasValue), 0) << "the last one took the list";
 
   // Written back as it was read, a text isn't decoded again either.
   Array<Reference> references = GetReferences(referrer, "linkRefs");
@@ -636,7 +639,7 @@ TEST_F(ReferencesTest, AnEntryThatLeadsToSeveralObjectsStaysOne) {
   EXPECT_TRUE(Set(referrer, "linkRefs", MakeArray({several, Reference("c.xml")})).Ok());
   EXPECT_EQ(GetText(referrer, "linkRefs"), "a.xml c.xml");
   EXPECT_EQ(GetReferences(referrer, "linkRefs")[0].GetHandle().GetObject(), &a);
-  EXPECT_TRUE((*referrer)->SetReferenceAt(String("linkRefs"), 1, several).Ok());
+  EXPECT_TRUE(SetReferenceAt(**referrer, String("linkRefs"), 1, several).Ok());
   EXPECT_EQ(GetText(referrer, "linkRefs"), "a.xml a.xml");
 }
 
@@ -655,7 +658,7 @@ TEST_F(ReferencesTest, ListsTakeTheObjectItself) {
 TEST_F(ReferencesTest, ReadingASingleIdAppends) {
   SetText(referrer, "nameRef", u"id1");
   Array<Reference> references = MakeArray({Reference("x"), Reference("y")});
-  (*referrer)->GetAttributeValue(String("nameRef"), references);
+  GetValue(**referrer, String("nameRef"), references);
   EXPECT_EQ(references.GetSize(), 3);
 }
 
@@ -663,12 +666,11 @@ TEST_F(ReferencesTest, WrongFormsSaySo) {
   SetText(referrer, "itemRefs", u"id1 id2");
   SetText(referrer, "linkRefs", u"#id1 #id2");
   Reference reference;
-  EXPECT_EQ((*referrer)->GetAttributeValue(String("itemRefs"), reference).GetMessage(),
+  EXPECT_EQ(GetValue(**referrer, String("itemRefs"), reference).GetMessage(),
             "More then one IDREF value exists.");
-  EXPECT_EQ((*referrer)->GetAttributeValue(String("linkRefs"), reference).GetMessage(),
-            "More then one URI ref exists");
+  EXPECT_EQ(GetValue(**referrer, String("linkRefs"), reference).GetMessage(), "More then one URI ref exists");
   SetText(referrer, "text", u"x");
-  EXPECT_EQ((*referrer)->GetAttributeValue(String("text"), reference).GetCode(), 517);
+  EXPECT_EQ(GetValue(**referrer, String("text"), reference).GetCode(), 517);
   Array<Reference> const two = MakeArray({Reference("x"), Reference("y")});
   EXPECT_EQ(
       Set(referrer, "nameRef", two).GetMessage(),
@@ -677,7 +679,7 @@ TEST_F(ReferencesTest, WrongFormsSaySo) {
   EXPECT_EQ(Set(referrer, "linkRef", Reference(MakeArray({Handle(&a), Handle(&b)}))).GetMessage(),
             "Unable to set attribute, multiple handles in ExternalReference: \"linkRef\".");
   EXPECT_EQ(Set(referrer, "link", Reference()).GetMessage(), "Unable to set attribute: \"linkRef\".");
-  EXPECT_EQ((*referrer)->AddAttributeValue(String("count"), Reference("x")).GetMessage(),
+  EXPECT_EQ(AddReference(**referrer, String("count"), Reference("x")).GetMessage(),
             "Unable to set attribute: \"count\".");
 }
 
@@ -709,7 +711,7 @@ TEST_F(ReferencesTest, ReadingCanFindTheTargetsFirst) {
   };
   SetText(referrer, "linkRefs", u"#id1 #id9");
   Array<Reference> references;
-  Result const result = (*referrer)->GetAttributeValue(String("linkRefs"), references, true);
+  Result const result = GetValue(**referrer, String("linkRefs"), references, true);
   GetDocumentServices().resolve = nullptr;
   EXPECT_EQ(result.GetCode(), 517);
   ASSERT_EQ(references.GetSize(), 2);
@@ -729,7 +731,7 @@ TEST(DocumentTest, IsStampedOnFirstUse) {
 
   SetText(sheet, "date", u"yesterday");
   SetText(sheet, "time", u"unset");
-  (*sheet)->StampDocument(false, true);
+  StampDocument(**sheet, false, true);
   EXPECT_EQ(GetText(sheet, "date"), "yesterday");
   EXPECT_NE(GetText(sheet, "time"), "unset");
 }
