@@ -271,7 +271,7 @@ void ORVANE::Load(PluginProcessData const& data) {
     auto* documents = data.Get<Array<Handle>>(kDocumentsKey);
     for (Object* document : file.documents) {
       SettleDocument(document, file.place, *resolver.Get());
-      if (document != file.documents[0]) AddLoadedDocument(file.documents[0], document);
+      if (document != file.documents[0]) AddDocumentOfSameFile(file.documents[0], document);
       if (documents) documents->Add(Handle(document));
     }
     if (auto* network = data.Get<ReferenceResolver>(kNetworkKey)) return network->Add(std::move(file));

@@ -333,7 +333,11 @@ void ReferenceResolver::LoadDocuments(Destination& destination, ReferenceSite si
   for (Handle const& document : documents) {
     Object* object = site.owner ? document.GetObject() : nullptr;
     if (!object || object == ObjectAccessGuard(site.owner)->GetRoot()) continue;
-    if (!isKnown || ObjectAccessGuard(object)->IsLoadedForReference()) AddLoadedDocument(site.owner, object);
+    if (isKnown) {
+      HoldTarget(site.owner, object);
+    } else {
+      AddLoadedDocument(site.owner, object);
+    }
   }
 }
 

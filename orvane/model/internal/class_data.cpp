@@ -5,8 +5,10 @@
 #include <new>
 
 #include "orvane/core/internal/memory.h"
+#include "orvane/model/internal/document_network.h"
 #include "orvane/model/internal/document_stamp.h"
 #include "orvane/model/internal/ownership.h"
+#include "orvane/model/internal/services.h"
 
 namespace orvane_api {
 
@@ -30,6 +32,7 @@ void ClassData::Bind(ClassDescriptorImpl& objectClass) {
     if (objectClass.IsIdObject() && id_.IsUnset()) id_ = StoredId::Empty();
     return;
   }
+  if (GetJavaServices().collectsDocuments()) MakeCollectable(object_);
   DescribeDocument(*this);
 }
 

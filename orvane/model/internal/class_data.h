@@ -63,7 +63,6 @@ class ClassData : public Allocator {
   enum ExtensionKey : int {
     kUserPointer = -1,
     kWrapperCache = -2,
-    kJavaPeers = -5,
     kPluginInstances = -6,
     kLoadedDocuments = -7,
     kLink = -100,     // the ObjectLink that references to this object hold
@@ -109,6 +108,15 @@ class ClassData : public Allocator {
   /// A document that goes together with all that it reaches: nobody has to search for these again.
   void SetNetworkGoes() { SetFlag(kNetworkGoes, true); }
 
+  // What Java programs hold: see document_network.h.
+  void SetHasJavaPeers(bool hasPeers) { SetFlag(kHasJavaPeers, hasPeers); }
+  /// On a root.
+  bool IsHeldByJava() const { return flags_ & kHeldByJava; }
+  void SetHeldByJava(bool isHeld) { SetFlag(kHeldByJava, isHeld); }
+  /// On a document.
+  bool IsCollectable() const { return flags_ & kCollectable; }
+  void SetCollectable() { SetFlag(kCollectable, true); }
+
   // For the tree's functions alone.
   void SetOwner(Object* owner) { owner_ = owner; }
   std::uint32_t GetPosition() const { return position_; }  // in the owner's list
@@ -121,9 +129,11 @@ class ClassData : public Allocator {
     kChanged = 1 << 2,      // on a root: its tree changed since it was read
     kNetworkGoes = 1 << 3,  // a document that is destroyed with all that it reaches
     kHasWrappers = 1 << 4,  // XPath has wrapped the object
-    kResetsPeers = 1 << 5,  // Java's collector destroys the object
+    kHasJavaPeers = 1 << 5,
     kLoadedForReference = 1 << 6,
     kUnsaved = 1 << 7,
+    kHeldByJava = 1 << 8,
+    kCollectable = 1 << 9,  // a document that goes when Java programs have let go of it
   };
 
   /// Lies in front of the values, in the same block.

@@ -15,7 +15,6 @@ ClassData::ClassData(Object* object) : object_(object) {
   // The constructors of generated classes tell the values that the registration gives out.
   ClassDescriptorNameMap::Get().RegisterAll();
   class_ = orvaneClassObject;
-  if (auto create = GetJavaServices().create) create(object);
 }
 
 ClassData::~ClassData() {
@@ -52,7 +51,7 @@ void ClassData::Destroy() {
     }
     ClassData* below = ObjectAccessGuard(child).Get();
     below->owner_ = nullptr;
-    below->flags_ |= kBeingDestroyed | (store->flags_ & kResetsPeers);
+    below->flags_ |= kBeingDestroyed;
     ForgetRoots();
     delete child;
     below->waiting_ = store;
@@ -72,6 +71,7 @@ Object* ClassData::TakeChild() {
 
 /// Ends what others keep about the object, and what only it keeps.
 void ClassData::ReleaseExtensions() {
+  if (flags_ & (kHasJavaPeers | kHeldByJava)) GetJavaServices().reset(object_);
   DocumentServices const& documents = GetDocumentServices();
   for (Extension& extension : GetExtensions()) {
     if (!extension.value) continue;
@@ -93,9 +93,6 @@ void ClassData::ReleaseExtensions() {
         break;
       case kPluginInstances:
         documents.destroyPluginInstances(extension.value);
-        break;
-      case kJavaPeers:
-        GetJavaServices().reset(object_, flags_ & kResetsPeers);
         break;
     }
     extension.value = nullptr;

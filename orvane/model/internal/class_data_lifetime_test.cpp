@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <memory>
 #include <vector>
 
@@ -209,6 +210,58 @@ TEST_F(DocumentNetworkTest, IncludesDocumentsWithoutTheExpectedTarget) {
   delete documents_[1];
   delete documents_[0];
   EXPECT_EQ(gone_, (std::vector<int>{1, 1, 1}));
+}
+
+/// Which of the documents 0, 1 and 2 are gone after each step, when 0 refers to 1, and 1 to 2.
+struct JavaCase {
+  char const* name;
+  std::vector<int> collectable;
+  std::vector<int> loadedForReference;
+  std::vector<int> released;  // one after the other; Java holds all of these first
+  std::vector<std::vector<int>> gone;
+};
+
+TEST_F(DocumentNetworkTest, StaysForWhatJavaHolds) {
+  JavaCase const cases[] = {
+      {"alone", {0}, {}, {0}, {{1, 0, 0}}},
+      {"the referrer first", {0, 1, 2}, {}, {0, 1, 2}, {{1, 0, 0}, {1, 1, 0}, {1, 1, 1}}},
+      {"the referrer last", {0, 1, 2}, {}, {2, 1, 0}, {{0, 0, 0}, {0, 0, 0}, {1, 1, 1}}},
+      {"reached by a document of a C++ program", {1, 2}, {}, {1, 2}, {{0, 0, 0}, {0, 0, 0}}},
+      {"loaded for a reference, and seen", {0, 1, 2}, {1, 2}, {1, 0}, {{0, 0, 0}, {1, 1, 1}}},
+      {"loaded for a reference, and held longer", {0, 1, 2}, {1, 2}, {0, 2}, {{1, 1, 0}, {1, 1, 1}}},
+      {"made while nothing is collected", {}, {}, {0}, {{0, 0, 0}}},
+  };
+  for (JavaCase const& each : cases) {
+    SCOPED_TRACE(each.name);
+    Make(3);
+    for (int i : each.collectable) MakeCollectable(documents_[i]);
+    for (int i : {0, 1}) {
+      bool const isLoaded = std::ranges::count(each.loadedForReference, i + 1) > 0;
+      isLoaded ? Load(i, i + 1) : Refer(i, i + 1);
+    }
+    for (int i : each.released) HoldByJava(documents_[i]);
+    for (std::size_t step = 0; step < each.released.size(); ++step) {
+      ReleaseByJava(documents_[each.released[step]]);
+      EXPECT_EQ(gone_, each.gone[step]) << "step " << step;
+    }
+    for (int i = 0; i < 3; ++i) {
+      if (!gone_[i]) delete documents_[i];
+    }
+  }
+}
+
+TEST_F(DocumentNetworkTest, GoesAsACircleThatJavaHasLetGoOf) {
+  Make(2);
+  for (int i : {0, 1}) {
+    MakeCollectable(documents_[i]);
+    HoldByJava(documents_[i]);
+  }
+  Refer(0, 1);
+  Refer(1, 0);
+  ReleaseByJava(documents_[0]);
+  EXPECT_EQ(gone_, (std::vector<int>{0, 0}));
+  ReleaseByJava(documents_[1]);
+  EXPECT_EQ(gone_, (std::vector<int>{1, 1}));
 }
 
 TEST_F(DocumentNetworkTest, GoesWithAnElementWithoutDocument) {

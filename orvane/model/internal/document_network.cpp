@@ -14,8 +14,12 @@ namespace orvane_api {
 
 namespace {
 
-/// How many documents there are that were loaded for references. Without any, nothing has to be searched.
+/// How many documents there are that were loaded for references. Without any, nothing has to be searched,
+/// unless Java programs may get documents.
 std::atomic<int> loadedCount = 0;
+std::atomic<bool> areSomeCollectable = false;
+
+bool IsSearchNeeded() { return loadedCount != 0 || areSomeCollectable; }
 
 LoadedDocuments* GetLoadedDocuments(Object* root) {
   return static_cast<LoadedDocuments*>(ObjectAccessGuard(root)->GetExtension(ClassData::kLoadedDocuments));
@@ -28,12 +32,31 @@ void SetLoadedForReference(Object* document, bool isLoaded) {
   loadedCount += isLoaded ? 1 : -1;
 }
 
-void Tie(Object* from, Object* to) {
-  LoadedDocuments* documents = GetLoadedDocuments(from);
+LoadedDocuments& UseLoadedDocuments(Object* root) {
+  LoadedDocuments* documents = GetLoadedDocuments(root);
   if (!documents) {
-    ObjectAccessGuard(from)->SetExtension(ClassData::kLoadedDocuments, documents = New<LoadedDocuments>());
+    ObjectAccessGuard(root)->SetExtension(ClassData::kLoadedDocuments, documents = New<LoadedDocuments>());
   }
-  documents->Add(to);
+  return *documents;
+}
+
+/// References lead from one document to the other. Each knows, so that the one is found to be in use when
+/// another referrer goes.
+void Tie(Object* referrer, Object* target) {
+  if (referrer == target) return;
+  UseLoadedDocuments(referrer).Add(target, false);
+  UseLoadedDocuments(target).Add(referrer, true);
+}
+
+bool IsDocumentBase(Object* root) {
+  ClassDescriptorImpl* const rootClass = ObjectAccessGuard(root)->GetClass();
+  return rootClass && rootClass->IsDocumentBase();
+}
+
+/// Whether somebody has the document, or may get it in his turn.
+bool IsKept(Object* document) {
+  ObjectAccessGuard const store(document);
+  return !store->IsLoadedForReference() || store->IsHeldByJava();
 }
 
 /// A set of documents, in the order in which they were found.
@@ -47,23 +70,41 @@ class Network {
   }
   /// Adds all documents that are tied to one of these by a load.
   void CloseLoaded() {
-    for (std::size_t next = 0; next < documents_.size(); ++next) AddLoaded(documents_[next]);
+    for (std::size_t next = 0; next < documents_.size(); ++next) AddLoaded(documents_[next], kBoth);
   }
-  /// Adds all documents that are reached from the ones behind the first so many.
-  void Close(std::size_t first) {
-    for (std::size_t next = first; next < documents_.size(); ++next) AddNeighbours(documents_[next]);
+  /// Adds all that have references to one of these, until somebody has one of them. Answers whether it is so.
+  bool CloseReferrers() {
+    for (std::size_t next = 0; next < documents_.size(); ++next) {
+      if (next > 0 && IsKept(documents_[next])) return true;
+      AddLoaded(documents_[next], kReferrers);
+    }
+    return false;
+  }
+  /// Adds all documents that are reached from the first, and their neighbours, up to those that are kept.
+  void CloseUnkept() {
+    for (std::size_t next = 0; next < documents_.size(); ++next) {
+      if (next == 0 || !IsKept(documents_[next])) AddNeighbours(documents_[next], kBoth);
+    }
+  }
+  /// Adds all documents that are reached from the ones behind the first.
+  void CloseKept() {
+    for (std::size_t next = 1; next < documents_.size(); ++next) AddNeighbours(documents_[next], kTargets);
   }
 
  private:
-  void AddLoaded(Object* document) {
-    if (LoadedDocuments* loaded = GetLoadedDocuments(document)) {
+  enum Direction : unsigned { kTargets = 1, kReferrers = 2, kBoth = 3 };
+
+  void AddLoaded(Object* document, Direction direction) {
+    LoadedDocuments* const loaded = GetLoadedDocuments(document);
+    if (!loaded) return;
+    loaded->ForEach([&](Object* further, bool isReferrer) {
       // A document may lie within another by now.
-      loaded->ForEach([&](Object* further) { Add(ObjectAccessGuard(further)->GetRoot()); });
-    }
+      if (direction & (isReferrer ? kReferrers : kTargets)) Add(ObjectAccessGuard(further)->GetRoot());
+    });
   }
 
-  void AddNeighbours(Object* document) {
-    AddLoaded(document);
+  void AddNeighbours(Object* document, Direction direction) {
+    AddLoaded(document, direction);
     TreeWalker walker(true);
     walker.Enter(document);
     while (Object* object = walker.Next()) {
@@ -83,29 +124,36 @@ class Network {
 
 void AddLoadedDocument(Object* referrer, Object* loaded) {
   SetLoadedForReference(loaded, true);
-  Object* root = ObjectAccessGuard(referrer)->GetRoot();
-  Tie(root, loaded);
-  Tie(loaded, root);  // so that it is found to be in use when another referrer goes
+  Tie(ObjectAccessGuard(referrer)->GetRoot(), loaded);
+}
+
+void AddDocumentOfSameFile(Object* first, Object* further) {
+  AddLoadedDocument(first, further);
+  Tie(further, first);
 }
 
 void JoinLoadedDocuments(Object* child, Object* root) {
-  if (loadedCount == 0) return;
+  if (!IsSearchNeeded()) return;
   KeepDocument(child);
   LoadedDocuments* const documents = GetLoadedDocuments(child);
-  if (documents) documents->ForEach([&](Object* document) { Tie(root, document); });
+  if (!documents) return;
+  documents->ForEach([&](Object* document, bool isReferrer) {
+    Object* const other = ObjectAccessGuard(document)->GetRoot();
+    isReferrer ? Tie(other, root) : Tie(root, other);
+  });
 }
 
 void HoldTarget(Object* referrer, Object* target) {
-  if (loadedCount == 0) return;
+  if (!IsSearchNeeded()) return;
   Object* const document = ObjectAccessGuard(target)->GetRoot();
-  Object* const root = ObjectAccessGuard(referrer)->GetRoot();
-  if (root == document || !ObjectAccessGuard(document)->IsLoadedForReference()) return;
-  Tie(root, document);
-  Tie(document, root);
+  ObjectAccessGuard const store(document);
+  if (store->IsLoadedForReference() || store->IsCollectable()) {
+    Tie(ObjectAccessGuard(referrer)->GetRoot(), document);
+  }
 }
 
 void HoldTargets(Object* root) {
-  if (loadedCount == 0) return;
+  if (!IsSearchNeeded()) return;
   TreeWalker walker(true);
   walker.Enter(root);
   while (Object* next = walker.Next()) {
@@ -126,22 +174,40 @@ std::vector<Object*> GetLoadedNetwork(Object* document) {
 
 void KeepDocument(Object* document) { SetLoadedForReference(document, false); }
 
+void MakeCollectable(Object* document) {
+  ObjectAccessGuard(document)->SetCollectable();
+  areSomeCollectable = true;
+}
+
+void HoldByJava(Object* root) {
+  ObjectAccessGuard store(root);
+  store->SetHeldByJava(true);
+  if (store->IsCollectable()) SetLoadedForReference(root, true);
+}
+
+void ReleaseByJava(Object* root) {
+  ObjectAccessGuard(root)->SetHeldByJava(false);
+  if (IsKept(root) && IsDocumentBase(root)) return;
+  Network referrers;
+  referrers.Add(root);
+  if (!referrers.CloseReferrers()) delete root;
+}
+
 void DeleteDocumentNetwork(Object* document) {
-  if (loadedCount == 0) return;
+  if (!IsSearchNeeded()) return;
   KeepDocument(document);
-  ClassDescriptorImpl* documentClass = ObjectAccessGuard(document)->GetClass();
-  bool const isDocument = documentClass && documentClass->IsDocumentBase();
-  if (!isDocument && !GetLoadedDocuments(document)) return;
+  if (!IsDocumentBase(document) && !GetLoadedDocuments(document)) return;
   Network reached;
   reached.Add(document);
-  reached.Close(0);
+  reached.CloseUnkept();
 
   Network kept;
   kept.Add(document);
   for (Object* other : reached.GetAll()) {
-    if (!ObjectAccessGuard(other)->IsLoadedForReference()) kept.Add(other);
+    if (IsKept(other)) kept.Add(other);
   }
-  kept.Close(1);
+  if (kept.GetAll().size() == reached.GetAll().size()) return;
+  kept.CloseKept();
 
   std::vector<Object*> left;
   for (Object* other : reached.GetAll()) {

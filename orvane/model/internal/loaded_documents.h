@@ -10,31 +10,39 @@
 
 namespace orvane_api {
 
-/// The documents that were loaded for the references of one document. Those that are gone count no more.
+/// The documents to which references of one document lead, and those that have references to it, as far as
+/// they were loaded for that. Those that are gone count no more.
 class LoadedDocuments : public Allocator {
  public:
   LoadedDocuments() = default;
   LoadedDocuments(LoadedDocuments const&) = delete;
   LoadedDocuments& operator=(LoadedDocuments const&) = delete;
   ~LoadedDocuments() {
-    for (ObjectLink* link : links_) link->Release();
+    for (Tie const& tie : ties_) tie.link->Release();
   }
 
-  void Add(Object* document) {
+  void Add(Object* document, bool isReferrer) {
     // Many references in a row lead to one document.
-    if (!links_.empty() && links_.back()->GetObject() == document) return;
-    links_.push_back(ObjectAccessGuard(document)->ShareLink());
+    if (!ties_.empty() && ties_.back().link->GetObject() == document && ties_.back().isReferrer == isReferrer)
+      return;
+    ties_.push_back({ObjectAccessGuard(document)->ShareLink(), isReferrer});
   }
 
+  /// Calls the function with each document, and with whether that is the one which refers to this.
   template <class Function>
   void ForEach(Function function) const {
-    for (ObjectLink* link : links_) {
-      if (link->GetObject()) function(link->GetObject());
+    for (Tie const& tie : ties_) {
+      if (tie.link->GetObject()) function(tie.link->GetObject(), tie.isReferrer);
     }
   }
 
  private:
-  std::vector<ObjectLink*, StandardAllocator<ObjectLink*>> links_;
+  struct Tie {
+    ObjectLink* link;
+    bool isReferrer;
+  };
+
+  std::vector<Tie, StandardAllocator<Tie>> ties_;
 };
 
 }  // namespace orvane_api

@@ -14,10 +14,6 @@ String const& GetClassName(Object const* object) {
   return objectClass ? objectClass->GetName() : String::EmptyString();
 }
 
-void NotifyOfRoot(Object* object) {
-  if (auto changeRoot = GetJavaServices().changeRoot) changeRoot(object);
-}
-
 // --- Fields ---
 
 bool IsFull(ClassData const& owner, FieldDescriptor const* field) {
@@ -124,7 +120,7 @@ Result Attach(Object* child, Object* owner, FieldKey key, Misfit misfit, bool re
   JoinLoadedDocuments(child, root);
   CompleteId(child, root);
   ObjectAccessGuard(root)->MarkRootChanged();
-  NotifyOfRoot(child);
+  GetJavaServices().changeRoot(child, child);
   return Result();
 }
 
@@ -151,7 +147,7 @@ Result Detach(Object* object, String const& field) {
   }
   SplitIds(root, object);
   HoldTargets(object);
-  NotifyOfRoot(object);
+  GetJavaServices().changeRoot(object, root);
   return Result();
 }
 

@@ -43,15 +43,12 @@ struct DocumentServices {
 
 /// What the Java binding does with the objects that Java programs hold.
 struct JavaServices {
-  bool (*isActive)() = nullptr;
-  bool (*collectsObjects)() = nullptr;
-  bool (*isSameObject)(void* environment, void* a, void* b) = nullptr;
-  /// An object is being made: its class isn't known yet.
-  void (*create)(Object* object) = nullptr;
+  /// Whether a document that is made now goes with the last object of it that a Java program holds.
+  bool (*collectsDocuments)() = [] { return false; };
   /// The object, and with it all below it, belongs to another tree from now on.
-  void (*changeRoot)(Object* object) = nullptr;
-  /// An object with the extension `kJavaPeers` goes.
-  void (*reset)(Object* object, bool fromCollector) = nullptr;
+  void (*changeRoot)(Object* object, Object* formerRoot) = [](Object*, Object*) {};
+  /// An object goes that has Java peers, or is the root of some that have.
+  void (*reset)(Object* object) = [](Object*) {};
 };
 
 inline DocumentServices& GetDocumentServices() {
