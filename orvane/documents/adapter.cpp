@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "orvane/core/internal/object_services.h"
+#include "orvane/core/internal/replacing_file_stream.h"
 #include "orvane/core/internal/unicode.h"
 #include "orvane/core/pointer.h"
 #include "orvane/core/result.h"
@@ -155,6 +156,9 @@ void Adapter::OpenStream(PluginProcessData const& data) {
   request.Set(kPathKey, &path);
   Send(*resolver.Get(), request);
   reader->SetContext(name);
+  auto* const stream = data.Get<Stream*>(kStreamKey);
+  auto* const file = stream ? dynamic_cast<ReplacingFileStream*>(*stream) : nullptr;
+  if (file && record_->replacements) file->WaitFor(*record_->replacements);
 }
 
 void Adapter::ConstructPointer(Pointer& pointer) const {

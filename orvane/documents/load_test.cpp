@@ -18,7 +18,7 @@
 #include "orvane/core/testing/temporary_folder.h"
 #include "orvane/core/testing/web_server.h"
 #include "orvane/documents/library.h"
-#include "orvane/documents/testing/messages.h"
+#include "orvane/documents/testing/document_test.h"
 #include "orvane/documents/testing/test_plugin.h"
 #include "orvane/documents/uri_resolver.h"
 
@@ -27,67 +27,6 @@ namespace {
 
 using ::testing::HasSubstr;
 using ::testing::Not;
-
-/// A document of instances, each with its id and the part that it refers to, and of parts.
-std::string MakeDocument(std::vector<std::pair<std::string, std::string>> const& instances,
-                         std::vector<std::string> const& parts = {"id100"}) {
-  std::string text =
-      "<ORVANE xmlns=\"" ORVANE_SCHEMAS
-      "ORVANESchema\" schemaVersion=\"6\" date=\"2024-03-09\" time=\"07:05:00\" author=\"Jo\">\n"
-      "<ProductDef id=\"id1\">\n<InstanceGraph id=\"id2\">";
-  for (auto const& [id, part] : instances) {
-    text += "\n<ProductInstance id=\"" + id + "\" instanceTypeRef=\"" + part + "\"></ProductInstance>";
-  }
-  for (std::string const& part : parts) {
-    text += "\n<ProductRevisionView id=\"" + part + "\" name=\"" + part + "\"></ProductRevisionView>";
-  }
-  return text + "</InstanceGraph></ProductDef></ORVANE>";
-}
-
-class DocumentTest : public ::testing::Test {
- protected:
-  Object* Load(std::string const& uri) {
-    Object* document = nullptr;
-    Result result = LoadDocument(uri.c_str(), options, document);
-    messages = JoinMessages(result);
-    if (document) loaded_.emplace_back(document);
-    return document;
-  }
-  std::string Save(Object* document, std::string const& path) {
-    return JoinMessages(document->Save(path.c_str(), &options));
-  }
-  static Object* GetTarget(Object* document, char const* instance) {
-    Reference reference;
-    document->ResolveId(instance)->GetAttributeValue("instanceTypeRef", reference);
-    return reference.GetHandle().GetObject();
-  }
-  static std::string GetText(Object* document, char const* instance) {
-    String text;
-    document->ResolveId(instance)->GetAttributeValue("instanceTypeRef", text);
-    return ToUtf8(text.View());
-  }
-  Object* LoadFromItsFolder(char const* name) {
-    std::filesystem::path const before = std::filesystem::current_path();
-    std::filesystem::current_path(folder / "");
-    Object* document = Load(name);
-    std::filesystem::current_path(before);
-    return document;
-  }
-  Object* Resolve(Object* document, char const* instance) {
-    Reference reference;
-    Result result =
-        document->ResolveId(instance)->ResolveAttributeValue("instanceTypeRef", reference, &options);
-    messages = JoinMessages(result);
-    return reference.GetHandle().GetObject();
-  }
-
-  TemporaryFolder folder;
-  Configuration options;
-  std::string messages;
-
- private:
-  std::vector<std::unique_ptr<Object>> loaded_;
-};
 
 TEST_F(DocumentTest, FollowsReferencesInCircles) {
   folder.Write("top.xml",
@@ -122,84 +61,6 @@ TEST_F(DocumentTest, KnowsADocumentOnEveryWayToIt) {
     EXPECT_EQ(GetTarget(top, "id5"), top->ResolveId("id100"));
     ASSERT_TRUE(GetTarget(top, "id6"));
     EXPECT_EQ(GetTarget(GetTarget(top, "id6")->GetRoot(), "id5"), top->ResolveId("id100"));
-  }
-}
-
-TEST_F(DocumentTest, SavesBesideWithoutCopies) {
-  std::filesystem::create_directory(folder / "lib");
-  std::string const text = MakeDocument({{"id5", "lib/o.xml#id100"}, {"id6", "top.xml"}});
-  folder.Write("top.xml", text);
-  folder.Write("lib/o.xml", MakeDocument({}));
-  Object* top = Load(folder / "top.xml");
-  ASSERT_TRUE(top);
-  EXPECT_EQ(Save(top, folder / "top.xml"), "");
-  EXPECT_THAT(folder.Read("top.xml"), HasSubstr("instanceTypeRef=\"lib/o.xml#id100\""));
-  EXPECT_THAT(folder.Read("top.xml"), HasSubstr("instanceTypeRef=\"top.xml\""));
-  std::filesystem::create_directory(folder / "other");
-  EXPECT_EQ(Save(top, folder / "other/copy.xml"), "");
-  EXPECT_THAT(folder.Read("other/copy.xml"), HasSubstr("instanceTypeRef=\"../lib/o.xml#id100\""));
-  EXPECT_EQ(folder.CountFiles(), 3);
-  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder / "other"), {}), 1);
-  Object* copy = Load(folder / "other/copy.xml");
-  EXPECT_EQ(messages, "");
-  EXPECT_TRUE(GetTarget(copy, "id5"));
-}
-
-TEST_F(DocumentTest, SavesChangedDocumentsBeside) {
-  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
-  std::string const old = MakeDocument({});
-  folder.Write("lib.xml", old);
-  Object* top = Load(folder / "top.xml");
-  ASSERT_TRUE(top);
-  GetTarget(top, "id5")->SetAttributeValue("name", String("new"));
-  for (int i = 0; i < 3; ++i) {
-    EXPECT_EQ(Save(top, folder / "top.xml"), "");
-    EXPECT_THAT(folder.Read("top.xml"), HasSubstr("instanceTypeRef=\"lib.orvane#id100\""));
-    EXPECT_THAT(folder.Read("lib.orvane"), HasSubstr("name=\"new" + std::string(i, '+') + "\""));
-    EXPECT_EQ(folder.Read("lib.xml"), old);
-    EXPECT_EQ(folder.CountFiles(), 3);
-    GetTarget(top, "id5")->SetAttributeValue("name", String(("new" + std::string(i + 1, '+')).c_str()));
-  }
-}
-
-TEST_F(DocumentTest, NeverOverwritesAFileOfSomebodyElse) {
-  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
-  folder.Write("lib.xml", MakeDocument({}));
-  folder.Write("lib.orvane", "mine");
-  Object* top = Load(folder / "top.xml");
-  GetTarget(top, "id5")->SetAttributeValue("name", String("new"));
-  EXPECT_EQ(Save(top, folder / "top.xml"), "");
-  EXPECT_EQ(folder.Read("lib.orvane"), "mine");
-  EXPECT_THAT(folder.Read("top.xml"), HasSubstr("instanceTypeRef=\"lib_0.orvane#id100\""));
-}
-
-TEST_F(DocumentTest, SavesDocumentsMadeInMemory) {
-  Object* a = Load(MakeDocument({{"id5", ""}}));
-  Object* b = Load(MakeDocument({{"id5", ""}}));
-  ASSERT_TRUE(a && b);
-  a->ResolveId("id5")->SetAttributeValue("instanceTypeRef", Reference(Handle(b->ResolveId("id100"))));
-  b->ResolveId("id5")->SetAttributeValue("instanceTypeRef", Reference(Handle(a->ResolveId("id100"))));
-  a->ResolveId("id100")->SetId("");
-  EXPECT_EQ(Save(a, folder / "a.xml"), "");
-  EXPECT_EQ(folder.CountFiles(), 2);
-  Object* read = Load(folder / "a.xml");
-  EXPECT_EQ(messages, "");
-  Object* other = GetTarget(read, "id5");
-  ASSERT_TRUE(other);
-  ASSERT_TRUE(GetTarget(other->GetRoot(), "id5"));
-  EXPECT_EQ(GetTarget(other->GetRoot(), "id5")->GetRoot(), read);
-}
-
-TEST_F(DocumentTest, KeepsADocumentAsThePartOfAnInstance) {
-  folder.Write("lib.xml", MakeDocument({}));
-  Object* top = Load(MakeDocument({{"id5", ""}}));
-  top->ResolveId("id5")->SetAttributeValue("partRef", Reference(Handle(Load(folder / "lib.xml"))));
-  for (int i = 0; i < 2; ++i) {
-    EXPECT_EQ(Save(top, folder / "top.xml"), "");
-    top = Load(folder / "top.xml");
-    Reference part;
-    top->ResolveId("id5")->GetAttributeValue("partRef", part);
-    EXPECT_TRUE(part.GetHandle().GetObject()) << folder.Read("top.xml");
   }
 }
 
@@ -253,24 +114,6 @@ TEST_F(DocumentTest, ReportsEachFault) {
   EXPECT_THAT(messages, HasSubstr("!4 "));
 }
 
-TEST_F(DocumentTest, KeepsTheOldFileWhenASaveIsKilled) {
-  std::vector<std::pair<std::string, std::string>> instances;
-  for (int i = 1000; i < 200000; ++i) instances.emplace_back("id" + std::to_string(i), "#id100");
-  Object* top = Load(MakeDocument(instances));
-  std::string const old = MakeDocument({});
-  folder.Write("top.xml", old);
-  pid_t const child = fork();
-  if (child == 0) {
-    top->Save((folder / "top.xml").c_str(), nullptr);
-    _exit(0);
-  }
-  while (folder.CountFiles() < 2 && waitpid(child, nullptr, WNOHANG) == 0) {
-  }
-  kill(child, SIGKILL);
-  waitpid(child, nullptr, 0);
-  EXPECT_EQ(folder.Read("top.xml"), old);
-}
-
 TEST_F(DocumentTest, KeepsWebDocumentsFromLocalFiles) {
   std::string const secret = folder.Write("secret.xml", MakeDocument({}));
   WebServer server([&](std::string const&) {
@@ -318,67 +161,6 @@ TEST_F(DocumentTest, FindsFilesWithOddNames) {
     std::filesystem::remove(folder / name);
   }
   EXPECT_EQ(folder.CountFiles(), 1);
-}
-
-TEST_F(DocumentTest, ReportsWhatItCannotSave) {
-  Object* top = Load(MakeDocument({}));
-  std::string const place = folder / "a.xml";
-  EXPECT_EQ(Save(top, place + "#ORVANE(NONE-doc)"), "517 Missing Adapter (NONE), resolving: " + place +
-                                                        "#ORVANE(NONE-doc/ORVANE-doc)|!4 Unable to save: \"" +
-                                                        place + "#ORVANE(NONE-doc/ORVANE-doc)\"");
-  EXPECT_EQ(Save(top, place + "#ORVANE(STREAM-doc/0/ORVANE-doc)"),
-            "!4 ORVANE Adapter: Exception whilst saving stream 0");
-  EXPECT_EQ(folder.CountFiles(), 0);
-}
-
-TEST_F(DocumentTest, WritesOverTheFileThatTheCallerNames) {
-  Object* top = Load(MakeDocument({}));
-  std::filesystem::create_directory(folder / "what?");
-  for (char const* name : {"a:b.xml", "what?/a.xml"}) {
-    folder.Write(name, "old");
-    EXPECT_EQ(Save(top, folder / name), "");
-    EXPECT_NE(folder.Read(name), "old") << name;
-  }
-  EXPECT_EQ(folder.CountFiles(), 2);
-  std::filesystem::create_symlink("/dev/full", folder / "device");
-  EXPECT_THAT(Save(top, folder / "device"),
-              HasSubstr("!4 ORVANE Adapter: Exception whilst saving stream device"));
-}
-
-TEST_F(DocumentTest, SavesADocumentAnewWhenAnotherTakesItsFile) {
-  std::filesystem::create_symlink("lib.xml", folder / "link.xml");
-  for (char const* name : {"lib.xml", "link.xml"}) {
-    folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id101"}}));
-    folder.Write("lib.xml", MakeDocument({}, {"id101"}));
-    Object* top = Load(folder / "top.xml");
-    EXPECT_EQ(Save(top, folder / name), "");
-    Object* read = Load(folder / name);
-    EXPECT_EQ(messages, "");
-    EXPECT_TRUE(read->ResolveId("id100"));
-    Object* part = GetTarget(read, "id5");
-    ASSERT_TRUE(part) << GetText(read, "id5");
-    EXPECT_NE(part->GetRoot(), read);
-  }
-}
-
-TEST_F(DocumentTest, KeepsOddReferences) {
-  Object* top = Load(MakeDocument({{"id5", ""}}));
-  for (char const* id : {"a b", "50%41", "a#b", "part.1", "id=7"}) {
-    Object* part = top->ResolveId("id100");
-    ASSERT_TRUE(part) << id;
-    part->SetId(id);
-    top->ResolveId("id5")->SetAttributeValue("instanceTypeRef", Reference(Handle(part)));
-    Save(top, folder / "top.xml");
-    Object* read = Load(folder / "top.xml");
-    EXPECT_TRUE(GetTarget(read, "id5")) << GetText(read, "id5");
-    part->SetId("id100");
-  }
-  options.Set("adapters/ORVANE/references", "off");
-  for (char const* text : {"%2541.xml", "%20a.xml", "a%2520b.xml#id%2541"}) {
-    Object* unresolved = Load(MakeDocument({{"id5", text}}));
-    Save(unresolved, folder / "top.xml");
-    EXPECT_EQ(GetText(Load(folder / "top.xml"), "id5"), GetText(unresolved, "id5"));
-  }
 }
 
 TEST_F(DocumentTest, KnowsTheLongFormOfReferencesWithinADocument) {
@@ -444,25 +226,6 @@ TEST_F(DocumentTest, AppendsToHandlesOfDocumentsThatAreGone) {
     delete documents[2 * i].GetObject();
     delete documents[2 * i + 1].GetObject();
   }
-}
-
-TEST_F(DocumentTest, WritesReferencesAsTheOptionSays) {
-  folder.Write("top.xml", MakeDocument({{"id5", "a%20b.xml#id100"}}));
-  folder.Write("a b.xml", MakeDocument({}));
-  options.Set("adapters/ORVANE/references", "off");
-  Object* top = Load(folder / "top.xml");
-  EXPECT_FALSE(GetTarget(top, "id5"));
-  EXPECT_EQ(Save(top, folder / "off.xml"), "");
-  EXPECT_THAT(folder.Read("off.xml"), HasSubstr("\"a%20b.xml#id100\""));
-
-  options.Set("adapters/ORVANE/references", "translate");
-  top = Load(folder / "top.xml");
-  EXPECT_FALSE(GetTarget(top, "id5"));
-  EXPECT_EQ(GetText(top, "id5"), folder / "a b.xml#id100");
-
-  Object* nowhere = Load(MakeDocument({}));
-  top->ResolveId("id5")->SetAttributeValue("instanceTypeRef", Reference(Handle(nowhere->ResolveId("id100"))));
-  EXPECT_EQ(Save(top, folder / "off.xml"), "520 Object contains an external reference.");
 }
 
 /// Refuses references of documents at one of the two questions.
@@ -572,42 +335,6 @@ TEST_F(DocumentTest, GivesSeveralDocumentsBackWithTheLastReferenceToThem) {
   EXPECT_FALSE(isThere());
 }
 
-/// Documents of another format, each of which is one thing to the library.
-class Shapes : public TestAdapter<Shapes> {
- public:
-  void Process(PluginProcessData* data) override {
-    static int shape;
-    auto* documents = data->Get<Array<Handle>>(kDocumentsKey);
-    if (data->operation == ORVANE_OP_ADAPTER_LOAD) {
-      documents->Add(Handle(&shape, "SHAPE"));
-    } else if (data->operation == ORVANE_OP_ADAPTER_LOCATE) {
-      data->Get<Array<Handle>>(kTargetsKey)->Add((*documents)[0]);
-    } else if (data->operation != ORVANE_OP_ADAPTER_SAVE || !canSave) {
-      Adapter::Process(data);
-    }
-  }
-
-  static inline bool canSave = true;
-};
-
-TEST_F(DocumentTest, NamesDocumentsOfOtherFormatsBesideItsOwnFile) {
-  TestPlugin<Shapes> plugin({.name = "SHAPE", .extensions = "shape"});
-  std::string const face = "#ORVANE(SHAPE-doc/face1)";
-  folder.Write("top.xml", MakeDocument({{"id5", "a.shape"}, {"id6", "a.shape" + face}}));
-  for (std::string const& path :
-       {std::string(folder / "copy.xml"), std::filesystem::relative(folder / "copy.xml").string()}) {
-    Object* top = Load(folder / "top.xml");
-    EXPECT_EQ(messages, "");
-    Shapes::canSave = false;
-    EXPECT_THAT(Save(top, path), HasSubstr("!6 SHAPE::ORVANE_OP_ADAPTER_SAVE not implemented."));
-    EXPECT_THAT(folder.Read("copy.xml"), HasSubstr("\"a.shape\""));
-    Shapes::canSave = true;
-    EXPECT_EQ(Save(top, path), "");
-    EXPECT_THAT(folder.Read("copy.xml"), HasSubstr("\"a_shape.shape\""));
-    EXPECT_THAT(folder.Read("copy.xml"), HasSubstr("\"a_shape.shape" + face + "\""));
-  }
-}
-
 TEST_F(DocumentTest, TellsFormatsByOptionOrExtension) {
   Array<Handle> documents;
   folder.Write("a.abc", MakeDocument({}));
@@ -659,20 +386,6 @@ TEST_F(DocumentTest, KeepsNoTextThatWasNeverRead) {
   options.DeleteConfigurations();
   EXPECT_FALSE(Load(resolver.locator));
   EXPECT_THAT(messages, HasSubstr("!4 There is no stream at "));
-}
-
-TEST_F(DocumentTest, GivesTheTextOfAnElement) {
-  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}, {"id6", "#id100"}}));
-  folder.Write("lib.xml", MakeDocument({}));
-  Object* top = Load(folder / "top.xml");
-  options.Set("adapters/ORVANE/export/prolog", "false");
-  options.Set("adapters/ORVANE/export/namespace_list", "false");
-  String text;
-  EXPECT_EQ(JoinMessages(top->ResolveId("id5")->GetXML(text, &options)),
-            "520 Object contains an external reference.");
-  EXPECT_EQ(text, String("<ProductInstance id=\"id5\" instanceTypeRef=\"lib.xml#id100\"></ProductInstance>"));
-  EXPECT_EQ(Save(top, folder / "top.xml"), "");
-  EXPECT_EQ(folder.CountFiles(), 2);
 }
 
 TEST_F(DocumentTest, LoadsFromSeveralThreads) {

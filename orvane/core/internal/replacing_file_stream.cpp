@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <filesystem>
@@ -45,6 +46,7 @@ class ReplacingFile : public FileStreamImpl {
   ~ReplacingFile() override { Discard(); }
 
   int Close() override;
+  void WaitFor(FileReplacements& others) { others_ = &others; }
 
  protected:
   std::FILE* OpenFile() override;
@@ -58,6 +60,7 @@ class ReplacingFile : public FileStreamImpl {
 
   fs::path target_;
   fs::path written_;  // the new file; empty while there is none, as for a pipe
+  FileReplacements* others_ = nullptr;
 };
 
 std::FILE* ReplacingFile::OpenFile() {
@@ -116,7 +119,11 @@ bool ReplacingFile::IsComplete() {
 
 bool ReplacingFile::Replace() {
   if (written_.empty()) return true;
-  if (std::rename(written_.c_str(), target_.c_str()) != 0) return false;
+  if (others_) {
+    others_->Add(written_, target_);
+  } else if (std::rename(written_.c_str(), target_.c_str()) != 0) {
+    return false;
+  }
   written_.clear();
   return true;
 }
@@ -128,9 +135,30 @@ void ReplacingFile::Discard() {
 
 }  // namespace
 
+void FileReplacements::Add(fs::path written, fs::path target) {
+  files_.push_back({std::move(written), std::move(target)});
+}
+
+bool FileReplacements::PutInPlace() {
+  auto const isPlaced = [](File const& file) {
+    return std::rename(file.written.c_str(), file.target.c_str()) == 0;
+  };
+  files_.erase(files_.begin(), std::ranges::find_if_not(files_, isPlaced));
+  return files_.empty();
+}
+
+void FileReplacements::Discard() {
+  for (File const& file : files_) unlink(file.written.c_str());
+  files_.clear();
+}
+
 ReplacingFileStream::ReplacingFileStream(String const& path) {
   implementation_ = std::make_unique<ReplacingFile>();
   if (!FileStream::Open(path, kWriteMode)) throw Exception(Exception::kStreamFailed);
+}
+
+void ReplacingFileStream::WaitFor(FileReplacements& others) {
+  static_cast<ReplacingFile&>(*implementation_).WaitFor(others);
 }
 
 }  // namespace orvane_api

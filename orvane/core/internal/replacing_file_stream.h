@@ -1,8 +1,35 @@
 #pragma once
 
+#include <filesystem>
+#include <vector>
+
 #include "orvane/core/file_stream.h"
+#include "orvane/core/standard_allocator.h"
 
 namespace orvane_api {
+
+/// New files that are finished and take their places together, once all of them are.
+class FileReplacements {
+ public:
+  FileReplacements() = default;
+  FileReplacements(FileReplacements const&) = delete;
+  FileReplacements& operator=(FileReplacements const&) = delete;
+  ~FileReplacements() { Discard(); }
+
+  /// Takes over a file that was written, and the path where it belongs.
+  void Add(std::filesystem::path written, std::filesystem::path target);
+  /// Puts the files in place in the order in which they came. Ends with the first that fails.
+  bool PutInPlace();
+  /// Removes those that aren't in place.
+  void Discard();
+
+ private:
+  struct File {
+    std::filesystem::path written;
+    std::filesystem::path target;
+  };
+  std::vector<File, StandardAllocator<File>> files_;
+};
 
 /// Writes a file anew without ever leaving half of it. What is written goes to a file beside the old one and
 /// takes its place when `Close` succeeds; a stream that ends without `Close`, a failed write and a killed
@@ -12,6 +39,10 @@ class ORVANE_EXPORT ReplacingFileStream : public FileStream {
  public:
   /// Throws an `Exception` with code 17 where the file can't be written or nothing can be written beside it.
   explicit ReplacingFileStream(String const& path);
+
+  /// Has `Close` leave the new file to the others, which must outlive the stream, instead of putting it in
+  /// place.
+  void WaitFor(FileReplacements& others);
 };
 
 }  // namespace orvane_api

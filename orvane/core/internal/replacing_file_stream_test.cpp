@@ -42,6 +42,30 @@ TEST(ReplacingFileStream, LeavesTheOldFileWhenItIsDropped) {
   EXPECT_EQ(1, folder.CountFiles());
 }
 
+TEST(ReplacingFileStream, TakesItsPlaceTogetherWithOthers) {
+  TemporaryFolder folder;
+  auto const write = [&](char const* name, FileReplacements& others) {
+    ReplacingFileStream stream((folder / name).c_str());
+    stream.WaitFor(others);
+    EXPECT_TRUE(stream.Write("new", 3, 1, 0) && stream.Close());
+  };
+  folder.Write("a", "old");
+  for (bool const isDropped : {true, false}) {
+    FileReplacements files;
+    write("a", files);
+    write("b", files);
+    EXPECT_EQ("old", folder.Read("a"));
+    if (isDropped) continue;
+    fs::create_directory(folder / "c");
+    files.Add(folder.Write("d", "new"), folder / "c");
+    files.Add(folder.Write("e", "new"), folder / "a");
+    EXPECT_FALSE(files.PutInPlace());
+  }
+  EXPECT_EQ("new", folder.Read("a"));
+  EXPECT_EQ("new", folder.Read("b"));
+  EXPECT_EQ(3, folder.CountFiles());
+}
+
 TEST(ReplacingFileStream, LeavesTheOldFileWhenTheProcessIsKilled) {
   TemporaryFolder folder;
   std::string const path = folder.Write("file", "old");

@@ -6,6 +6,7 @@
 
 namespace orvane_api {
 
+class FileReplacements;
 class Object;
 
 /// What the library keeps for an adapter.
@@ -27,6 +28,9 @@ struct AdapterRecord : Allocator {
   std::atomic<bool> isBorrowed = false;
   /// The document whose reference had the adapter's chain built.
   Object* currentDocument = nullptr;
+  /// With which the files take their places that the adapter opens for writing; null when each does by
+  /// itself.
+  FileReplacements* replacements = nullptr;
 };
 
 }  // namespace orvane_api

@@ -2,7 +2,9 @@
 
 #include <string_view>
 
+#include "orvane/documents/adapter.h"
 #include "orvane/documents/internal/locators.h"
+#include "orvane/documents/internal/plugin_registry.h"
 
 namespace orvane_api {
 namespace {
@@ -69,6 +71,19 @@ String MakeDocumentName(NameSource const& source) {
   if (needsFormat && !name.EndsWith("_" + format)) name = Join(name, format);
   for (char16_t unit : std::u16string_view(u"\\/:*?\"<>|")) name.Replace(unit, u'_');
   return name;
+}
+
+Pointer MakePlace(Adapter& adapter, String const& name) {
+  adapter.SetContext(PluginRegistry::AddExtension(*adapter.GetPluginDescriptor(), name));
+  Pointer place;
+  adapter.ConstructPointer(place);
+  return place;
+}
+
+Pointer FindFreePlace(Adapter& adapter, String name, std::function<bool(Pointer const&)> const& isTaken) {
+  Pointer place = MakePlace(adapter, name);
+  for (int i = 0; isTaken(place); ++i) place = MakePlace(adapter, name += String::Format("_%d", i));
+  return place;
 }
 
 }  // namespace orvane_api

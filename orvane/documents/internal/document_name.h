@@ -1,9 +1,13 @@
 #pragma once
 
+#include <functional>
+
 #include "orvane/core/pointer.h"
 #include "orvane/core/string.h"
 
 namespace orvane_api {
+
+class Adapter;
 
 /// What is known of a document that needs a name because a reference leads to it.
 struct NameSource {
@@ -16,5 +20,11 @@ struct NameSource {
 
 /// A file name without its extension, never empty.
 String MakeDocumentName(NameSource const& source);
+
+/// Tries the names "bolt", "bolt_0", "bolt_0_1" and so on for a document of the adapter, which keeps the
+/// first whose place is free.
+Pointer FindFreePlace(Adapter& adapter, String name, std::function<bool(Pointer const&)> const& isTaken);
+/// The place that the first name stands for.
+Pointer MakePlace(Adapter& adapter, String const& name);
 
 }  // namespace orvane_api

@@ -1,7 +1,10 @@
 #include "orvane/documents/internal/document_places.h"
 
 #include "orvane/documents/internal/locators.h"
+#include "orvane/documents/internal/permission.h"
+#include "orvane/documents/internal/stream_adapter.h"
 #include "orvane/model/internal/class_data.h"
+#include "orvane/model/internal/document_place.h"
 #include "orvane/model/internal/object_access_guard.h"
 
 namespace orvane_api {
@@ -123,6 +126,14 @@ DocumentPlaces::Entries::iterator DocumentPlaces::Erase(Entries::iterator entry)
   while (known->second != entry) ++known;
   byDocument_.erase(known);
   return entries_.erase(entry);
+}
+
+void SettleDocument(Object* document, Pointer const& place, URIResolver& resolver) {
+  if (IsStreamLocator(place)) return;
+  resolver.RegisterObject(Handle(document), place);
+  // Only a caller's resolver may give relative places a meaning of its own.
+  bool const isCallersOwn = Permission(resolver, nullptr).IsAsked();
+  SetPlace(document, (isCallersOwn ? place : MakeAbsolute(place)).GetString());
 }
 
 }  // namespace orvane_api

@@ -14,6 +14,8 @@
 
 namespace orvane_api {
 
+class URIResolver;
+
 /// A place as a text by which it is found.
 using PlaceKey = std::basic_string<char16_t, std::char_traits<char16_t>, StandardAllocator<char16_t>>;
 
@@ -62,5 +64,8 @@ class DocumentPlaces : public Allocator {
   Entries entries_;
   Index byDocument_;
 };
+
+/// From now on the document is known as what lies in a place. A stream in memory is none.
+void SettleDocument(Object* document, Pointer const& place, URIResolver& resolver);
 
 }  // namespace orvane_api

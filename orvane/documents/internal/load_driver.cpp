@@ -5,8 +5,24 @@
 #include "orvane/core/exception.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/parser_impl.h"
+#include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/reference_values.h"
 
 namespace orvane_api {
+
+ExternalRep* ReferenceData::FindValue() const {
+  ObjectAccessGuard store(owner);
+  if (field->GetType() == kExternalField) return GetExternalReference(*store);
+  FieldData* value = store->FindValue(field);
+  if (!value || !value->HoldsURIs()) return nullptr;
+  auto const uris = value->GetURIs();
+  return static_cast<std::size_t>(index) < uris.size() ? uris[index] : nullptr;
+}
+
+UnclaimedDocuments::~UnclaimedDocuments() {
+  if (!documents_) return;
+  for (Object* document : *documents_) delete document;
+}
 
 void LoadStream(Stream* stream, Configuration* configuration, Array<Object*>& roots,
                 ReferenceList& references, Result& result) {

@@ -11,6 +11,7 @@
 namespace orvane_api {
 
 class Configuration;
+class ExternalRep;
 class FieldDescriptor;
 class Object;
 
@@ -19,8 +20,26 @@ struct ReferenceData {
   Object* owner;
   FieldDescriptor* field;
   int index;
+
+  /// Null when it has gone since.
+  ExternalRep* FindValue() const;
+  auto operator<=>(ReferenceData const&) const = default;
 };
 using ReferenceList = std::vector<ReferenceData, StandardAllocator<ReferenceData>>;
+
+/// Deletes documents that were read, unless somebody takes them.
+class UnclaimedDocuments {
+ public:
+  explicit UnclaimedDocuments(Array<Object*>& documents) : documents_(&documents) {}
+  UnclaimedDocuments(UnclaimedDocuments const&) = delete;
+  UnclaimedDocuments& operator=(UnclaimedDocuments const&) = delete;
+  ~UnclaimedDocuments();
+
+  void Release() { documents_ = nullptr; }
+
+ private:
+  Array<Object*>* documents_;
+};
 
 /// The bit in a stream's mode that says: the bytes are UTF-8, whatever encoding the document declares.
 inline constexpr unsigned kUtf8TextMode = 0x100000;

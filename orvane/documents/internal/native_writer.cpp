@@ -6,9 +6,9 @@
 #include "orvane/core/internal/unicode.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/options.h"
+#include "orvane/model/internal/document_place.h"
 #include "orvane/model/internal/namespace.h"
 #include "orvane/model/internal/text_values.h"
-#include "orvane/model/internal/tree_ids.h"
 
 namespace orvane_adapter {
 namespace {
@@ -35,46 +35,17 @@ WrittenNamespaces ChooseNamespaces(ClassDescriptorImpl& rootClass, NeededNamespa
   return WrittenNamespaces(needed, isOther ? Namespace::FindByURI(rootClass.GetNamespace()) : format);
 }
 
-template <class T>
-using Vector = std::vector<T, StandardAllocator<T>>;
-
-/// Gives an id to what references lead to, since nothing is found without one, and answers the namespaces
-/// that the tree needs. This passes through all of it before anything is written, so it looks at each object
-/// once and at nothing else.
-NeededNamespaces PrepareTree(Object* root) {
-  Object* const documentRoot = ObjectAccessGuard(root)->GetRoot();
-  NeededNamespaces found;
-  auto add = [&](Namespace* space) {
-    if (space && !space->GetURI().IsEmpty()) found.ofElements.insert(space);  // some elements belong to none
-  };
-  FieldDescriptor* const location =
-      ObjectAccessGuard(root)->GetClass()->FindExactField(u"schemaLocation", kAttributes);
-  std::vector<bool> isKnown(UINT16_MAX + 1);  // by class value
-  std::unordered_set<FieldDescriptor*> qualified;
-  Vector<Object*> open = {root};  // the next one last
-  while (!open.empty()) {
-    ObjectAccessGuard store(open.back());
-    open.pop_back();
-    if (store->NeedsId()) GenerateId(store->GetObject(), documentRoot);
-    auto const classValue = static_cast<std::uint16_t>(store->GetClassValue());
-    if (!isKnown[classValue]) {
-      isKnown[classValue] = true;
-      if (ClassDescriptorImpl* objectClass = store->GetClass())
-        add(Namespace::FindByURI(objectClass->GetNamespace()));
-    }
-    for (FieldData const& value : store->GetValues()) {
-      if (value.HoldsElements()) {
-        std::size_t const first = open.size();
-        for (Object* child : value.GetElements()) open.push_back(child);
-        std::reverse(open.begin() + first, open.end());
-      } else if (value.GetField() == location && value.HasValue()) {
-        add(Namespace::FindByPrefix(location->GetNamespacePrefix().View()));
-      } else if (FieldDescriptor* field = value.GetField(); field->IsQualified() && value.HasValue()) {
-        if (qualified.insert(field).second) found.ofAttributes.push_back(field);
-      }
-    }
-  }
-  return found;
+/// Whether the text of an element has the id by which references name it. Not every class has ids, and some
+/// fields hold elements that are written without.
+bool IsWrittenWithId(ClassData& element) {
+  if (!element.GetOwner()) return true;
+  ClassDescriptorImpl* elementClass = element.GetClass();
+  if (!elementClass || !elementClass->IsIdObject() || element.GetStoredId().IsEmpty()) return false;
+  return std::ranges::none_of(ObjectAccessGuard(element.GetOwner())->GetValues(),
+                              [&](FieldData const& value) {
+                                return value.HoldsElements() && value.GetField()->GetSuppressId() &&
+                                       value.GetElements().Contains(element.GetObject());
+                              });
 }
 
 }  // namespace
@@ -90,13 +61,15 @@ ORVANEWriter::ORVANEWriter(Stream* stream, Configuration const* options, AppendR
   writesAddresses_ = mode.Find("pointers") >= 0;
 }
 
-void ORVANEWriter::Write(Object* root, Result& result) {
+void ORVANEWriter::Write(Object* root, Result& result) { Write(root, SurveyTree(root), result); }
+
+void ORVANEWriter::Write(Object* root, TreeSurvey const& survey, Result& result) {
   ObjectAccessGuard store(root);
   ClassDescriptorImpl* rootClass = store->GetClass();
   if (!rootClass) return;
   documentRoot_ = store->GetRoot();
-  NeededNamespaces needed = PrepareTree(root);
-  if (declaresNamespaces_) namespaces_ = ChooseNamespaces(*rootClass, std::move(needed));
+  hidesIds_ = survey.hidesIds;
+  if (declaresNamespaces_) namespaces_ = ChooseNamespaces(*rootClass, survey.namespaces);
   rootTag_ = MakeRootTag(*rootClass, namespaces_);
 
   StartElement(root, nullptr);
@@ -110,7 +83,7 @@ void ORVANEWriter::Write(Object* root, Result& result) {
   }
   output_.Flush();
 
-  if (isExcerpt_ && hasReference_) {
+  if (hasLoss_ || (isExcerpt_ && hasReference_)) {
     result_.AddError(kLossWarning, ErrorSeverity::Warning, "Object contains an external reference.");
   }
   if (output_.HasReplaced()) {
@@ -241,9 +214,15 @@ std::string_view ORVANEWriter::GetText(ClassData& store, FieldForm const& form, 
   switch (value.GetStorage()) {
     case Storage::kText:
       return value.GetText().GetUTF8();
+    case Storage::kIdRef:
+    case Storage::kIdRefs:
+      for (StoredId id : value.GetIds()) AppendItem([&] { AppendId(store, id); });
+      break;
     case Storage::kUri:
     case Storage::kUris:
-      AppendURIs(store, entry);
+      for (int i = 0; ExternalRep * uri : value.GetURIs()) {
+        AppendItem([&] { AppendURI({store.GetObject(), value.GetField(), i++}, *uri); });
+      }
       break;
     default:
       AppendText(store, value, value_);
@@ -251,30 +230,39 @@ std::string_view ORVANEWriter::GetText(ClassData& store, FieldForm const& form, 
   return value_;
 }
 
-void ORVANEWriter::AppendURIs(ClassData& store, Entry entry) {
-  // The values are looked up anew each time, since saving what one of them refers to may write to the object.
-  auto getValue = [&]() -> FieldData const& { return store.GetValues()[entry.value]; };
-  std::size_t const count = getValue().GetURIs().size();
-  for (std::size_t i = 0; i < count; ++i) {
-    if (i > 0) value_ += ' ';
-    AppendURI(store.GetObject(), getValue().GetField(), *getValue().GetURIs()[i]);
-  }
-  if (value_.find_first_not_of(' ') == value_.npos) value_.clear();
+/// Items stand apart, those that are left out excepted.
+template <class Append>
+void ORVANEWriter::AppendItem(Append append) {
+  std::size_t const end = value_.size();
+  if (end > 0) value_ += ' ';
+  std::size_t const start = value_.size();
+  append();
+  if (value_.size() == start) value_.resize(end);
 }
 
-void ORVANEWriter::AppendURI(Object* owner, FieldDescriptor* field, ExternalRep& value) {
-  Object* target = value.GetObject();
-  hasReference_ = hasReference_ || target || value.IsResolved();
+void ORVANEWriter::AppendId(ClassData& owner, StoredId id) {
+  Object* const target = id.IsLink() ? id.GetObject() : hidesIds_ ? owner.ResolveId(id) : nullptr;
   if (target) {
     ObjectAccessGuard store(target);
-    StoredId const id = store->GetStoredId();
-    ClassForm const* form = GetForm(*store);
-    if (!id.IsEmpty() && form && form->HasId() && store->GetRoot() == documentRoot_) {
-      return AppendFragment(id, value_);
-    }
+    bool const isOutside = store->GetRoot() != documentRoot_;
+    hasLoss_ = hasLoss_ || isOutside || !IsWrittenWithId(*store);
+    if (isOutside && !isExcerpt_) return;  // here, the id may be that of another element
   }
-  if (appendReference_) return appendReference_(owner, field, value, value_, result_);
-  value.AppendText(value_);
+  id.AppendTo(value_);
+}
+
+void ORVANEWriter::AppendURI(ReferenceData const& reference, ExternalRep& value) {
+  hasReference_ = hasReference_ || value.IsResolved();
+  Object* const target = value.GetObject();
+  if (target && (target != documentRoot_ || !IsDocument(target))) {
+    ObjectAccessGuard store(target);
+    bool const isOutside = store->GetRoot() != documentRoot_;
+    StoredId const id = store->GetStoredId();
+    if (isOutside || hidesIds_ || id.IsEmpty()) hasLoss_ = hasLoss_ || !IsWrittenWithId(*store);
+    if (!isOutside) return id.IsEmpty() ? void() : AppendFragment(id, value_);
+  }
+  if (!appendReference_) return value.AppendText(value_);
+  if (!appendReference_(reference, value, value_)) hasLoss_ = true;
 }
 
 }  // namespace orvane_adapter

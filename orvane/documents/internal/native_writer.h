@@ -11,6 +11,7 @@
 #include "orvane/core/standard_allocator.h"
 #include "orvane/documents/internal/class_form.h"
 #include "orvane/documents/internal/text_stream.h"
+#include "orvane/documents/internal/tree_survey.h"
 #include "orvane/model/internal/object_access_guard.h"
 
 namespace orvane_api {
@@ -24,11 +25,10 @@ using namespace orvane_api;
 /// Writes one tree of objects as a document.
 class ORVANEWriter {
  public:
-  /// Appends the text of a reference that doesn't lead to an element of the same document. It may save the
-  /// document that the reference leads to. Elements that are referred to have an id: making the reference
-  /// gives them one.
-  using AppendReference = std::function<void(Object* owner, FieldDescriptor* field, ExternalRep& value,
-                                             TextBuffer& text, Result& result)>;
+  /// Appends the text of a reference that doesn't lead to an element of the same document. Answers false when
+  /// no text leads to its target.
+  using AppendReference =
+      std::function<bool(ReferenceData const& reference, ExternalRep& value, TextBuffer& text)>;
 
   /// Writes the head of the document. Without a function, references are written with the text that they
   /// have.
@@ -38,13 +38,14 @@ class ORVANEWriter {
 
   /// Throws `Exception` 258 when the stream refuses the text.
   void Write(Object* root, Result& result);
+  /// The same for a tree that was looked through already.
+  void Write(Object* root, TreeSurvey const& survey, Result& result);
 
  private:
   template <class T>
   using Vector = std::vector<T, StandardAllocator<T>>;
 
-  /// A field to be written, and its value by the place that it has in the object. Places stay when references
-  /// write to the object, addresses don't.
+  /// A field to be written, and its value by the place that it has in the object.
   struct Entry {
     int field;
     int value;  // kNoValue where the field's default stands in
@@ -80,8 +81,10 @@ class ORVANEWriter {
   void WriteField(ClassData& store, FieldForm const& form, Entry entry);
   /// Valid until the next call, or change of the object.
   std::string_view GetText(ClassData& store, FieldForm const& form, Entry entry);
-  void AppendURIs(ClassData& store, Entry entry);
-  void AppendURI(Object* owner, FieldDescriptor* field, ExternalRep& value);
+  template <class Append>
+  void AppendItem(Append append);
+  void AppendId(ClassData& owner, StoredId id);
+  void AppendURI(ReferenceData const& reference, ExternalRep& value);
 
   TextStream text_;
   XmlOutput& output_;
@@ -91,6 +94,8 @@ class ORVANEWriter {
   bool writesAddresses_;
   bool isExcerpt_;  // the text stands by itself, so references out of it are worth a warning
   bool hasReference_ = false;
+  bool hasLoss_ = false;   // a reference won't lead to its target
+  bool hidesIds_ = false;  // some elements of the document are written without theirs
   Result result_;
 
   Object* documentRoot_ = nullptr;

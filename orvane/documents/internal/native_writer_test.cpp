@@ -211,16 +211,14 @@ TEST(NativeWriter, NamesTheTargetsOfReferences) {
   EXPECT_EQ(writeReference(part), "partRef=\"#id2\"");
   part->SetId("new");
   EXPECT_EQ(writeReference(part), "partRef=\"#new\"");
-  EXPECT_EQ(writeReference(
-                distant,
-                [&](Object* owner, FieldDescriptor* field, ExternalRep& value, TextBuffer& text, Result&) {
-                  EXPECT_EQ(owner, instance);
-                  EXPECT_EQ(field->GetName(), "partRef");
-                  EXPECT_EQ(value.GetObject(), distant);
-                  // Saving a document may write to the object that refers to it.
-                  for (char const* name : {"name", "instanceType", "quantity"}) Set(owner, name, "1");
-                  text += "other.xml#id3";
-                }),
+  EXPECT_EQ(writeReference(distant,
+                           [&](ReferenceData const& reference, ExternalRep& value, TextBuffer& text) {
+                             EXPECT_EQ(reference.owner, instance);
+                             EXPECT_EQ(reference.field->GetName(), "partRef");
+                             EXPECT_EQ(value.GetObject(), distant);
+                             text += "other.xml#id3";
+                             return true;
+                           }),
             "partRef=\"other.xml#id3\"");
 }
 

@@ -15,7 +15,6 @@
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/document_network.h"
 #include "orvane/model/internal/object_access_guard.h"
-#include "orvane/model/internal/reference_values.h"
 #include "orvane/model/internal/services.h"
 
 namespace orvane_api {
@@ -30,16 +29,6 @@ Object* FindInFile(StoredId id, Object* ownDocument, Array<Object*> const& docum
     if (found) return found;
   }
   return nullptr;
-}
-
-/// The value that was recorded while its document was read.
-ExternalRep* GetValue(ReferenceData const& reference) {
-  ObjectAccessGuard owner(reference.owner);
-  if (reference.field->GetType() == kExternalField) return GetExternalReference(*owner);
-  FieldData* value = owner->FindValue(reference.field);
-  if (!value || !value->HoldsURIs()) return nullptr;
-  auto const uris = value->GetURIs();
-  return static_cast<std::size_t>(reference.index) < uris.size() ? uris[reference.index] : nullptr;
 }
 
 bool AreObjects(Array<Handle> const& documents) {
@@ -185,7 +174,7 @@ void ReferenceResolver::ResolveFile(LoadedFile& file) {
   Referrer referrer{.place = file.place, .chain = {}, .destinations = {}};
   bool const isSingle = file.documents.GetSize() == 1;
   for (ReferenceData const& reference : file.references) {
-    ExternalRep* value = GetValue(reference);
+    ExternalRep* value = reference.FindValue();
     if (!value || !value->HasText() || value->IsResolved()) continue;
     Object* own = isSingle ? file.documents[0] : ObjectAccessGuard(reference.owner)->GetRoot();
     if (ResolveWithinFile(*value, own, file.documents)) continue;
@@ -324,8 +313,12 @@ void ReferenceResolver::LoadDocuments(Destination& destination, ReferenceSite si
     data.Set(kConfigurationKey, options_);
     data.Set(kDocumentsKey, &documents);
     data.Set(kResolverKey, &resolver_);
-    data.Set(orvane_adapter::kNetworkKey, this);
-    Send(*chain.GetAdapter(), data);
+    if (auto* native = dynamic_cast<orvane_adapter::ORVANE*>(chain.GetAdapter())) {
+      PluginLock const lock(native);
+      native->Load(data, this);
+    } else {
+      Send(*chain.GetAdapter(), data);
+    }
     for (Handle const& document : documents) resolver_.RegisterObject(document, destination.place);
     if (!site.owner) unclaimed_ = documents;
   }

@@ -1,77 +1,93 @@
 #pragma once
 
+#include <deque>
 #include <map>
-#include <utility>
+#include <optional>
+#include <set>
 #include <vector>
 
 #include "orvane/core/pointer.h"
 #include "orvane/core/result.h"
 #include "orvane/core/standard_allocator.h"
 #include "orvane/documents/internal/permission.h"
-#include "orvane/documents/internal/reference_resolver.h"
-#include "orvane/model/internal/class_data.h"
+#include "orvane/documents/internal/tree_survey.h"
 
 namespace orvane_api {
 
-class ExternalRep;
+class Adapter;
 
 /// The documents that one save has to do with: the one that a caller saves, and those that its references
-/// lead to. A document that lies somewhere, and is the same as there, is named by its place. All others are
-/// saved beside the first, one after the other: the way through them may have any length.
+/// lead to, at any distance. A document that lies somewhere, is the same as there, and leads to none that
+/// moves, stays. All others are written beside the first. Here it is decided which they are and where they
+/// will lie; nothing is written.
 class SavedNetwork {
  public:
-  /// The documents are written on top of the transport. All must outlive the instance.
-  SavedNetwork(Adapter* transport, Configuration* options, URIResolver& resolver, ReferencesMode mode);
+  template <class T>
+  using Vector = std::vector<T, StandardAllocator<T>>;
 
-  /// Must come before a document is written: the references that follow are its own. An excerpt of a document
-  /// has the place that this has, if any.
-  void Begin(Object* document, Pointer const& place);
-  /// Appends the text from which a later load finds the same target.
-  void AppendReference(Object* owner, FieldDescriptor* field, ExternalRep& value, TextBuffer& text,
-                       Result& result);
+  struct Document {
+    Object* root;
+    TreeSurvey survey;
+    Pointer place;  ///< Once everything is saved; invalid for a document that lies nowhere.
+    String name;    ///< In the folder of the first, or its package; empty for a document that stays.
 
-  /// Saves the other documents that need it.
-  void SaveOthers(Result& result);
+   private:
+    friend class SavedNetwork;
+
+    Pointer formerPlace;  // invalid when it had none, or when the first takes it
+    String formerRealPlace;
+    bool canBeWritten = true;
+    bool wasAskedFor = false;
+    bool isChanged = false;
+    bool isOutdated = false;       // as it lies there, it names another file than the one that it leads to
+    Document* referrer = nullptr;  // the first from which it was reached
+    ReferenceData entrance{};      // the referrer's reference
+    Vector<Document*> referrers;
+    std::optional<std::set<String>> formerNeighbours;  // files that the text in its place names so far
+  };
+
+  /// What is saved may also be an element of a document: then it stands for all of it. Others are written on
+  /// top of the transport; without `followsReferences`, none are. All must outlive the instance.
+  SavedNetwork(Object* object, Pointer const& place, Adapter* transport, Configuration* options,
+               URIResolver& resolver, bool followsReferences);
+
+  Document& GetFirst() { return documents_.front(); }
+  /// Null for a document that the references don't lead to.
+  Document* Find(Object* root);
+
+  /// Gives each document its place, and answers those that have to be written beside the first. May be called
+  /// again when one of them has to stay.
+  Vector<Document*> ChooseOthers(Result& result);
+  /// Has a document stay that can't be written. Answers false when it lies nowhere, or won't any more.
+  bool Keep(Document& document);
+
+  /// Whether a file may be written there: there is none, or it belongs to what this save replaces.
+  bool IsFree(Pointer const& place, Document& referrer);
 
  private:
-  struct Document {
-    Pointer place;           // invalid when it has none
-    bool isWaiting = false;  // to be saved
-    bool isWritten = false;  // by this save, sooner or later
-    TextBuffer text;         // of the place, as seen from the document that `textHolds` counts
-    int textHolds = 0;
-  };
-  template <class Key, class Value>
-  using Map = std::map<Key, Value, std::less<Key>, StandardAllocator<std::pair<Key const, Value>>>;
+  void Explore(bool followsReferences);
+  Document& Add(Object* root);
+  void AddReferrer(Document& document, Document& referrer, ReferenceData const& reference);
 
-  void AppendTarget(ReferenceSite site, ExternalRep& value, TextBuffer& text, Result& result);
-  /// Null when the reference may not be followed.
-  Document* FindDocument(Object* root, ReferenceSite site, ExternalRep& value, Result& result);
-  /// Where a document lies that needn't be saved; an invalid pointer for any other.
-  Pointer FindPlace(Object* root) const;
-  Pointer ChoosePlace(Object* root, Object* owner, Pointer const& reference) const;
-  bool IsOverwritten(Pointer const& place) const;
-  bool IsTaken(Pointer const& place, Object* root) const;
-  Document& Add(Object* root, Pointer const& place);
-  void GiveId(Object* target, Object* root);
-  void LetWait(Object* root);
-  TextBuffer const& GetText(Document& document);
-  void WarnOfLoss(Result& result);
-  void SaveForeignTarget(ReferenceSite site, ExternalRep& value, Result& result);
+  void MarkChanged(Result& result);
+  bool MayBeWritten(Document& document, Result& result);
+  bool Moves(Document const& document) const;
+  static ReferenceSite GetSite(Document const& document) {
+    return {document.entrance.owner, document.entrance.field};
+  }
+
+  Pointer GetReference(Document const& document) const;
+  String MakeName(Document const& document) const;
+  void ChoosePlace(Document& document);
+  bool IsTaken(Pointer const& place, Document const& document);
 
   Adapter* transport_;
-  Configuration* options_;
   URIResolver& resolver_;
   Permission permission_;
-  ReferencesMode mode_;
-  bool hasWarned_;  // or leaves it to the writer, which warns of every reference in an excerpt
-
-  Map<Object*, Document> documents_;
-  Map<String, Object*> places_;  // by `GetRealPlace`
-  std::vector<Object*, StandardAllocator<Object*>> waiting_;
-  Object* current_ = nullptr;  // whose references are being written
-  Pointer currentPlace_;
-  int begun_ = 0;
+  std::deque<Document, StandardAllocator<Document>> documents_;  // in the order in which they were reached
+  std::map<Object*, Document*, std::less<>, StandardAllocator<std::pair<Object* const, Document*>>> byRoot_;
+  std::map<String, Document*> byPlace_;  // by `GetRealPlace`
+  String takenPlace_;                    // where the first will lie, in the same form
 };
 
 }  // namespace orvane_api

@@ -12,6 +12,11 @@ DocumentPlace* FindPlace(ClassData& document) {
 
 }  // namespace
 
+bool IsDocument(Object* object) {
+  ClassDescriptorImpl* objectClass = ObjectAccessGuard(object)->GetClass();
+  return objectClass && objectClass->IsDocumentBase();
+}
+
 String const& GetPlace(Object* document) {
   DocumentPlace* place = FindPlace(*ObjectAccessGuard(document));
   return place ? place->locator : String::EmptyString();

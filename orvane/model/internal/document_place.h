@@ -7,6 +7,9 @@ namespace orvane_api {
 
 class Object;
 
+/// Whether an object is a document, not an element of one.
+bool IsDocument(Object* object);
+
 /// Where a document was last read from, or written to, as a whole.
 struct DocumentPlace : Allocator {
   String locator;

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "orvane/core/result.h"
+
+namespace orvane_api {
+class Adapter;
+class Object;
+class PluginProcessData;
+class URIResolver;
+}  // namespace orvane_api
+
+namespace orvane_adapter {
+
+using namespace orvane_api;
+
+/// Gives a document an author, a date and a time, where they are missing.
+void SignDocument(Object* document);
+
+/// Saves the document of an object, with all others that its references need, on top of the adapter below. It
+/// decides what has to be written; it writes everything; and then it puts the files in place, the document's
+/// own last. Another document that can't be written is reported and stays as it was, if it lies somewhere;
+/// else nothing is changed. Throws when the document itself can't be written.
+void SaveNetwork(Object* object, Adapter& adapter, PluginProcessData const& call, URIResolver& resolver,
+                 Result& result);
+/// Says which document couldn't be written.
+void ReportFailedSave(String const& name, Result& result);
+
+}  // namespace orvane_adapter

@@ -1,0 +1,111 @@
+#include "orvane/documents/internal/reference_texts.h"
+
+#include "orvane/core/internal/unicode.h"
+#include "orvane/documents/internal/locators.h"
+#include "orvane/model/internal/document_place.h"
+#include "orvane/model/internal/external_rep.h"
+#include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/reference_values.h"
+
+namespace orvane_api {
+namespace {
+
+/// Appends a text that is as it was read or set.
+void AppendEscaped(ExternalRep const& value, TextBuffer& out) {
+  std::size_t const start = out.size();
+  value.AppendText(out);
+  std::string_view const text = std::string_view(out).substr(start);
+  if (text.find_first_of(" %?#", text.starts_with('#')) == text.npos) return;
+  out.resize(start);
+  AppendUTF16(EscapeLocator(value.GetString()).View(), out);
+}
+
+void AppendLocator(Pointer const& document, String const& locator, TextBuffer& out) {
+  AppendUTF16(EscapeLocator(AddLocator(document, locator).GetString()).View(), out);
+}
+
+}  // namespace
+
+void ReferenceTexts::Begin(SavedNetwork::Document const& document) {
+  current_ = &document;
+  texts_.clear();
+}
+
+bool ReferenceTexts::Append(ReferenceData const& reference, ExternalRep& value, TextBuffer& text) {
+  std::size_t const start = text.size();
+  if (!AppendText(reference, value, text)) return false;
+  if (!value.IsResolved()) return true;
+  TextBuffer former;
+  value.AppendText(former);
+  if (former != std::string_view(text).substr(start)) renamed_.push_back({current_, reference});
+  return true;
+}
+
+bool ReferenceTexts::AppendText(ReferenceData const& reference, ExternalRep& value, TextBuffer& text) {
+  if (Object* target = value.GetObject()) {
+    if (AppendTarget(reference, target, text)) return true;
+    if (isExcerpt_) AppendEscaped(value, text);
+    return false;
+  }
+  Handle first;
+  if (!value.GetHandle(0, first)) {
+    AppendEscaped(value, text);
+    return true;
+  }
+
+  auto const known = places_.find(reference);
+  Pointer const pointer = known == places_.end() ? Pointer(value.GetString()) : known->second;
+  Object* const document = first.GetObject();
+  Pointer const place = document ? GetPlacePointer(ObjectAccessGuard(document)->GetRoot()) : pointer;
+  if (!place.IsValid() || place.IsRelative()) {
+    AppendEscaped(value, text);
+    return true;
+  }
+  Pointer relative(GetRelativeText(place, current_->place));
+  relative.EnsureFormat(pointer.GetFormat());  // a locator means nothing without it
+  AppendLocator(relative, pointer.GetLocatorString(), text);
+  return true;
+}
+
+bool ReferenceTexts::AppendTarget(ReferenceData const& reference, Object* target, TextBuffer& text) {
+  ObjectAccessGuard store(target);
+  Object* const root = store->GetRoot();
+  SavedNetwork::Document const* const document = network_.Find(root);
+  if (!document || !document->place.IsValid()) return false;
+
+  // Documents are named by their place alone, and so is what lies in a file without a document around it.
+  String const id = IsDocument(target) ? String() : store->GetStoredId().ToString();
+  if (id.IsEmpty() && target != root) return false;
+  if (!id.IsEmpty() && !IsPlainId(id.View())) {
+    AppendLocator(GetRelativeText(document->place, current_->place), id, text);
+    return true;
+  }
+  text += GetText(*document);
+  if (!id.IsEmpty()) {
+    AppendUTF16(("#" + id).View(), text);
+  } else if (IsPartReference(*ObjectAccessGuard(reference.owner), reference.field)) {
+    text += "#ORVANE(ORVANE-doc)";
+  }
+  return true;
+}
+
+TextBuffer const& ReferenceTexts::GetText(SavedNetwork::Document const& document) {
+  TextBuffer& text = texts_[&document];
+  if (text.empty()) {
+    AppendUTF16(EscapeLocator(GetRelativeText(document.place, current_->place)).View(), text);
+  }
+  return text;
+}
+
+void ReferenceTexts::Store() {
+  for (Renamed const& renamed : renamed_) {
+    if (renamed.document != current_) Begin(*renamed.document);
+    ExternalRep* const value = renamed.reference.FindValue();
+    TextBuffer text;
+    AppendText(renamed.reference, *value, text);
+    value->StoreText(String(text.data(), static_cast<int>(text.size())).View());
+  }
+  renamed_.clear();
+}
+
+}  // namespace orvane_api

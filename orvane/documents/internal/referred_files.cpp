@@ -1,0 +1,45 @@
+#include "orvane/documents/internal/referred_files.h"
+
+#include <filesystem>
+
+#include "orvane/core/file_stream.h"
+#include "orvane/core/internal/unicode.h"
+#include "orvane/documents/configuration.h"
+#include "orvane/documents/internal/load_driver.h"
+#include "orvane/documents/internal/locators.h"
+#include "orvane/model/internal/external_rep.h"
+
+namespace orvane_api {
+
+String GetReferredFile(String const& reference, Pointer const& document) {
+  Pointer const named(reference);
+  if (!IsFile(named) || !IsFile(document)) return String();
+  std::filesystem::path const place = ToUtf8(GetFilePath(document).View());
+  std::filesystem::path const path = place.parent_path() / ToUtf8(GetFilePath(named).View());
+  return GetRealPath(Pointer(path.c_str()));
+}
+
+std::set<String> ReadReferredFiles(Pointer const& place) {
+  std::set<String> files;
+  String const path = GetFilePath(place);
+  std::error_code ignoredError;
+  if (!std::filesystem::is_regular_file(ToUtf8(path.View()), ignoredError)) return files;
+  try {
+    FileStream stream(path, kReadMode);
+    Configuration defaults;
+    Array<Object*> documents;
+    UnclaimedDocuments const owner(documents);
+    ReferenceList references;
+    Result ignored;
+    LoadStream(&stream, &defaults, documents, references, ignored);
+    for (ReferenceData const& reference : references) {
+      ExternalRep const* value = reference.FindValue();
+      if (value) files.insert(GetReferredFile(value->GetString(), place));
+    }
+  } catch (...) {
+    // What can't be read refers to nothing.
+  }
+  return files;
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,105 @@
+#include "orvane/documents/internal/tree_survey.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <unordered_set>
+
+#include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/tree_ids.h"
+
+namespace orvane_api {
+namespace {
+
+template <class T>
+using Vector = std::vector<T, StandardAllocator<T>>;
+
+class Surveyor {
+  enum class ClassState : std::uint8_t { kUnknown, kHasIds, kHasNoIds };
+
+ public:
+  explicit Surveyor(Object* root) : documentRoot_(ObjectAccessGuard(root)->GetRoot()) {
+    location_ = ObjectAccessGuard(root)->GetClass()->FindExactField(u"schemaLocation", kAttributes);
+  }
+
+  /// Looks at each object once and at nothing else, since there may be millions.
+  TreeSurvey Run(Object* root) {
+    Vector<Object*> open = {root};  // the next one last
+    while (!open.empty()) {
+      ObjectAccessGuard store(open.back());
+      open.pop_back();
+      if (store->NeedsId()) GenerateId(store->GetObject(), documentRoot_);
+      AddClass(*store);
+      for (FieldData const& value : store->GetValues()) {
+        if (value.HoldsElements()) {
+          std::size_t const first = open.size();
+          for (Object* child : value.GetElements()) open.push_back(child);
+          std::reverse(open.begin() + first, open.end());
+          survey_.hidesIds = survey_.hidesIds || value.GetField()->GetSuppressId();
+        } else if (value.HasValue()) {
+          AddValue(store->GetObject(), value);
+        }
+      }
+    }
+    return std::move(survey_);
+  }
+
+ private:
+  void AddNamespace(Namespace* space) {
+    // Some elements belong to none.
+    if (space && !space->GetURI().IsEmpty()) survey_.namespaces.ofElements.insert(space);
+  }
+
+  void AddClass(ClassData& store) {
+    auto const value = static_cast<std::uint16_t>(store.GetClassValue());
+    if (value >= classes_.size()) classes_.resize(value + 1);
+    ClassState& state = classes_[value];
+    if (state == ClassState::kUnknown) {
+      ClassDescriptorImpl* objectClass = store.GetClass();
+      state = objectClass && objectClass->IsIdObject() ? ClassState::kHasIds : ClassState::kHasNoIds;
+      if (objectClass) AddNamespace(Namespace::FindByURI(objectClass->GetNamespace()));
+    }
+    if (state == ClassState::kHasNoIds && !store.GetStoredId().IsEmpty()) survey_.hidesIds = true;
+  }
+
+  void AddValue(Object* owner, FieldData const& value) {
+    FieldDescriptor* const field = value.GetField();
+    if (field == location_) {
+      AddNamespace(Namespace::FindByPrefix(field->GetNamespacePrefix().View()));
+    } else if (field->IsQualified() && qualified_.insert(field).second) {
+      survey_.namespaces.ofAttributes.push_back(field);
+    }
+    if (!value.HoldsURIs()) return;
+    int index = 0;
+    for (ExternalRep const* uri : value.GetURIs()) AddReference({owner, field, index++}, *uri);
+  }
+
+  void AddReference(ReferenceData const& reference, ExternalRep const& uri) {
+    Object* const target = uri.GetObject();
+    if (!target) {
+      Handle first;
+      if (uri.GetHandle(0, first) && !first.IsObject()) survey_.exits.push_back({reference, nullptr});
+      return;
+    }
+    ObjectAccessGuard store(target);
+    Object* const document = store->GetRoot();
+    if (document == documentRoot_) return;
+    if (store->NeedsId()) GenerateId(target, document);
+    if (document == recent_ || !reached_.insert(document).second) return;
+    recent_ = document;
+    survey_.exits.push_back({reference, document});
+  }
+
+  Object* const documentRoot_;
+  FieldDescriptor* location_;
+  Vector<ClassState> classes_;  // by class value
+  std::unordered_set<FieldDescriptor*> qualified_;
+  std::unordered_set<Object*> reached_;
+  Object* recent_ = nullptr;  // many references in a row lead to one document
+  TreeSurvey survey_;
+};
+
+}  // namespace
+
+TreeSurvey SurveyTree(Object* root) { return Surveyor(root).Run(root); }
+
+}  // namespace orvane_api

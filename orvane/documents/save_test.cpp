@@ -1,0 +1,375 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <memory>
+#include <random>
+#include <string>
+#include <vector>
+
+#include "orvane/documents/testing/document_test.h"
+#include "orvane/documents/testing/test_plugin.h"
+
+namespace orvane_api {
+namespace {
+
+using ::testing::HasSubstr;
+
+class SaveTest : public DocumentTest {
+ protected:
+  static void Connect(Object* from, Object* to, char const* instance = "id5") {
+    from->ResolveId(instance)->SetAttributeValue("instanceTypeRef",
+                                                 Reference(Handle(to->ResolveId("id100"))));
+  }
+  static void Change(Object* document, std::string const& name) {
+    document->ResolveId("id100")->SetAttributeValue("name", String(name.c_str()));
+  }
+  static std::string GetName(Object* document) {
+    String name;
+    document->ResolveId("id100")->GetAttributeValue("name", name);
+    return ToUtf8(name.View());
+  }
+  /// The names of all documents that are reached, and how they hang together.
+  static std::string Describe(Object* document) {
+    std::vector<Object*> reached = {document};
+    std::string text;
+    for (std::size_t i = 0; i < reached.size(); ++i) {
+      text += GetName(reached[i]);
+      for (char const* instance : {"id5", "id6"}) {
+        Object* const target = GetTarget(reached[i], instance);
+        if (target) reached.push_back(target->GetRoot());
+        auto const known = std::find(reached.begin(), reached.end(), target ? target->GetRoot() : nullptr);
+        if (target && known != reached.end() - 1) reached.pop_back();
+        text += " " + std::to_string(known - reached.begin());
+      }
+      text += "\n";
+    }
+    return text;
+  }
+};
+
+TEST_F(SaveTest, SavesBesideWithoutCopies) {
+  std::filesystem::create_directory(folder / "lib");
+  std::string const text = MakeDocument({{"id5", "lib/o.xml#id100"}, {"id6", "top.xml"}});
+  folder.Write("top.xml", text);
+  folder.Write("lib/o.xml", MakeDocument({}));
+  Object* top = Load(folder / "top.xml");
+  ASSERT_TRUE(top);
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+  EXPECT_THAT(folder.Read("top.xml"), HasSubstr("instanceTypeRef=\"lib/o.xml#id100\""));
+  EXPECT_THAT(folder.Read("top.xml"), HasSubstr("instanceTypeRef=\"top.xml\""));
+  std::filesystem::create_directory(folder / "other");
+  EXPECT_EQ(Save(top, folder / "other/copy.xml"), "");
+  EXPECT_THAT(folder.Read("other/copy.xml"), HasSubstr("instanceTypeRef=\"../lib/o.xml#id100\""));
+  EXPECT_EQ(folder.CountFiles(), 3);
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder / "other"), {}), 1);
+  Object* copy = Load(folder / "other/copy.xml");
+  EXPECT_EQ(messages, "");
+  EXPECT_TRUE(GetTarget(copy, "id5"));
+}
+
+TEST_F(SaveTest, SavesChangedDocumentsBeside) {
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
+  std::string const old = MakeDocument({});
+  folder.Write("lib.xml", old);
+  Object* top = Load(folder / "top.xml");
+  ASSERT_TRUE(top);
+  GetTarget(top, "id5")->SetAttributeValue("name", String("new"));
+  for (int i = 0; i < 3; ++i) {
+    EXPECT_EQ(Save(top, folder / "top.xml"), "");
+    EXPECT_THAT(folder.Read("top.xml"), HasSubstr("instanceTypeRef=\"lib.orvane#id100\""));
+    EXPECT_THAT(folder.Read("lib.orvane"), HasSubstr("name=\"new" + std::string(i, '+') + "\""));
+    EXPECT_EQ(folder.Read("lib.xml"), old);
+    EXPECT_EQ(folder.CountFiles(), 3);
+    GetTarget(top, "id5")->SetAttributeValue("name", String(("new" + std::string(i + 1, '+')).c_str()));
+  }
+}
+
+TEST_F(SaveTest, NeverOverwritesAFileOfSomebodyElse) {
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
+  folder.Write("lib.xml", MakeDocument({}));
+  folder.Write("lib.orvane", "mine");
+  Object* top = Load(folder / "top.xml");
+  GetTarget(top, "id5")->SetAttributeValue("name", String("new"));
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+  EXPECT_EQ(folder.Read("lib.orvane"), "mine");
+  EXPECT_THAT(folder.Read("top.xml"), HasSubstr("instanceTypeRef=\"lib_0.orvane#id100\""));
+}
+
+TEST_F(SaveTest, SavesDocumentsMadeInMemory) {
+  Object* a = Load(MakeDocument({{"id5", ""}}));
+  Object* b = Load(MakeDocument({{"id5", ""}}));
+  ASSERT_TRUE(a && b);
+  a->ResolveId("id5")->SetAttributeValue("instanceTypeRef", Reference(Handle(b->ResolveId("id100"))));
+  b->ResolveId("id5")->SetAttributeValue("instanceTypeRef", Reference(Handle(a->ResolveId("id100"))));
+  a->ResolveId("id100")->SetId("");
+  EXPECT_EQ(Save(a, folder / "a.xml"), "");
+  EXPECT_EQ(folder.CountFiles(), 2);
+  Object* read = Load(folder / "a.xml");
+  EXPECT_EQ(messages, "");
+  Object* other = GetTarget(read, "id5");
+  ASSERT_TRUE(other);
+  ASSERT_TRUE(GetTarget(other->GetRoot(), "id5"));
+  EXPECT_EQ(GetTarget(other->GetRoot(), "id5")->GetRoot(), read);
+}
+
+TEST_F(SaveTest, KeepsADocumentAsThePartOfAnInstance) {
+  folder.Write("lib.xml", MakeDocument({}));
+  Object* top = Load(MakeDocument({{"id5", ""}}));
+  top->ResolveId("id5")->SetAttributeValue("partRef", Reference(Handle(Load(folder / "lib.xml"))));
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_EQ(Save(top, folder / "top.xml"), "");
+    top = Load(folder / "top.xml");
+    Reference part;
+    top->ResolveId("id5")->GetAttributeValue("partRef", part);
+    EXPECT_TRUE(part.GetHandle().GetObject()) << folder.Read("top.xml");
+  }
+}
+
+TEST_F(SaveTest, KeepsTheOldFileWhenASaveIsKilled) {
+  std::vector<std::pair<std::string, std::string>> instances;
+  for (int i = 1000; i < 200000; ++i) instances.emplace_back("id" + std::to_string(i), "#id100");
+  Object* top = Load(MakeDocument(instances));
+  std::string const old = MakeDocument({});
+  folder.Write("top.xml", old);
+  pid_t const child = fork();
+  if (child == 0) {
+    top->Save((folder / "top.xml").c_str(), nullptr);
+    _exit(0);
+  }
+  while (folder.CountFiles() < 2 && waitpid(child, nullptr, WNOHANG) == 0) {
+  }
+  kill(child, SIGKILL);
+  waitpid(child, nullptr, 0);
+  EXPECT_EQ(folder.Read("top.xml"), old);
+}
+
+TEST_F(SaveTest, ReportsWhatItCannotSave) {
+  Object* top = Load(MakeDocument({}));
+  std::string const place = folder / "a.xml";
+  EXPECT_EQ(Save(top, place + "#ORVANE(NONE-doc)"), "517 Missing Adapter (NONE), resolving: " + place +
+                                                        "#ORVANE(NONE-doc/ORVANE-doc)|!4 Unable to save: \"" +
+                                                        place + "#ORVANE(NONE-doc/ORVANE-doc)\"");
+  EXPECT_EQ(Save(top, place + "#ORVANE(STREAM-doc/0/ORVANE-doc)"),
+            "!4 ORVANE Adapter: Exception whilst saving stream 0");
+  EXPECT_EQ(folder.CountFiles(), 0);
+}
+
+TEST_F(SaveTest, WritesOverTheFileThatTheCallerNames) {
+  Object* top = Load(MakeDocument({}));
+  std::filesystem::create_directory(folder / "what?");
+  for (char const* name : {"a:b.xml", "what?/a.xml"}) {
+    folder.Write(name, "old");
+    EXPECT_EQ(Save(top, folder / name), "");
+    EXPECT_NE(folder.Read(name), "old") << name;
+  }
+  EXPECT_EQ(folder.CountFiles(), 2);
+  std::filesystem::create_symlink("/dev/full", folder / "device");
+  EXPECT_THAT(Save(top, folder / "device"),
+              HasSubstr("!4 ORVANE Adapter: Exception whilst saving stream device"));
+}
+
+TEST_F(SaveTest, SavesADocumentAnewWhenAnotherTakesItsFile) {
+  std::filesystem::create_symlink("lib.xml", folder / "link.xml");
+  for (char const* name : {"lib.xml", "link.xml"}) {
+    folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id101"}}));
+    folder.Write("lib.xml", MakeDocument({}, {"id101"}));
+    Object* top = Load(folder / "top.xml");
+    EXPECT_EQ(Save(top, folder / name), "");
+    Object* read = Load(folder / name);
+    EXPECT_EQ(messages, "");
+    EXPECT_TRUE(read->ResolveId("id100"));
+    Object* part = GetTarget(read, "id5");
+    ASSERT_TRUE(part) << GetText(read, "id5");
+    EXPECT_NE(part->GetRoot(), read);
+  }
+}
+
+TEST_F(SaveTest, KeepsOddReferences) {
+  Object* top = Load(MakeDocument({{"id5", ""}}));
+  for (char const* id : {"a b", "50%41", "a#b", "part.1", "id=7"}) {
+    Object* part = top->ResolveId("id100");
+    ASSERT_TRUE(part) << id;
+    part->SetId(id);
+    top->ResolveId("id5")->SetAttributeValue("instanceTypeRef", Reference(Handle(part)));
+    Save(top, folder / "top.xml");
+    Object* read = Load(folder / "top.xml");
+    EXPECT_TRUE(GetTarget(read, "id5")) << GetText(read, "id5");
+    part->SetId("id100");
+  }
+  options.Set("adapters/ORVANE/references", "off");
+  for (char const* text : {"%2541.xml", "%20a.xml", "a%2520b.xml#id%2541"}) {
+    Object* unresolved = Load(MakeDocument({{"id5", text}}));
+    Save(unresolved, folder / "top.xml");
+    EXPECT_EQ(GetText(Load(folder / "top.xml"), "id5"), GetText(unresolved, "id5"));
+  }
+}
+
+TEST_F(SaveTest, WritesReferencesAsTheOptionSays) {
+  folder.Write("top.xml", MakeDocument({{"id5", "a%20b.xml#id100"}}));
+  folder.Write("a b.xml", MakeDocument({}));
+  options.Set("adapters/ORVANE/references", "off");
+  Object* top = Load(folder / "top.xml");
+  EXPECT_FALSE(GetTarget(top, "id5"));
+  EXPECT_EQ(Save(top, folder / "off.xml"), "");
+  EXPECT_THAT(folder.Read("off.xml"), HasSubstr("\"a%20b.xml#id100\""));
+
+  options.Set("adapters/ORVANE/references", "translate");
+  top = Load(folder / "top.xml");
+  EXPECT_FALSE(GetTarget(top, "id5"));
+  EXPECT_EQ(GetText(top, "id5"), folder / "a b.xml#id100");
+
+  Object* nowhere = Load(MakeDocument({}));
+  top->ResolveId("id5")->SetAttributeValue("instanceTypeRef", Reference(Handle(nowhere->ResolveId("id100"))));
+  EXPECT_EQ(Save(top, folder / "off.xml"), "520 Object contains an external reference.");
+}
+
+/// Documents of another format, each of which is one thing to the library.
+class Shapes : public TestAdapter<Shapes> {
+ public:
+  void Process(PluginProcessData* data) override {
+    static int shape;
+    auto* documents = data->Get<Array<Handle>>(kDocumentsKey);
+    if (data->operation == ORVANE_OP_ADAPTER_LOAD) {
+      documents->Add(Handle(&shape, "SHAPE"));
+    } else if (data->operation == ORVANE_OP_ADAPTER_LOCATE) {
+      data->Get<Array<Handle>>(kTargetsKey)->Add((*documents)[0]);
+    } else if (data->operation != ORVANE_OP_ADAPTER_SAVE || !canSave) {
+      Adapter::Process(data);
+    }
+  }
+
+  static inline bool canSave = true;
+};
+
+TEST_F(SaveTest, NamesDocumentsOfOtherFormatsBesideItsOwnFile) {
+  TestPlugin<Shapes> plugin({.name = "SHAPE", .extensions = "shape"});
+  std::string const face = "#ORVANE(SHAPE-doc/face1)";
+  folder.Write("top.xml", MakeDocument({{"id5", "a.shape"}, {"id6", "a.shape" + face}}));
+  for (std::string const& path :
+       {std::string(folder / "copy.xml"), std::filesystem::relative(folder / "copy.xml").string()}) {
+    Object* top = Load(folder / "top.xml");
+    EXPECT_EQ(messages, "");
+    Shapes::canSave = false;
+    EXPECT_THAT(Save(top, path), HasSubstr("!6 SHAPE::ORVANE_OP_ADAPTER_SAVE not implemented."));
+    EXPECT_THAT(folder.Read("copy.xml"), HasSubstr("\"a.shape\""));
+    Shapes::canSave = true;
+    EXPECT_EQ(Save(top, path), "");
+    EXPECT_THAT(folder.Read("copy.xml"), HasSubstr("\"a_shape.shape\""));
+    EXPECT_THAT(folder.Read("copy.xml"), HasSubstr("\"a_shape.shape" + face + "\""));
+  }
+}
+
+TEST_F(SaveTest, GivesTheTextOfAnElement) {
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}, {"id6", "#id100"}}));
+  folder.Write("lib.xml", MakeDocument({}));
+  Object* top = Load(folder / "top.xml");
+  options.Set("adapters/ORVANE/export/prolog", "false");
+  options.Set("adapters/ORVANE/export/namespace_list", "false");
+  String text;
+  EXPECT_EQ(JoinMessages(top->ResolveId("id5")->GetXML(text, &options)),
+            "520 Object contains an external reference.");
+  EXPECT_EQ(text, String("<ProductInstance id=\"id5\" instanceTypeRef=\"lib.xml#id100\"></ProductInstance>"));
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+  EXPECT_EQ(folder.CountFiles(), 2);
+}
+
+TEST_F(SaveTest, KeepsTheNetworkWhenANeighbourCannotBeWritten) {
+  std::string const name(250, 'n');  // there is no room for another extension
+  folder.Write(name + ".xml", MakeDocument({}));
+  folder.Write("top.xml", MakeDocument({{"id5", name + ".xml#id100"}}));
+  Object* top = Load(folder / "top.xml");
+  Change(GetTarget(top, "id5")->GetRoot(), "new");
+  Change(top, "new");
+  EXPECT_THAT(Save(top, folder / "top.xml"), HasSubstr("!2 Cannot open file: "));
+  EXPECT_EQ(folder.CountFiles(), 2);
+  Object* read = Load(folder / "top.xml");
+  EXPECT_EQ(messages, "");
+  EXPECT_EQ(GetName(read), "new");
+  ASSERT_TRUE(GetTarget(read, "id5"));
+  EXPECT_EQ(GetName(GetTarget(read, "id5")->GetRoot()), "id100");
+}
+
+TEST_F(SaveTest, ChangesNothingWhenADocumentWithoutAFileCannotBeWritten) {
+  std::string const old = MakeDocument({});
+  std::string const id(250, 'n');  // the new document would be called after it
+  folder.Write("top.xml", old);
+  Object* top = Load(MakeDocument({{id, ""}, {"id5", ""}}));
+  Connect(top, Load(MakeDocument({})));
+  top->ResolveId("id5")->SetId("x");
+  top->ResolveId("x")->SetId(id.substr(1).c_str());
+  EXPECT_THAT(Save(top, folder / "top.xml"), HasSubstr("!2 Cannot open file: "));
+  EXPECT_EQ(folder.Read("top.xml"), old);
+  EXPECT_EQ(folder.CountFiles(), 1);
+}
+
+TEST_F(SaveTest, SavesWhatChangedBehindUnchangedDocuments) {
+  folder.Write("top.xml", MakeDocument({{"id5", "mid.xml#id100"}}));
+  folder.Write("mid.xml", MakeDocument({{"id5", "end.xml#id100"}}));
+  folder.Write("end.xml", MakeDocument({}));
+  auto const getEnd = [&](Object* top) {
+    return GetTarget(GetTarget(top, "id5")->GetRoot(), "id5")->GetRoot();
+  };
+  Object* top = Load(folder / "top.xml");
+  Change(getEnd(top), "new");
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+  EXPECT_EQ(GetName(getEnd(Load(folder / "top.xml"))), "new");
+
+  // A neighbour may have gone elsewhere by itself.
+  std::filesystem::create_directory(folder / "sub");
+  Change(getEnd(top), "newer");
+  EXPECT_EQ(Save(getEnd(top), folder / "sub/end.orvane"), "");
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+  EXPECT_EQ(GetName(getEnd(Load(folder / "top.xml"))), "newer");
+}
+
+TEST_F(SaveTest, KeepsTheNamesOfARepeatedExport) {
+  for (int i = 0; i < 100; ++i) {
+    Object* documents[3];
+    for (Object*& document : documents) document = Load(MakeDocument({{"id5", ""}}));
+    for (int j = 0; j < 3; ++j) Connect(documents[j], documents[(j + 1) % 3]);
+    ASSERT_EQ(Save(documents[0], folder / "top.xml"), "");
+    ASSERT_EQ(folder.CountFiles(), 3);
+  }
+}
+
+/// Documents with random references to each other are changed and saved, to old places and new ones. What is
+/// read again must be what was there.
+TEST_F(SaveTest, KeepsRandomNetworks) {
+  constexpr unsigned kCount = 5;
+  for (unsigned seed = 0; seed < 100; ++seed) {
+    std::minstd_rand random(seed);
+    TemporaryFolder const place;
+    std::vector<std::unique_ptr<Object>> documents(kCount);
+    Configuration plain;
+    for (auto& document : documents) {
+      Object* made = nullptr;
+      LoadDocument(MakeDocument({{"id5", ""}, {"id6", ""}}).c_str(), plain, made);
+      document.reset(made);
+      Change(made, std::to_string(&document - documents.data()));
+    }
+    for (auto const& document : documents) {
+      for (char const* instance : {"id5", "id6"}) {
+        if (random() % 4 != 0) Connect(document.get(), documents[random() % kCount].get(), instance);
+      }
+    }
+    for (int step = 0; step < 8; ++step) {
+      if (random() % 2 == 0) Change(documents[random() % kCount].get(), "step " + std::to_string(step));
+      unsigned const index = random() % kCount;
+      Object* const saved = documents[index].get();
+      std::string const path = place / (std::to_string(index) + (random() % 2 == 0 ? "a.xml" : "b.xml"));
+      ASSERT_EQ(JoinMessages(saved->Save(path.c_str(), &plain)), "") << seed;
+      Object* read = nullptr;
+      ASSERT_EQ(JoinMessages(LoadDocument(path.c_str(), plain, read)), "") << seed;
+      std::unique_ptr<Object> const owner(read);
+      ASSERT_EQ(Describe(read), Describe(saved)) << "seed " << seed << ", step " << step;
+    }
+  }
+}
+
+}  // namespace
+}  // namespace orvane_api
