@@ -94,7 +94,8 @@ int MemoryStreamImpl::GetLength(unsigned long long& length) {
 }
 
 bool MemoryStreamImpl::Resize(std::size_t length) {
-  if (length > capacity_ && !Reserve(length)) return false;
+  // A block that had to grow once is likely to grow again.
+  if (length > capacity_ && !(owned_ && Grow(length)) && !Reserve(length)) return false;
   Define(length + 1);
   length_ = length;
   position_ = std::min(position_, length);

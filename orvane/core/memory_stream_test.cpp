@@ -56,6 +56,18 @@ TEST(MemoryStream, GrowsWithZeros) {
   EXPECT_EQ("ab" + std::string(998, '\0'), Contents(stream));
 }
 
+TEST(MemoryStream, MovesItsDataFewTimesWhileItGrows) {
+  MemoryStream stream;
+  void const* block = nullptr;
+  int moves = 0;
+  for (int length = 1; length <= 10'000; ++length) {
+    ASSERT_EQ(1, stream.SetLength(length));
+    moves += stream.GetBuffer() != block;
+    block = stream.GetBuffer();
+  }
+  EXPECT_LE(moves, 20);
+}
+
 TEST(MemoryStream, WritesItsOwnDataAgain) {
   MemoryStream stream;
   std::string expected(1000, 'x');

@@ -6,22 +6,6 @@
 #include "orvane/core/internal/memory.h"
 
 namespace orvane_api {
-namespace {
-
-/// Negative, 0 or positive.
-int Compare(Reference const& a, Reference const& b) {
-  if (int const difference = a.GetString().Compare(b.GetString())) return difference;
-  Array<Handle> const& aHandles = a.GetHandles();
-  Array<Handle> const& bHandles = b.GetHandles();
-  if (int const difference = aHandles.GetSize() - bHandles.GetSize()) return difference;
-  for (int i = 0; i < aHandles.GetSize(); ++i) {
-    if (!(aHandles[i] == bHandles[i])) return aHandles[i] < bHandles[i] ? -1 : 1;
-  }
-  return 0;
-}
-
-}  // namespace
-
 struct Reference::HandleList : Allocator, Array<Handle> {
   HandleList() = default;
   explicit HandleList(Array<Handle> const& handles) : Array(handles) {}
@@ -71,6 +55,17 @@ Array<Handle> const& Reference::GetHandles() const {
   return *known;
 }
 
+int Reference::Compare(Reference const& a, Reference const& b) {
+  if (int const difference = a.text_.Compare(b.text_)) return difference;
+  Array<Handle> const& aHandles = a.GetKnownHandles();
+  Array<Handle> const& bHandles = b.GetKnownHandles();
+  if (int const difference = aHandles.GetSize() - bHandles.GetSize()) return difference;
+  for (int i = 0; i < aHandles.GetSize(); ++i) {
+    if (!(aHandles[i] == bHandles[i])) return aHandles[i] < bHandles[i] ? -1 : 1;
+  }
+  return 0;
+}
+
 void Reference::Set(String const& text) { *this = Reference(text); }
 
 void Reference::Set(String const& text, Array<Handle> const& handles) { *this = Reference(text, handles); }
@@ -79,8 +74,8 @@ void Reference::Set(String const& text, Object* object) { *this = Reference(text
 
 void Reference::Set(char16_t const* text, Object* object) { Set(String(text), object); }
 
-bool operator==(Reference const& a, Reference const& b) { return Compare(a, b) == 0; }
+bool operator==(Reference const& a, Reference const& b) { return Reference::Compare(a, b) == 0; }
 
-bool operator<(Reference const& a, Reference const& b) { return Compare(a, b) < 0; }
+bool operator<(Reference const& a, Reference const& b) { return Reference::Compare(a, b) < 0; }
 
 }  // namespace orvane_api

@@ -44,8 +44,15 @@ class ORVANE_EXPORT Reference {
   void Set(String const& text, Object* object);
   void Set(char16_t const* text, Object* object);
 
+  /// By text, then by the number of handles, then by the first handles that differ.
+  friend ORVANE_EXPORT bool operator==(Reference const& a, Reference const& b);
+  friend ORVANE_EXPORT bool operator<(Reference const& a, Reference const& b);
+
  private:
   struct HandleList;
+
+  /// Negative, 0 or positive.
+  static int Compare(Reference const& a, Reference const& b);
 
   /// Without making the list.
   Array<Handle> const& GetKnownHandles() const;
@@ -54,9 +61,5 @@ class ORVANE_EXPORT Reference {
   String text_;
   mutable HandleList* list_ = nullptr;  // made for the first handles, or for the first who asks
 };
-
-/// By text, then by the number of handles, then by the first handles that differ.
-ORVANE_EXPORT bool operator==(Reference const& a, Reference const& b);
-ORVANE_EXPORT bool operator<(Reference const& a, Reference const& b);
 
 }  // namespace orvane_api

@@ -188,7 +188,11 @@ String& String::operator+=(char16_t unit) {
 char16_t& String::operator[](int index) {
   if (!record_) throw Exception(Exception::kOutOfRange);
   if (record_->IsAdopted()) Rewrite(GetLength(), 0, [](char16_t*) {});
-  return GetData()[index];
+  if (record_->length != kCounted) {
+    record_->length = ~GetLength();
+    record_->givenOut = index;
+  }
+  return record_->GetText()[index];
 }
 
 char16_t const& String::operator[](int index) const {
@@ -201,7 +205,7 @@ String::operator char const*() const {
   // Others may have written into the text since its copy was made. Only one thread at a time finds that out
   // and replaces the copy, so that none loses the copy that it looks at.
   static std::mutex replacing;
-  bool isWritable = Shared(record_->length).load(std::memory_order_relaxed) == kCounted;
+  bool isWritable = Shared(record_->length).load(std::memory_order_relaxed) < 0;
   std::unique_lock lock(replacing, std::defer_lock);
   if (isWritable) lock.lock();
 
@@ -422,6 +426,15 @@ char* String::ToUTF8(char16_t const* text, unsigned int length, char escapes, Ar
       [&end](std::string_view entity) { end = std::copy(entity.begin(), entity.end(), end); });
   *end = '\0';
   return bytes;
+}
+
+/// Callers that go through a text by `[]` ask for its length in every turn, so this looks at the one unit
+/// that they can have changed. With the first one they hold the whole text.
+int String::Record::FindLength(int known) const {
+  int const before = ~known;
+  char16_t const* text = GetText();
+  if (known == kCounted || givenOut == 0 || text[before] != 0) return CountUnits();
+  return givenOut < before && text[givenOut] == 0 ? givenOut : before;
 }
 
 /// Callers that write into a text ask for its length in every turn of a loop over it, so this looks at many

@@ -75,7 +75,9 @@ class ORVANE_EXPORT String {
     return record_ ? std::u16string_view(record_->GetText(), record_->GetLength()) : std::u16string_view();
   }
 
-  /// Neither checks the index. On a string that never held a text both throw `Exception` 16.
+  /// Neither checks the index. On a string that never held a text both throw `Exception` 16. A 0 written to a
+  /// unit ends the text, if it is written before the next call of `[]`; the reference to the first unit, like
+  /// `GetData`, gives leave to write anywhere in the text.
   char16_t& operator[](int index);
   char16_t const& operator[](int index) const;
 
@@ -159,8 +161,9 @@ class ORVANE_EXPORT String {
   /// reads a string uses the first two members atomically, since it shares them with other readers.
   struct Record {
     char* narrow;
-    int length;
+    int length;  // as it is, or what `FindLength` takes it for
     int capacity;
+    int givenOut = 0;  // the unit that `[]` gave out last, for a length that isn't certain
 
     bool IsAdopted() const { return capacity == 0; }
     char16_t* GetText() const {
@@ -169,12 +172,14 @@ class ORVANE_EXPORT String {
     }
     int GetLength() const {
       int known = __atomic_load_n(&length, __ATOMIC_RELAXED);  // without <atomic>: it is costly to include
-      return known == kCounted ? CountUnits() : known;
+      return known >= 0 ? known : FindLength(known);
     }
+    int FindLength(int known) const;
     int CountUnits() const;
   };
 
-  /// In place of the length of a text that others can write to.
+  /// In place of the length of a text that others can write to anywhere. Where `[]` gave out one unit, it is
+  /// the complement of the length before.
   static constexpr int kCounted = -1;
 
   static Record* NewRecord(int capacity, std::size_t textSize);

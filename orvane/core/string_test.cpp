@@ -149,6 +149,24 @@ TEST(StringTest, NoticesWhatCallersWriteIntoTheText) {
   EXPECT_EQ(text.GetLength(), 3);
 }
 
+TEST(StringTest, KnowsItsLengthWhereverUnitsWereWritten) {
+  String text("abcdef");
+  text[4] = 0;
+  text[5] = u'x';  // behind the end
+  EXPECT_EQ(text, "abcd");
+  text[4] = u'e';
+  EXPECT_EQ(text, "abcdex");
+  char16_t* units = &text[0];
+  units[3] = 0;
+  EXPECT_EQ(text, "abc");
+  text[1] = u'y';
+  text += "!";
+  EXPECT_EQ(text, "ayc!");
+  text[3] = 0;
+  EXPECT_EQ(String(text), "ayc");
+  EXPECT_EQ(std::move(text), "ayc");
+}
+
 TEST(StringTest, ManyThreadsReadOneString) {
   String written("text");
   written.GetData()[0] = u'n';
