@@ -4,7 +4,10 @@
 #include <openssl/ssl.h>
 #include <openssl/x509v3.h>
 #include <sys/socket.h>
+#include <sys/time.h>
 #include <time.h>
+
+#include <cerrno>
 
 #include "orvane/core/exception.h"
 
@@ -34,8 +37,19 @@ Addresses Resolve(WebAddress const& address) {
   return {found, BIO_ADDRINFO_free};
 }
 
+void LimitWaits(int socket, std::chrono::milliseconds patience) {
+  timeval const limit = {.tv_sec = patience.count() / 1000, .tv_usec = patience.count() % 1000 * 1000};
+  setsockopt(socket, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof limit);
+  setsockopt(socket, SOL_SOCKET, SO_SNDTIMEO, &limit, sizeof limit);  // of `connect`, too
+}
+
+/// Whether a transfer ended only because of a signal, or of a message between the two ends.
+bool IsToBeRepeated(BIO* connection) {
+  return BIO_should_retry(connection) && errno != EAGAIN && errno != EWOULDBLOCK;
+}
+
 // Tries every address of the host, since a machine may lack the road to some of them.
-int Connect(BIO_ADDRINFO const* candidate) {
+int Connect(BIO_ADDRINFO const* candidate, std::chrono::milliseconds patience) {
   char const* failure = "Sockets: failed to resolve hostname";
   for (; candidate; candidate = BIO_ADDRINFO_next(candidate)) {
     int const socket = BIO_socket(BIO_ADDRINFO_family(candidate), SOCK_STREAM, 0, 0);
@@ -43,6 +57,7 @@ int Connect(BIO_ADDRINFO const* candidate) {
       failure = "Sockets: failed to create socket";
       continue;
     }
+    LimitWaits(socket, patience);
     if (BIO_connect(socket, BIO_ADDRINFO_address(candidate), BIO_SOCK_NODELAY)) return socket;
     BIO_closesocket(socket);
     failure = "Sockets: failed to connect socket";
@@ -88,8 +103,8 @@ BrokenPipeGuard::~BrokenPipeGuard() {
   pthread_sigmask(SIG_SETMASK, &previous_, nullptr);
 }
 
-WebConnection::WebConnection(WebAddress const& address) {
-  int const socket = Connect(Resolve(address).get());
+WebConnection::WebConnection(WebAddress const& address, std::chrono::milliseconds patience) {
+  int const socket = Connect(Resolve(address).get(), patience);
   connection_.reset(BIO_new_socket(socket, BIO_CLOSE));
   if (address.isSecure) Secure(address.host);
 }
@@ -112,10 +127,11 @@ void WebConnection::Secure(std::string const& host) {
 
 void WebConnection::Send(std::string_view bytes) {
   while (!bytes.empty()) {
+    errno = 0;
     int const sent = BIO_write(connection_.get(), bytes.data(), bytes.size());
     if (sent > 0) {
       bytes.remove_prefix(sent);
-    } else if (!BIO_should_retry(connection_.get())) {
+    } else if (!IsToBeRepeated(connection_.get())) {
       FailOnWeb("Sockets: SEND failed");
     }
   }
@@ -124,8 +140,9 @@ void WebConnection::Send(std::string_view bytes) {
 int WebConnection::Receive(char* buffer, int n) {
   int received;
   do {
+    errno = 0;
     received = BIO_read(connection_.get(), buffer, n);
-  } while (received <= 0 && BIO_should_retry(connection_.get()));
+  } while (received <= 0 && IsToBeRepeated(connection_.get()));
   if (received < 0) FailOnWeb("Sockets: RECV failed");
   return received;
 }

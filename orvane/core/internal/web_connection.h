@@ -3,6 +3,7 @@
 #include <openssl/bio.h>
 #include <signal.h>
 
+#include <chrono>
 #include <memory>
 #include <string_view>
 
@@ -31,7 +32,9 @@ class BrokenPipeGuard {
 /// be valid and the host's own. Failures throw an `Exception` with code 17.
 class WebConnection {
  public:
-  explicit WebConnection(WebAddress const& address);
+  /// A server that sends nothing and takes nothing for as long as `patience` has failed.
+  explicit WebConnection(WebAddress const& address,
+                         std::chrono::milliseconds patience = std::chrono::seconds(60));
 
   void Send(std::string_view bytes);
   /// Answers the number of bytes received, 0 when the server has closed the connection.
