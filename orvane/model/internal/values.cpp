@@ -305,9 +305,7 @@ Result GetValue(ClassData& store, FieldKey key, Vector& value) {
   if (!HoldsVector(field)) return kWrongType(key.GetName());
   double xyz[3];
   if (!ReadDoubles(store, field, xyz)) return kNotSetWarning(key.GetName());
-  value.x() = xyz[0];
-  value.y() = xyz[1];
-  value.z() = xyz[2];
+  value = Vector(xyz);
   return Result();
 }
 

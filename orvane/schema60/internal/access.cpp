@@ -98,8 +98,9 @@ Result Compound<Value>::Get(Object const& object, Value& value) const {
 template <>
 Result Compound<Transf>::Get(Object const& object, Transf& value) const {
   Access access(object, *this);
-  if (!access.GetValue()) return Result(2, String(GetName()) + " has not been set.");
-  return GetValue(*access, access.GetKey(), value);
+  Result const result = GetValue(*access, access.GetKey(), value);
+  bool const isMissing = result.Ok() && result.NumberOfErrors() > 0;
+  return isMissing ? Result(2, String(GetName()) + " has not been set.") : result;
 }
 
 template <class Value>
@@ -299,6 +300,12 @@ int Uris::Count(Object const& object) const {
 
 Result Uris::Resolve(Object& object, int index, Handle& handle, Configuration* configuration) const {
   Access access(object, *this);
+  auto const uris = GetURIs(access);
+  if (IsInside(index, uris.size()) && std::ranges::all_of(uris, &ExternalRep::IsResolved)) {
+    GetTarget(*uris[index], handle);
+    return Result();
+  }
+  // A call resolves whatever it can of the list.
   Array<Reference> references;
   Result result = GetValue(*access, access.GetKey(), references, true, configuration);
   if (result.HasError()) return result;

@@ -126,10 +126,18 @@ TEST(Accessors, SeveralValues) {
   system.SetXAxis(Vector(0, 1, 0));
   system.GetXAxis(axis);
   EXPECT_EQ(axis, Vector(0, 1, 0));
+  axis.x() = -1e40;
+  system.SetXAxis(axis);
+  system.GetXAxis(axis);
+  EXPECT_EQ(axis.x(), -1e36);
 
   ViewControl control;
   Transf matrix;
-  EXPECT_STREQ(control.GetViewMatrix(matrix).GetMessage(), "ViewMatrix has not been set.");
+  for (char const* incomplete : {"", "1 2 3"}) {
+    control.SetAttributeValue("ViewMatrix", String(incomplete));
+    EXPECT_STREQ(control.GetViewMatrix(matrix).GetMessage(), "ViewMatrix has not been set.");
+    EXPECT_FALSE(control.GetViewMatrix(matrix).Ok());
+  }
   EXPECT_TRUE(control.SetViewMatrix(Transf(Vector(1, 2, 3))).Ok());
   EXPECT_TRUE(control.GetViewMatrix(matrix).Ok());
   EXPECT_EQ(matrix.GetTranslation(), Vector(1, 2, 3));
