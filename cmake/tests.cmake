@@ -11,3 +11,8 @@ foreach(subsystem core model documents schema60)
 endforeach()
 target_link_libraries(documents_test PRIVATE schema_objects)
 target_link_libraries(schema60_test PRIVATE schema_objects schema_compiler_parts)
+
+# It takes over the memory of its process.
+add_executable(out_of_memory_test ${PROJECT_SOURCE_DIR}/orvane/out_of_memory_test.cpp)
+target_link_libraries(out_of_memory_test PRIVATE orvane_objects schema_objects GTest::gtest_main)
+add_test(NAME out_of_memory COMMAND out_of_memory_test)

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <mutex>
+#include <new>
 #include <xalanc/XalanTransformer/XalanTransformer.hpp>
 #include <xercesc/framework/MemoryManager.hpp>
 #include <xercesc/sax/SAXParseException.hpp>
-#include <xercesc/util/OutOfMemoryException.hpp>
 #include <xercesc/util/PlatformUtils.hpp>
 
 #include "orvane/core/allocator.h"
@@ -19,7 +19,7 @@ class ParserMemory : public xercesc::MemoryManager {
   MemoryManager* getExceptionMemoryManager() override { return this; }
   void* allocate(XMLSize_t size) override {
     void* block = orvane_api::Allocator::allocate(size);
-    if (!block) throw xercesc::OutOfMemoryException();
+    if (!block) throw std::bad_alloc();  // the parser cleans up after any exception but its own for this
     return block;
   }
   void deallocate(void* block) override {

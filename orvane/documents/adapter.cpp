@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <vector>
 
+#include "orvane/core/internal/memory.h"
 #include "orvane/core/internal/object_services.h"
 #include "orvane/core/internal/replacing_file_stream.h"
 #include "orvane/core/internal/unicode.h"
@@ -98,7 +99,7 @@ void DestroyDesignated(Handle const& handle) {
 
 }  // namespace
 
-Adapter::Adapter() : record_(std::make_unique<AdapterRecord>()) {}
+Adapter::Adapter() : record_(New<AdapterRecord>()) {}
 
 Adapter::~Adapter() {
   if (record_->ownsPrevious) delete record_->previous;

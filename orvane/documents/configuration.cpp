@@ -4,6 +4,7 @@
 #include <mutex>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/memory.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/class_registry.h"
@@ -36,7 +37,7 @@ FieldPlace places[kFieldCount];
 constexpr ClassTable kClasses[] = {{.name = "Configuration",
                                     .typeName = "Configuration",
                                     .classValue = &orvaneClassConfiguration,
-                                    .make = []() -> Object* { return new Configuration; },
+                                    .make = []() -> Object* { return New<Configuration>(); },
                                     .fields = kFields,
                                     .places = places}};
 constexpr ModuleTable kModule = {"", &kMainNamespace, kClasses};
@@ -252,7 +253,7 @@ std::unique_ptr<Configuration> CopyOptions(Configuration const* given) {
   Configuration const* source = given ? given : active.load();
   Object* copy = nullptr;
   if (source) source->Copy(copy, Object::kCopyDeep);
-  return std::unique_ptr<Configuration>(copy ? static_cast<Configuration*>(copy) : new Configuration);
+  return std::unique_ptr<Configuration>(copy ? static_cast<Configuration*>(copy) : New<Configuration>());
 }
 
 String GetOption(Configuration const* options, char const* path, char const* defaultValue) {

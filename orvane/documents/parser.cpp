@@ -1,11 +1,12 @@
 #include "orvane/documents/parser.h"
 
+#include "orvane/core/internal/memory.h"
 #include "orvane/documents/internal/parser_impl.h"
 #include "orvane/documents/internal/plugin_registry.h"
 
 namespace orvane_api {
 
-Parser::Parser() : impl_(new ParserImpl) {}
+Parser::Parser() : impl_(New<ParserImpl>()) {}
 
 Parser::~Parser() = default;
 

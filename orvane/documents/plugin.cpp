@@ -1,14 +1,13 @@
 #include "orvane/documents/plugin.h"
 
+#include "orvane/core/internal/memory.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/documents/internal/plugin_descriptor_impl.h"
 #include "orvane/documents/internal/plugin_registry.h"
 
 namespace orvane_api {
 
-PluginDescriptor::PluginDescriptor(int type) : impl_(std::make_unique<PluginDescriptorImpl>()) {
-  impl_->type = type;
-}
+PluginDescriptor::PluginDescriptor(int type) : impl_(New<PluginDescriptorImpl>()) { impl_->type = type; }
 PluginDescriptor::~PluginDescriptor() = default;
 
 int PluginDescriptor::GetType() const { return impl_->type; }

@@ -3,6 +3,7 @@
 #include "orvane/core/exception.h"
 #include "orvane/core/file_stream.h"
 #include "orvane/core/http_stream.h"
+#include "orvane/core/internal/memory.h"
 #include "orvane/core/internal/replacing_file_stream.h"
 #include "orvane/core/pointer.h"
 #include "orvane/documents/adapter.h"
@@ -44,7 +45,7 @@ std::unique_ptr<Stream> OpenStream(String const& location, unsigned mode, Result
 
 }  // namespace
 
-URIResolver::URIResolver() : places_(std::make_unique<DocumentPlaces>()) {}
+URIResolver::URIResolver() : places_(New<DocumentPlaces>()) {}
 URIResolver::~URIResolver() = default;
 
 PluginDescriptor* URIResolver::GetPluginDescriptor() const { return GetStaticPluginDescriptor(); }

@@ -1,6 +1,7 @@
 #include "orvane/model/generic_object.h"
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/memory.h"
 #include "orvane/model/internal/object_access_guard.h"
 
 namespace orvane_api {
@@ -32,7 +33,7 @@ Object* GenericObject::MakeFunction(ClassDescriptorImpl* objectClass) {
     if (made) Bind(made, objectClass);
     return made;
   }
-  return new GenericObject(objectClass);
+  return New<GenericObject>(objectClass);
 }
 
 }  // namespace orvane_api

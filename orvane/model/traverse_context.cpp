@@ -1,10 +1,11 @@
 #include "orvane/model/traverse_context.h"
 
+#include "orvane/core/internal/memory.h"
 #include "orvane/model/internal/traversal.h"
 
 namespace orvane_api {
 
-TraverseContext::TraverseContext() : impl_(new TraverseContextImpl) {}
+TraverseContext::TraverseContext() : impl_(New<TraverseContextImpl>()) {}
 
 TraverseContext::TraverseContext(TraverseContext const& other) : TraverseContext() { *this = other; }
 

@@ -1,5 +1,6 @@
 #include "orvane/documents/internal/adapter_ref.h"
 
+#include "orvane/core/internal/memory.h"
 #include "orvane/core/pointer.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/adapter_record.h"
@@ -40,8 +41,10 @@ Location GetLocation(Pointer const& pointer) {
 
 }  // namespace
 
+AdapterRef::AdapterRef(Adapter* below) : below_(below), formerlyAbove_(below ? below->GetNext() : nullptr) {}
+
 AdapterRef::AdapterRef(Pointer const& pointer, Adapter* below, Configuration* configuration)
-    : below_(below), formerlyAbove_(below ? below->GetNext() : nullptr) {
+    : AdapterRef(below) {
   Build(pointer, configuration);
   if (!IsValid() && pointer.GetAdapterCount() == 0) {
     result_.AddError(517, ErrorSeverity::Warning,
@@ -49,8 +52,8 @@ AdapterRef::AdapterRef(Pointer const& pointer, Adapter* below, Configuration* co
   }
 }
 
-AdapterRef::AdapterRef(String const& format, Adapter* below)
-    : below_(below), formerlyAbove_(below ? below->GetNext() : nullptr) {
+AdapterRef::AdapterRef(String const& format, Adapter* below) : AdapterRef(below) {
+  chain_.reserve(1);
   if (auto* adapter = static_cast<Adapter*>(PluginRegistry::Lookup(kAdapterPlugin, format))) {
     Add(adapter, String(), true);
   } else {
@@ -63,7 +66,8 @@ AdapterRef::~AdapterRef() { Release(); }
 void AdapterRef::Build(Pointer const& pointer, Configuration* configuration) {
   auto const [folder, file] = GetLocation(pointer);
   bool const needsFolder = !folder.IsEmpty() || (!below_ && !file.IsEmpty());
-  if (needsFolder) Add(new Adapter, folder, true);
+  chain_.reserve(needsFolder + pointer.GetAdapterCount());
+  if (needsFolder) Add(New<Adapter>(), folder, true);
 
   for (int i = 0; i < pointer.GetAdapterCount(); ++i) {
     String const& format = pointer.GetAdapterType(i);

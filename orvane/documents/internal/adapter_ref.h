@@ -32,6 +32,9 @@ class AdapterRef {
     bool isOwn;
   };
 
+  /// An empty chain. The others build on it, so that the destructor ends what they began when one fails.
+  explicit AdapterRef(Adapter* below);
+
   void Build(Pointer const& pointer, Configuration* configuration);
   void Add(Adapter* adapter, String const& context, bool isOwn);
   /// The adapter on which the next one will stand.

@@ -1,5 +1,6 @@
 #include "orvane/documents/internal/native_adapter.h"
 
+#include "orvane/core/internal/memory.h"
 #include "orvane/core/pointer.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/adapter_record.h"
@@ -30,7 +31,7 @@ int Describe(void* argument) {
   descriptor->SetType(kAdapterPlugin);
   descriptor->SetName(kNativeFormat);
   descriptor->SetBase(Adapter::GetStaticPluginDescriptor());
-  descriptor->SetInstanceFunction([]() -> void* { return new ORVANE; });
+  descriptor->SetInstanceFunction([]() -> void* { return New<ORVANE>(); });
   descriptor->SetPropertiesFunction([](PluginDescriptor*, Configuration* properties) {
     properties->Set("FORMAT", kNativeFormat);
     properties->Set("DESCRIPTION", "Orvane Format");
@@ -119,7 +120,7 @@ void ORVANE::Process(PluginProcessData* data) {
     case ORVANE_OP_ADAPTER_RESET:
       return;
     case ORVANE_OP_ADAPTER_CLONE:
-      if (auto* clone = data->Get<Adapter*>(kCloneKey)) *clone = new ORVANE;
+      if (auto* clone = data->Get<Adapter*>(kCloneKey)) *clone = New<ORVANE>();
       return;
     default:
       Adapter::Process(data);

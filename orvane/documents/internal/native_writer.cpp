@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "orvane/core/internal/memory.h"
 #include "orvane/core/internal/unicode.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/options.h"
@@ -98,7 +99,7 @@ ClassForm* ORVANEWriter::MakeForm(ClassData& store) {
   ClassDescriptorImpl* objectClass = store.GetClass();
   if (!objectClass) return nullptr;
   if (value >= forms_.size()) forms_.resize(value + 1);
-  forms_[value] = std::make_unique<ClassForm>(*objectClass, namespaces_);
+  forms_[value] = std::unique_ptr<ClassForm>(New<ClassForm>(*objectClass, namespaces_));
   return forms_[value].get();
 }
 

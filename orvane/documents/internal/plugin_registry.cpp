@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "orvane/core/internal/memory.h"
 #include "orvane/core/standard_allocator.h"
 #include "orvane/documents/adapter.h"
 #include "orvane/documents/configuration.h"
@@ -84,9 +85,15 @@ Array<String> GetExtensions(PluginDescriptor const& adapter) {
 
 // --- Registration ---
 
+PluginDescriptor* PluginRegistry::MakeDescriptor(int type) {
+  auto* made = new PluginDescriptor(type);
+  if (!made) throw std::bad_alloc();
+  return made;
+}
+
 void PluginRegistry::Register(LinkNode& node) {
   if (node.GetKind() != LinkNode::kPlugin) return;
-  auto* plugin = new PluginDescriptor;
+  auto* plugin = MakeDescriptor();
   if (node.Call(plugin)) {
     node.SetObject(plugin);
     GetState().plugins.push_back(plugin);
@@ -113,9 +120,8 @@ void PluginRegistry::Remove(void* descriptor) {
 }
 
 PluginDescriptor* PluginRegistry::GetBaseDescriptor(PluginType type) {
-  static PluginDescriptor* const bases[] = {new PluginDescriptor(kAdapterPlugin),
-                                            new PluginDescriptor(kParserPlugin),
-                                            new PluginDescriptor(kURIResolverPlugin)};
+  static PluginDescriptor* const bases[] = {MakeDescriptor(kAdapterPlugin), MakeDescriptor(kParserPlugin),
+                                            MakeDescriptor(kURIResolverPlugin)};
   return bases[type - kAdapterPlugin];
 }
 
@@ -156,7 +162,7 @@ void* PluginRegistry::Lookup(int type, String const& name, Object* holder, bool*
 
   isNew = true;
   if (PluginDescriptor* plugin = FindPlugin(type, name)) return plugin->GetImplementation()->make();
-  if (type == kURIResolverPlugin) return new URIResolver;
+  if (type == kURIResolverPlugin) return New<URIResolver>();
   return type == kRepresentationPlugin ? MakeRepresentation() : nullptr;
 }
 

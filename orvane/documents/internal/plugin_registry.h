@@ -45,6 +45,7 @@ class PluginRegistry {
   static void Remove(void* descriptor);
 
  private:
+  static PluginDescriptor* MakeDescriptor(int type = 0);
   static void Register(LinkNode& node);
 };
 

@@ -8,6 +8,7 @@
 #include "orvane/core/array.h"
 #include "orvane/core/handle.h"
 #include "orvane/core/internal/living_streams.h"
+#include "orvane/core/internal/memory.h"
 #include "orvane/core/internal/unicode.h"
 #include "orvane/core/pointer.h"
 #include "orvane/core/result.h"
@@ -47,7 +48,7 @@ int Describe(void* argument) {
   descriptor->SetType(kAdapterPlugin);
   descriptor->SetName(kFormat);
   descriptor->SetBase(Adapter::GetStaticPluginDescriptor());
-  descriptor->SetInstanceFunction([]() -> void* { return new STREAM; });
+  descriptor->SetInstanceFunction([]() -> void* { return New<STREAM>(); });
   descriptor->SetPropertiesFunction([](PluginDescriptor*, Configuration* properties) {
     properties->Set("FORMAT", kFormat);
     properties->Set("DESCRIPTION", "Internal STREAM Support");
@@ -118,7 +119,7 @@ void STREAM::Process(PluginProcessData* data) {
     case ORVANE_OP_ADAPTER_RESET:
       break;
     case ORVANE_OP_ADAPTER_CLONE:
-      if (auto* clone = data->Get<Adapter*>(kCloneKey)) *clone = new STREAM;
+      if (auto* clone = data->Get<Adapter*>(kCloneKey)) *clone = New<STREAM>();
       break;
     default:
       Adapter::Process(data);

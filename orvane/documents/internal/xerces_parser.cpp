@@ -10,6 +10,7 @@
 #include <xercesc/validators/DTD/DTDEntityDecl.hpp>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/memory.h"
 #include "orvane/core/parser_platform.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/options.h"
@@ -189,7 +190,7 @@ int Register(void* argument) {
   plugin->SetType(orvane_api::kParserPlugin);
   plugin->SetName("Xerces");
   plugin->SetBase(orvane_api::Parser::GetStaticPluginDescriptor());
-  plugin->SetInstanceFunction([]() -> void* { return new Xerces; });
+  plugin->SetInstanceFunction([]() -> void* { return orvane_api::New<Xerces>(); });
   plugin->SetPropertiesFunction(
       [](PluginDescriptor*, Configuration* properties) { properties->Set("THREADING", "MULTIPLE"); });
   xercesPlugin = plugin;

@@ -1,5 +1,8 @@
 #include "orvane/model/internal/children.h"
 
+#include <memory>
+#include <utility>
+
 #include "orvane/model/class_descriptor.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/ownership.h"
@@ -42,15 +45,13 @@ void DeleteIf(Object* owner, Test test) {
   }
 }
 
-Result AddMade(Object* owner, Object* made, FieldKey field, bool needsId, Object*& child) {
-  Result result = Attach(made, owner, field, Misfit::kError, false);
-  if (result.HasError()) {
-    delete made;
-    return result;
-  }
-  child = made;
-  ObjectAccessGuard store(made);
-  if (needsId && store->GetStoredId().IsEmpty()) GenerateId(made, store->GetRoot());
+Result AddMade(Object* owner, std::unique_ptr<Object> made, FieldKey field, bool needsId, Object*& child) {
+  Object* const root = ObjectAccessGuard(owner)->GetRoot();
+  if (needsId) UseIdTable(root).PrepareToInsert();
+  Result result = Attach(made.get(), owner, field, Misfit::kError, false);
+  if (result.HasError()) return result;
+  child = made.release();
+  if (needsId && ObjectAccessGuard(child)->GetStoredId().IsEmpty()) GenerateId(child, root);
   return result;
 }
 
@@ -66,17 +67,17 @@ Result AddElement(Object* owner, String const& className, FieldKey field, Object
     objectClass = fieldClass->GetDescriptor();
     if (className.IsEmpty()) field = known;
   }
-  Object* made = objectClass->MakeObject();
+  std::unique_ptr<Object> made(objectClass->MakeObject());
   if (!made) return Result(2, "Unable to create class: \"" + className + "\".");
-  return AddMade(owner, made, field, objectClass->GetImplementation()->IsIdObject(), child);
+  return AddMade(owner, std::move(made), field, objectClass->GetImplementation()->IsIdObject(), child);
 }
 
 Result AddElement(Object* owner, short classValue, FieldKey field, Object*& child) {
   ClassDescriptor* objectClass = ClassDescriptor::FindByClass(classValue);
   if (!objectClass) return Result(2, String::Format("Unable to find class: \"%d\".", classValue));
-  Object* made = objectClass->MakeObject();
+  std::unique_ptr<Object> made(objectClass->MakeObject());
   if (!made) return Result(2, String::Format("Unable to create class: \"%d\".", classValue));
-  return AddMade(owner, made, field, true, child);
+  return AddMade(owner, std::move(made), field, true, child);
 }
 
 Result DeleteElement(Object* child) {

@@ -31,7 +31,9 @@ void ClassData::Destroy() {
   }
 
   flags_ |= kBeingDestroyed;
+  IdTable* formerIds = nullptr;
   if (owner_) {
+    formerIds = static_cast<IdTable*>(ObjectAccessGuard(GetRoot())->GetExtension(kIdTable));
     Withdraw(object_);
   } else if (!(flags_ & kNetworkGoes)) {
     DeleteDocumentNetwork(object_);
@@ -50,6 +52,7 @@ void ClassData::Destroy() {
       continue;
     }
     ClassData* below = ObjectAccessGuard(child).Get();
+    if (formerIds && !below->id_.IsEmpty()) formerIds->Remove(below->id_, child);
     below->owner_ = nullptr;
     below->flags_ |= kBeingDestroyed;
     ForgetRoots();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <mutex>
 
+#include "orvane/core/internal/memory.h"
 #include "orvane/core/string_constant.h"
 #include "orvane/model/internal/class_registry.h"
 #include "orvane/model/internal/class_table.h"
@@ -49,7 +50,7 @@ std::shared_ptr<ClassOrigin const> ClassOrigin::Make(ModuleTable const& module) 
 ClassOrigin const& ClassDescriptorImpl::GetOrigin() const {
   if (auto const* origin = origin_.Get()) return **origin;
   static auto const* const format = [] {
-    auto* made = new ClassOrigin;
+    auto* made = New<ClassOrigin>();
     made->SetNamespace(kFormatNamespace, String());
     return made;
   }();
@@ -73,7 +74,7 @@ void ClassDescriptorImpl::Describe(ClassTable const& table,
 
   fields_.reserve(table.fields.size());
   for (std::size_t i = 0; i < table.fields.size(); ++i) {
-    fields_.emplace_back(new FieldDescriptor(this, table.fields[i], origin->schemaFile.IsEmpty()));
+    fields_.emplace_back(New<FieldDescriptor>(this, table.fields[i], origin->schemaFile.IsEmpty()));
     if (!table.places) continue;
     fields_[i]->place_ = &table.places[i];
     table.places[i] = fields_[i].get();
@@ -321,7 +322,7 @@ bool ClassDescriptorImpl::RegisterField(String const& name, int kind, String con
   // The "id" that all identified objects share serves a class that registers one of its own.
   if (!mayRecur && HasField(name)) return kind == kStringField && name == u"id";
 
-  FieldPointer field(new FieldDescriptor(this, name, kind, prefix, HasLenientNames()));
+  FieldPointer field(New<FieldDescriptor>(this, name, kind, prefix, HasLenientNames()));
   FieldDescriptor* added = field.get();
   fields_.insert(append ? fields_.end() : fields_.begin(), std::move(field));
   fieldList_.Clear();
@@ -342,7 +343,7 @@ bool ClassDescriptorImpl::ChangeField(FieldDescriptor& field, FieldChange const&
   if (state_ == State::kDescribed) return change(field);
 
   FieldPointer changed(
-      new FieldDescriptor(this, field.GetName(), field.GetType(), field.GetNamespacePrefix(), false));
+      New<FieldDescriptor>(this, field.GetName(), field.GetType(), field.GetNamespacePrefix(), false));
   changed->SetOptions(field);
   if (!change(*changed)) return false;
   if (changed->GetStorage() == field.GetStorage()) {

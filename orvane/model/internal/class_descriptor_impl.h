@@ -137,6 +137,8 @@ class ClassDescriptorImpl : public Allocator {
 
  private:
   friend class ClassDescriptorNameMap;
+  template <class T, class... Arguments>
+  friend T* New(Arguments&&... arguments);
 
   using FieldPointer = std::unique_ptr<FieldDescriptor>;
   using OwnFields = std::vector<FieldPointer, StandardAllocator<FieldPointer>>;

@@ -4,6 +4,7 @@
 #include <bit>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/memory.h"
 #include "orvane/core/string_constant.h"
 #include "orvane/model/internal/class_table.h"
 #include "orvane/model/internal/namespace.h"
@@ -232,7 +233,7 @@ ClassDescriptorImpl* ClassDescriptorNameMap::Create() {
     lastValue_ = lastValue_ % ClassValues::kHighest + 1;
     if (ClassValues::Find(lastValue_)) continue;
     highestValue_ = std::max(highestValue_, lastValue_);
-    auto* created = new ClassDescriptorImpl(lastValue_);
+    auto* created = New<ClassDescriptorImpl>(lastValue_);
     ClassValues::classes[lastValue_].store(created, std::memory_order_release);
     return created;
   }

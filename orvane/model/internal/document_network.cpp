@@ -48,8 +48,9 @@ void Tie(Object* referrer, Object* target) {
   UseLoadedDocuments(target).Add(referrer, true);
 }
 
+/// Without binding the class, which takes memory: the object may be about to go.
 bool IsDocumentBase(Object* root) {
-  ClassDescriptorImpl* const rootClass = ObjectAccessGuard(root)->GetClass();
+  auto* const rootClass = ClassDescriptorImpl::FromValue(ObjectAccessGuard(root)->GetClassValue());
   return rootClass && rootClass->IsDocumentBase();
 }
 
@@ -119,6 +120,28 @@ class Network {
   std::unordered_set<Object*> known_;
   std::vector<Object*> documents_;
 };
+
+/// The documents that nobody needs any more once this one goes.
+std::vector<Object*> FindUnneeded(Object* document) {
+  std::vector<Object*> left;
+  if (!IsDocumentBase(document) && !GetLoadedDocuments(document)) return left;
+  Network reached;
+  reached.Add(document);
+  reached.CloseUnkept();
+
+  Network kept;
+  kept.Add(document);
+  for (Object* other : reached.GetAll()) {
+    if (IsKept(other)) kept.Add(other);
+  }
+  if (kept.GetAll().size() == reached.GetAll().size()) return left;
+  kept.CloseKept();
+
+  for (Object* other : reached.GetAll()) {
+    if (!kept.Contains(other)) left.push_back(other);
+  }
+  return left;
+}
 
 }  // namespace
 
@@ -196,22 +219,11 @@ void ReleaseByJava(Object* root) {
 void DeleteDocumentNetwork(Object* document) {
   if (!IsSearchNeeded()) return;
   KeepDocument(document);
-  if (!IsDocumentBase(document) && !GetLoadedDocuments(document)) return;
-  Network reached;
-  reached.Add(document);
-  reached.CloseUnkept();
-
-  Network kept;
-  kept.Add(document);
-  for (Object* other : reached.GetAll()) {
-    if (IsKept(other)) kept.Add(other);
-  }
-  if (kept.GetAll().size() == reached.GetAll().size()) return;
-  kept.CloseKept();
-
   std::vector<Object*> left;
-  for (Object* other : reached.GetAll()) {
-    if (!kept.Contains(other)) left.push_back(other);
+  try {
+    left = FindUnneeded(document);
+  } catch (std::bad_alloc const&) {
+    return;  // they stay, since nobody knows which ones are still needed
   }
   // They form one network, which has been searched by now.
   for (Object* other : left) KeepDocument(other);

@@ -1,5 +1,6 @@
 #include "orvane/model/internal/document_place.h"
 
+#include "orvane/core/internal/memory.h"
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/object_access_guard.h"
 
@@ -25,7 +26,7 @@ String const& GetPlace(Object* document) {
 void SetPlace(Object* document, String const& locator) {
   ObjectAccessGuard store(document);
   DocumentPlace* place = FindPlace(*store);
-  if (!place) store->SetExtension(ClassData::kPlace, place = new DocumentPlace);
+  if (!place) store->SetExtension(ClassData::kPlace, place = New<DocumentPlace>());
   place->locator = locator;
   store->SetUnsaved(false);
 }

@@ -254,7 +254,7 @@ void ExternalRep::SetHandles(Array<Handle> const& handles) {
   if (format_.IsEmpty()) format_ = StoredText::FromUTF16(handles[0].GetFormat().View());
   if (handles.GetSize() == 1 && handles[0].IsObject()) return SetTarget(handles[0].GetObject());
 
-  auto* list = new HandleList(handles);
+  auto* list = New<HandleList>(handles);
   DropTarget();
   handles_ = list;
   hasHandles_ = true;

@@ -2,6 +2,7 @@
 
 #include <mutex>
 
+#include "orvane/core/internal/memory.h"
 #include "orvane/core/string_constant.h"
 #include "orvane/model/internal/class_descriptor_impl.h"
 #include "orvane/model/internal/class_registry.h"
@@ -319,17 +320,17 @@ bool FieldDescriptor::MatchesName(std::u16string_view text, unsigned mask) const
 }
 
 FieldDescriptor* FieldDescriptor::GetIdField() {
-  static auto* const field = new FieldDescriptor(nullptr, u"id", kStringField, String(), false);
+  static auto* const field = New<FieldDescriptor>(nullptr, u"id", kStringField, String(), false);
   return field;
 }
 
 FieldDescriptor* FieldDescriptor::GetLoadField() {
-  static auto* const field = new FieldDescriptor(nullptr, u"load", kLogicalField, String(), false);
+  static auto* const field = New<FieldDescriptor>(nullptr, u"load", kLogicalField, String(), false);
   return field;
 }
 
 FieldDescriptor* FieldDescriptor::GetLocationField() {
-  static auto* const field = new FieldDescriptor(nullptr, u"location", kUriField, String(), false);
+  static auto* const field = New<FieldDescriptor>(nullptr, u"location", kUriField, String(), false);
   return field;
 }
 

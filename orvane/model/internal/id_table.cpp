@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <map>
+#include <new>
+#include <random>
 #include <unordered_map>
 #include <utility>
 
@@ -19,8 +21,10 @@ constexpr std::uint32_t kSmallestCapacity = kGroup;
 /// Documents number their elements in order, so 16 numbers in a row stay together: the last four bits are
 /// their order, the others are spread. Never 0.
 std::uint32_t GetHash(StoredId id) {
+  // Whoever writes a document can't know which numbers would meet in one place.
+  static std::uint32_t const secret = std::random_device()();
   std::uint32_t hash = id.Hash();
-  std::uint32_t spread = (hash / kGroup) * 0x9E3779B1u / kGroup * kGroup;
+  std::uint32_t spread = ((hash ^ secret) / kGroup) * 0x9E3779B1u / kGroup * kGroup;
   return std::max(spread, kGroup) + hash % kGroup;
 }
 
@@ -35,8 +39,8 @@ class IdTable::Twins : public Allocator {
 
   void Add(std::uint32_t hash, Object* object, Place place) {
     Turn const turn{hash, place == Place::kLast ? ++last_ : --first_};
+    turns_.insert_or_assign(object, turn);
     waiting_.emplace(turn, object);
-    turns_.emplace(object, turn);
   }
 
   void Remove(Object const* object) {
@@ -125,11 +129,20 @@ void IdTable::Remove(StoredId id, Object const* object) {
   hashes_[hole] = 0;
 
   // What runs through the table must not pay for entries long gone.
-  if (GetCapacity() > kSmallestCapacity && size_ < GetCapacity() / 8)
+  if (GetCapacity() <= kSmallestCapacity || size_ >= GetCapacity() / 8) return;
+  try {
     Rehash(std::max(kSmallestCapacity, 2 * size_));
+  } catch (std::bad_alloc const&) {
+    // It stays large: an object that goes can't fail to.
+  }
+}
+
+void IdTable::PrepareToAbsorb(IdTable& later) {
+  (later.size_ > size_ ? later : *this).Reserve(size_ + later.size_ + 1);
 }
 
 void IdTable::Absorb(IdTable& later) {
+  PrepareToAbsorb(later);
   RaiseHighestNumber(later.highestNumber_);
   bool const isLarger = later.size_ > size_;
   if (isLarger) {
@@ -138,7 +151,6 @@ void IdTable::Absorb(IdTable& later) {
     twins_.swap(later.twins_);
     std::swap(size_, later.size_);
   }
-  Reserve(size_ + later.size_);
   if (isLarger) {
     if (later.twins_) later.twins_->PutInto(*this, Place::kFirst);
     PutAll(later, Place::kFirst);
@@ -168,13 +180,17 @@ void IdTable::Reserve(std::uint32_t size) {
 }
 
 void IdTable::Rehash(std::uint32_t capacity) {
-  IdTable former;
-  former.objects_.swap(objects_);
-  former.hashes_.swap(hashes_);
-  size_ = 0;
-  objects_.resize(capacity);
-  hashes_.resize(capacity);
-  PutAll(former, Place::kLast);
+  decltype(objects_) objects(capacity);
+  decltype(hashes_) hashes(capacity);
+  objects.swap(objects_);
+  hashes.swap(hashes_);
+  for (std::size_t former = 0; former < hashes.size(); ++former) {
+    if (!hashes[former]) continue;
+    std::uint32_t slot = GetHome(hashes[former]);
+    while (hashes_[slot]) slot = GetNext(slot);
+    objects_[slot] = objects[former];
+    hashes_[slot] = hashes[former];
+  }
 }
 
 std::uint32_t IdTable::GetHome(std::uint32_t hash) const {
@@ -187,9 +203,10 @@ bool IdTable::Put(std::uint32_t hash, Object* object, Place place) {
   std::uint32_t slot = GetHome(hash);
   for (; hashes_[slot]; slot = GetNext(slot)) {
     if (hashes_[slot] != hash || !GetId(objects_[slot]).Equals(GetId(object))) continue;
-    if (place == Place::kFirst) std::swap(object, objects_[slot]);
     if (!twins_) twins_.reset(New<Twins>());
-    twins_->Add(hash, object, place);
+    bool const isFirst = place == Place::kFirst;
+    twins_->Add(hash, isFirst ? objects_[slot] : object, place);
+    if (isFirst) objects_[slot] = object;
     return false;
   }
   objects_[slot] = object;

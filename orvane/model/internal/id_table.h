@@ -30,11 +30,15 @@ class IdTable : public Allocator {
 
   /// Answers whether no other object had that id before.
   bool Insert(StoredId id, Object* object);
+  /// Takes the memory for one more entry, so that the next `Insert` can't lack it.
+  void PrepareToInsert() { Reserve(size_ + 1); }
   /// An object that isn't there under that id is passed over.
   void Remove(StoredId id, Object const* object);
   /// Takes all entries of another table, which count as entered after those of this one, and leaves it empty.
   /// It costs what the smaller table costs.
   void Absorb(IdTable& later);
+  /// Takes the memory for that and for one more entry.
+  void PrepareToAbsorb(IdTable& later);
 
   /// The highest number of all ids that were ever entered, 0 for none.
   std::uint32_t GetHighestNumber() const { return highestNumber_; }

@@ -4,6 +4,7 @@
 #include <mutex>
 #include <vector>
 
+#include "orvane/core/internal/memory.h"
 #include "orvane/core/standard_allocator.h"
 #include "orvane/model/internal/text_hash.h"
 
@@ -49,7 +50,7 @@ Namespace* Namespace::Register(String const& uri, String const& prefix, Namespac
       space = *released;
       table.released.erase(released);
     } else {
-      space = new Namespace(uri, prefix, main);
+      space = New<Namespace>(uri, prefix, main);
     }
     table.registered.push_back(space);
   }

@@ -108,6 +108,11 @@ Result Attach(Object* child, Object* owner, FieldKey key, Misfit misfit, bool re
   } else if (misfit != Misfit::kReplace && IsFull(*ownerStore, field)) {
     field = nullptr;
   }
+  // Whatever can fail for want of memory comes first.
+  if (field) {
+    PrepareToJoinIds(child, root);
+    JoinLoadedDocuments(child, root);
+  }
   if (!field || !Store(*ownerStore, field, child)) {
     return Result(2, misfit == Misfit::kWarning ? ErrorSeverity::Warning : ErrorSeverity::Error,
                   "Cannot add child of type: " + GetClassName(child) +
@@ -117,7 +122,6 @@ Result Attach(Object* child, Object* owner, FieldKey key, Misfit misfit, bool re
   childStore->SetOwner(owner);
   childStore->SetElementName(ElementName::kUnset);
   JoinIds(child, root);
-  JoinLoadedDocuments(child, root);
   CompleteId(child, root);
   ObjectAccessGuard(root)->MarkRootChanged();
   GetJavaServices().changeRoot(child, child);
@@ -154,7 +158,7 @@ Result Detach(Object* object, String const& field) {
 void Withdraw(Object* object) {
   Object* root = ObjectAccessGuard(object)->GetRoot();
   Leave(object, String());
-  RemoveIds(root, object);
+  RemoveId(root, object);
 }
 
 }  // namespace orvane_api

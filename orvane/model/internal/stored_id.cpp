@@ -1,8 +1,10 @@
 #include "orvane/model/internal/stored_id.h"
 
+#include <algorithm>
 #include <charconv>
-#include <functional>
+#include <cstring>
 #include <iterator>
+#include <random>
 
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/object_access_guard.h"
@@ -65,11 +67,29 @@ String StoredId::ToString() const {
   return String(bytes.data(), static_cast<int>(bytes.size()));
 }
 
+/// Each process hashes in another way, so that nobody can write a document whose ids all collide: the bytes
+/// are the coefficients of a polynomial over a prime field, taken at a secret place.
+static std::uint32_t HashSecretly(std::string_view text) {
+  __extension__ using Product = unsigned __int128;
+  constexpr std::uint64_t kPrime = (std::uint64_t{1} << 61) - 1;
+  constexpr std::size_t kStep = 7;  // bytes of which the number stays below the prime
+  static std::uint64_t const secret = (std::uint64_t{std::random_device()()} << 28) + std::random_device()();
+  std::uint64_t hash = text.size();
+  for (; !text.empty(); text.remove_prefix(std::min(kStep, text.size()))) {
+    std::uint64_t bytes = 0;
+    std::memcpy(&bytes, text.data(), std::min(kStep, text.size()));
+    Product const product = Product{hash} * secret + bytes;
+    hash = static_cast<std::uint64_t>(product & kPrime) + static_cast<std::uint64_t>(product >> 61);
+    if (hash >= kPrime) hash -= kPrime;
+  }
+  return static_cast<std::uint32_t>(hash);
+}
+
 std::uint32_t StoredId::Hash() const {
   StoredId const value = GetValue();
   // Numbers mostly run on, so they need no mixing to spread over a table.
   if (!value.IsText()) return value.IsNumber() ? value.GetNumber() : 0;
-  return static_cast<std::uint32_t>(std::hash<std::string_view>()(value.text_.GetUTF8()));
+  return HashSecretly(value.text_.GetUTF8());
 }
 
 bool StoredId::Equals(StoredId other) const {

@@ -18,17 +18,12 @@ IdTable* GetIdTable(Object const* root) {
   return static_cast<IdTable*>(ObjectAccessGuard(root)->GetExtension(ClassData::kIdTable));
 }
 
-/// Takes the ids of an object that has left and of all below it out of the table of its former root.
-template <class Function>
-void TakeIds(Object* formerRoot, Object* object, Function function) {
-  IdTable* ids = GetIdTable(formerRoot);
-  if (!ids) return;
-  ForEachInTree(object, [&](Object* member) {
-    StoredId id = GetId(member);
-    if (id.IsEmpty()) return;
-    ids->Remove(id, member);
-    function(id, member);
-  });
+/// Whether the class of an object asks for the id that it lacks.
+bool NeedsId(Object* object) {
+  ObjectAccessGuard store(object);
+  ClassDescriptorImpl* objectClass = store->GetClass();
+  if (!objectClass || !objectClass->IsIdObject() || objectClass->IsDocumentBase()) return false;
+  return store->GetStoredId().IsEmpty() && !store->GetStoredId().IsUnset();
 }
 
 /// Whether some object of one tree has an id that the other tree has too.
@@ -90,6 +85,14 @@ void ReplaceReferences(Object* object, IdChanges const& changes) {
 
 }  // namespace
 
+void PrepareToJoinIds(Object* child, Object* root) {
+  if (IdTable* ids = GetIdTable(child)) {
+    UseIdTable(root).PrepareToAbsorb(*ids);
+  } else if (!GetId(child).IsEmpty() || NeedsId(child)) {
+    UseIdTable(root).PrepareToInsert();
+  }
+}
+
 void JoinIds(Object* child, Object* root) {
   ObjectAccessGuard store(child);
   IdTable* ids = GetIdTable(child);
@@ -97,30 +100,29 @@ void JoinIds(Object* child, Object* root) {
     if (!store->GetStoredId().IsEmpty()) UseIdTable(root).Insert(store->GetStoredId(), child);
     return;
   }
-  store->SetExtension(ClassData::kIdTable, nullptr);
-  if (!GetIdTable(root) && GetId(root).IsEmpty()) {
-    ObjectAccessGuard(root)->SetExtension(ClassData::kIdTable, ids);
-    return;
-  }
   UseIdTable(root).Absorb(*ids);
+  store->SetExtension(ClassData::kIdTable, nullptr);
   delete ids;
 }
 
 void SplitIds(Object* formerRoot, Object* object) {
-  TakeIds(formerRoot, object, [&](StoredId id, Object* member) {
+  IdTable* formerIds = GetIdTable(formerRoot);
+  if (!formerIds) return;
+  ForEachInTree(object, [&](Object* member) {
+    StoredId id = GetId(member);
+    if (id.IsEmpty()) return;
+    formerIds->Remove(id, member);
     if (member != object) UseIdTable(object).Insert(id, member);
   });
 }
 
-void RemoveIds(Object* formerRoot, Object* object) {
-  TakeIds(formerRoot, object, [](StoredId, Object*) {});
+void RemoveId(Object* formerRoot, Object* object) {
+  IdTable* ids = GetIdTable(formerRoot);
+  if (ids && !GetId(object).IsEmpty()) ids->Remove(GetId(object), object);
 }
 
 void CompleteId(Object* object, Object* root) {
-  ObjectAccessGuard store(object);
-  ClassDescriptorImpl* objectClass = store->GetClass();
-  if (!objectClass || !objectClass->IsIdObject() || objectClass->IsDocumentBase()) return;
-  if (store->GetStoredId().IsEmpty() && !store->GetStoredId().IsUnset()) GenerateId(object, root);
+  if (NeedsId(object)) GenerateId(object, root);
 }
 
 IdTable& UseIdTable(Object* root) {

@@ -12,10 +12,12 @@ IdTable& UseIdTable(Object* root);
 
 /// Enters the ids of an object that was a root itself, and of all below it.
 void JoinIds(Object* object, Object* root);
+/// Takes the memory that `JoinIds` and `CompleteId` need.
+void PrepareToJoinIds(Object* object, Object* root);
 /// Takes the ids of an object that has left its tree, and of all below it, along.
 void SplitIds(Object* formerRoot, Object* object);
-/// Drops them.
-void RemoveIds(Object* formerRoot, Object* object);
+/// Drops the id of such an object alone.
+void RemoveId(Object* formerRoot, Object* object);
 
 /// Gives an object of the tree that has no id the next free one.
 void GenerateId(Object* object, Object* root);

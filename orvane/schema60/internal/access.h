@@ -2,6 +2,7 @@
 
 #include "orvane/core/array.h"
 #include "orvane/core/handle.h"
+#include "orvane/core/internal/memory.h"
 #include "orvane/core/result.h"
 #include "orvane/core/string.h"
 #include "orvane/model/enum_base.h"
@@ -241,7 +242,7 @@ inline constexpr short kUnregisteredClass = -999;
 
 template <class T>
 Object* Make() {
-  return new T;
+  return New<T>();
 }
 
 /// Gives a new object to an owner, if there is one. Throws `Exception` 2 when the owner refuses it.

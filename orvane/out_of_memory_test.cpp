@@ -1,0 +1,252 @@
+// Lets memory run out at every place where the library asks for some. Since that takes over the memory of the
+// whole process, these tests have a program of their own.
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <functional>
+#include <memory>
+#include <new>
+#include <optional>
+#include <string>
+
+#include "orvane/core/testing/temporary_folder.h"
+#include "orvane/orvane.h"
+#include "orvane/schema60/main.h"
+
+namespace {
+
+/// Refuses memory from some request on, once or for ever.
+class Shortage {
+ public:
+  enum Length { kOneRequest, kForEver };
+
+  static void Begin(int request, Length length) {
+    countdown_ = request;
+    length_ = length;
+    isOn_ = true;
+  }
+  /// Answers whether there was a request to refuse.
+  static bool End() {
+    isOn_ = false;
+    return countdown_ < 0;
+  }
+  static void* Allocate(std::size_t size) {
+    if (isOn_ && countdown_-- <= 0 && (length_ == kForEver || countdown_ == -1)) return nullptr;
+    return std::malloc(size);
+  }
+
+ private:
+  static inline bool isOn_ = false;
+  static inline int countdown_ = 0;
+  static inline Length length_ = kOneRequest;
+};
+
+struct Memory : orvane_api::AllocatorBase, orvane_api::DeAllocatorBase {
+  void* allocate(std::size_t size) override { return Shortage::Allocate(size); }
+  void deallocate(void* block) override { std::free(block); }
+} memory;
+
+}  // namespace
+
+// Inlined, they look to the compiler as if they didn't belong together.
+[[gnu::noinline]] void* operator new(std::size_t size) {
+  if (void* block = Shortage::Allocate(size)) return block;
+  throw std::bad_alloc();
+}
+[[gnu::noinline]] void operator delete(void* block) noexcept { std::free(block); }
+[[gnu::noinline]] void operator delete(void* block, std::size_t) noexcept { std::free(block); }
+
+namespace orvane_api {
+namespace {
+
+constexpr char kNeighbour[] =
+    R"(<ORVANE xmlns="http://www.orvane.example/Schemas/ORVANESchema" schemaVersion="6">
+<ProductDef id="id1"><InstanceGraph id="id2">
+<ProductRevisionView id="wheel" name="Wheel"/></InstanceGraph></ProductDef></ORVANE>)";
+
+constexpr char kDocument[] =
+    R"(<ORVANE xmlns="http://www.orvane.example/Schemas/ORVANESchema" schemaVersion="6">
+<Header id="id1" transferContext="demo"/>
+<ProductDef id="id2"><Description>A &amp; B</Description>
+<InstanceGraph id="id3" rootRefs="id4">
+<ProductInstance id="id5" partRef="b.xml#wheel" quantity="2"><Transform id="id7" type="translate">1 2 3</Transform></ProductInstance>
+<ProductInstance id="id8" partRef="#part.6"/>
+<ProductRevisionView id="id4" name="top" instanceRefs="id5 id8" type="assembly"/>
+<ProductRevisionView id="part.6" materialRef="id9" type="solid"><Bound values="1 2 3 4 5 6"/>
+<UserData id="id10"><UserValue title="mass of all its parts together" type="real" value="1.5"/></UserData>
+<Representation id="id11" location="b.jt" format="QJ"/>
+</ProductRevisionView></InstanceGraph></ProductDef>
+<Material id="id9" diffuse="0.1 0.2 0.3" ambient="1 1 1"/>
+<x:Box xmlns:x="urn:x" x:a="1" colour="red"><x:Lid id="id12">text</x:Lid></x:Box>
+</ORVANE>)";
+
+class OutOfMemoryTest : public testing::TestWithParam<Shortage::Length> {
+ protected:
+  static void SetUpTestSuite() { ASSERT_EQ(Initialise(0, nullptr, &memory, &memory), kLibraryReady); }
+
+  OutOfMemoryTest() {
+    folder_.Write("a.xml", kDocument);
+    folder_.Write("b.xml", kNeighbour);
+  }
+
+  /// Answers null when the load fails.
+  std::unique_ptr<Object> Load() const {
+    Configuration options;
+    options.Set("adapters/ORVANE/ignore_unknown_elements", "false");
+    Object* document = nullptr;
+    Result const result = LoadDocument(path_, options, document);
+    std::unique_ptr<Object> loaded(document);
+    return result.Ok() ? std::move(loaded) : nullptr;
+  }
+
+  static std::string Write(Object const& document) {
+    String text;
+    EXPECT_TRUE(document.GetXML(text, nullptr).Ok());
+    char const* bytes = text;
+    return bytes ? WithoutTime(bytes) : "";
+  }
+
+  static std::string WithoutTime(std::string text) {
+    std::size_t const time = text.find(" time=");
+    return time == text.npos ? text : text.erase(time, text.find('"', time + 7) + 1 - time);
+  }
+
+  /// Does something with one request for memory refused, each time another one, until it asks for no more.
+  /// `check` learns whether the step claims to have succeeded.
+  static void TryEachRequest(std::function<void()> const& prepare, std::function<bool()> const& step,
+                             std::function<void(bool)> const& check) {
+    for (int request = 0;; ++request) {
+      SCOPED_TRACE(request);
+      prepare();
+      bool hasSucceeded = false;
+      Shortage::Begin(request, GetParam());
+      try {
+        hasSucceeded = step();
+      } catch (std::bad_alloc const&) {
+      } catch (Exception const&) {
+      }
+      bool const wasRefused = Shortage::End();
+      check(hasSucceeded);
+      if (HasFailure()) return;
+      if (wasRefused) continue;
+      EXPECT_TRUE(hasSucceeded);
+      return;
+    }
+  }
+
+  TemporaryFolder const folder_;
+  String const path_ = (folder_ / "a.xml").c_str();
+};
+
+TEST_P(OutOfMemoryTest, LoadsAreWholeOrFail) {
+  std::string const whole = Write(*Load());
+  std::unique_ptr<Object> document;
+  auto const forget = [&] {
+    document.reset();
+    ClassDescriptor::Reset();  // those that were made for the unknown elements
+  };
+  TryEachRequest(
+      forget, [&] { return (document = Load()) != nullptr; },
+      [&](bool) {
+        if (document) {
+          EXPECT_EQ(Write(*document), whole);
+        }
+      });
+}
+
+TEST_P(OutOfMemoryTest, SavesAreWholeOrFail) {
+  std::unique_ptr<Object> const document = Load();
+  document->SetAttributeValue("name", String("new"));
+  ASSERT_TRUE(document->Save(path_, nullptr).Ok());
+  std::string const whole = WithoutTime(folder_.Read("a.xml"));
+  TryEachRequest([&] { folder_.Write("a.xml", kDocument); },
+                 [&] { return document->Save(path_, nullptr).Ok(); },
+                 [&](bool hasSucceeded) {
+                   std::string const written = WithoutTime(folder_.Read("a.xml"));
+                   // The last that a save does is to remember the file, which may fail on its own.
+                   if (hasSucceeded || written != kDocument) {
+                     EXPECT_EQ(written, whole);
+                   }
+                 });
+}
+
+TEST_P(OutOfMemoryTest, DocumentsCanBeDeleted) {
+  std::unique_ptr<Object> document;
+  TryEachRequest([&] { document = Load(); },
+                 [&] {
+                   document.reset();
+                   return true;
+                 },
+                 [](bool hasSucceeded) { EXPECT_TRUE(hasSucceeded); });
+}
+
+/// What a change leaves behind when it fails, is the document before or after it, and can be used further.
+TEST_P(OutOfMemoryTest, ChangesHappenOrNot) {
+  struct Change {
+    char const* name;
+    std::function<bool(Object&)> make;
+  } const changes[] = {
+      {"text", [](Object& document) { return document.SetAttributeValue("name", String(u'x', 100)).Ok(); }},
+      {"numbers",
+       [](Object& document) {
+         double const values[] = {1, 2, 3, 4, 5, 7};
+         return document.ResolveId("id9")->SetAttributeValue("diffuse", Array<double>(3, values)).Ok();
+       }},
+      {"id", [](Object& document) { return document.ResolveId("id4")->SetId("another.id") != 0; }},
+      {"reference by id",
+       [](Object& document) {
+         return document.ResolveId("id4")->AddAttributeValue("instanceRefs", Reference("id5")).Ok();
+       }},
+      {"reference by URI",
+       [](Object& document) {
+         return document.ResolveId("id5")->SetAttributeValue("partRef", Reference("b.xml#none")).Ok();
+       }},
+      {"reference to an object",
+       [](Object& document) {
+         return document.ResolveId("id5")
+             ->SetAttributeValue("partRef", Reference(Handle(document.ResolveId("id4"))))
+             .Ok();
+       }},
+      {"new child",
+       [](Object& document) {
+         Object* child = nullptr;
+         return document.ResolveId("id3")->AddElement("ProductRevisionView", "", child).Ok();
+       }},
+      {"subtree that goes",
+       [](Object& document) {
+         return document.ResolveId("id3")->DeleteElement(document.ResolveId("part.6")).Ok();
+       }},
+      {"copied subtree",
+       [](Object& document) {
+         Object* copy = nullptr;
+         Result result = document.ResolveId("part.6")->Copy(copy, Object::kCopyDeep);
+         std::unique_ptr<Object> owned(copy);
+         if (!result.Ok() || !copy->ResolveIdConflict(&document, 1).Ok()) return false;
+         if (!document.ResolveId("id3")->AddElement(copy).Ok()) return false;
+         owned.release();
+         return true;
+       }},
+  };
+  for (Change const& change : changes) {
+    SCOPED_TRACE(change.name);
+    std::unique_ptr<Object> document = Load();
+    std::string const before = Write(*document);
+    ASSERT_TRUE(change.make(*document));
+    std::string const after = Write(*document);
+    ASSERT_NE(before, after);
+    TryEachRequest([&] { document = Load(); }, [&] { return change.make(*document); },
+                   [&](bool hasSucceeded) {
+                     EXPECT_EQ(Write(*document), hasSucceeded ? after : before);
+                     for (char const* id : {"id1", "id2", "id3", "id9"})
+                       EXPECT_TRUE(document->ResolveId(id)) << id;
+                   });
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(, OutOfMemoryTest, testing::Values(Shortage::kOneRequest, Shortage::kForEver),
+                         [](auto const& info) {
+                           return info.param == Shortage::kForEver ? "ForEver" : "Once";
+                         });
+
+}  // namespace
+}  // namespace orvane_api
