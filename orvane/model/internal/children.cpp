@@ -132,6 +132,49 @@ Result GetElementsByField(Object const* owner, FieldKey field, Array<Object*>& c
   return Result();
 }
 
+namespace {
+
+/// Calls the function with the list of each field that the name means, until it answers true.
+template <class Function>
+void FindInLists(Object const* owner, String const& field, Function isFound) {
+  ObjectAccessGuard store(owner);
+  if (!field.IsEmpty()) {
+    FieldData const* value = FindElements(*store, field);
+    if (value) isFound(value->GetElements());
+    return;
+  }
+  std::span<FieldData> values = store->GetValues();
+  for (auto value = values.rbegin(); value != values.rend(); ++value) {
+    if (value->HoldsElements() && isFound(value->GetElements())) return;
+  }
+}
+
+}  // namespace
+
+int CountElements(Object const* owner, String const& field) {
+  std::uint32_t count = 0;
+  FindInLists(owner, field, [&](ElementList const& children) {
+    count += children.GetSize();
+    return false;
+  });
+  return static_cast<int>(count);
+}
+
+Object* GetElementAt(Object const* owner, String const& field, int index) {
+  Object* found = nullptr;
+  auto rest = static_cast<std::uint32_t>(index);
+  FindInLists(owner, field, [&](ElementList const& children) {
+    std::uint32_t const size = children.GetSize();
+    if (rest < size) {
+      found = children.GetAt(rest);
+      return true;
+    }
+    rest -= size;
+    return false;
+  });
+  return found;
+}
+
 // --- Names ---
 
 namespace {

@@ -24,6 +24,10 @@ Result DeleteElementsByField(Object* owner, FieldKey field);
 void GetElements(Object const* owner, Array<Object*>& children);
 Result GetElementsByClass(Object const* owner, String const& className, Array<Object*>& children);
 Result GetElementsByField(Object const* owner, FieldKey field, Array<Object*>& children);
+/// The number of children, and one of them by its place in these lists, without making one. The empty name
+/// stands for all fields. Null for an index outside.
+int CountElements(Object const* owner, String const& field);
+Object* GetElementAt(Object const* owner, String const& field, int index);
 
 /// The name and, when asked for, the prefix of the element that a child is written as. Empty when the child
 /// isn't one of the owner's.

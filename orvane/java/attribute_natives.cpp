@@ -1,0 +1,193 @@
+#include <algorithm>
+#include <memory>
+
+#include "orvane/documents/configuration.h"
+#include "orvane/documents/internal/attached_plugins.h"
+#include "orvane/documents/internal/options.h"
+#include "orvane/java/internal/cached_resolver.h"
+#include "orvane/java/internal/native_call.h"
+#include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/values.h"
+#include "orvane_sdk_orvane_ObjectBase.h"
+
+using namespace orvane_api;
+
+namespace {
+
+/// In which form Java has the values of a field.
+enum class Form { kNone, kLogical, kInt, kDouble, kText, kReference, kReferences };
+
+Form GetFormOfContent(FieldDescriptor& field) {
+  switch (field.GetClassValue()) {
+    case -21:
+      return Form::kInt;
+    case -22:
+      return Form::kDouble;
+    case -23:
+      return Form::kText;
+    default:
+      return Form::kNone;
+  }
+}
+
+Form GetForm(FieldDescriptor& field, String const& name) {
+  switch (field.GetType()) {
+    case kLogicalField:
+      return Form::kLogical;
+    case kIntField:
+      return Form::kInt;
+    case kDoubleField:
+    case kMatrixField:
+    case kVectorField:
+      return Form::kDouble;
+    case kStringField:
+      return Form::kText;
+    case kIdRefField:
+    case kUriField:
+      return Form::kReference;
+    case kIdRefsField:
+    case kUrisField:
+      return Form::kReferences;
+    case kExternalField:  // shows its two sides as attributes of their own
+      return name == "load" ? Form::kLogical : name == "location" ? Form::kText : Form::kReference;
+    case kContentElementField:
+      return GetFormOfContent(field);
+    default:
+      return field.IsEnum() ? Form::kText : Form::kNone;
+  }
+}
+
+struct FoundField {
+  Form form;
+  bool isArray;
+};
+
+FoundField FindField(Object& object, String const& name) {
+  FieldDescriptor* const field = orvane_api::FindField(*ObjectAccessGuard(&object), name);
+  if (!field) throw Refusal(JNU_Exception::NoSuchField, "\"" + name + "\" is not a field.");
+  return {GetForm(*field, name), field->IsArray()};
+}
+
+template <class Value>
+Value Read(Object const& object, String const& name) {
+  Value value = Value();
+  Require(object.GetAttributeValue(name, value));
+  return value;
+}
+
+jobject Read(JNIEnv* env, Object const& object, String const& name, FoundField field) {
+  switch (field.form) {
+    case Form::kLogical:
+      if (field.isArray) return ToJava(env, Logicals{Read<Array<int>>(object, name)});
+      return ToJava(env, Read<int>(object, name) != 0);
+    case Form::kInt:
+      if (field.isArray) return ToJava(env, std::span<int const>(Read<Array<int>>(object, name)));
+      return ToJava(env, Read<int>(object, name));
+    case Form::kDouble:
+      if (field.isArray) return ToJava(env, std::span<double const>(Read<Array<double>>(object, name)));
+      return ToJava(env, Read<double>(object, name));
+    case Form::kText:
+      return ToJava(env, Read<String>(object, name));
+    case Form::kReference:
+      return ToJava(env, Read<Reference>(object, name));
+    case Form::kReferences:
+      return ToJava(env, Read<Array<Reference>>(object, name));
+    case Form::kNone:
+      break;
+  }
+  throw Refusal(JNU_Exception::SdkException);
+}
+
+template <class Value, class JavaValue>
+void Write(JNIEnv* env, Object& object, String const& name, JavaValue value) {
+  Require(object.SetAttributeValue(name, Take<Value>(env, value)));
+}
+
+void Write(JNIEnv* env, Object& object, String const& name, FoundField field, jobject value) {
+  switch (field.form) {
+    case Form::kLogical:
+      if (field.isArray) return Write<Array<int>>(env, object, name, static_cast<jbooleanArray>(value));
+      return Require(object.SetAttributeValue(name, int{Take<bool>(env, value)}));
+    case Form::kInt:
+      if (field.isArray) return Write<Array<int>>(env, object, name, static_cast<jintArray>(value));
+      return Write<int>(env, object, name, value);
+    case Form::kDouble:
+      if (field.isArray) return Write<Array<double>>(env, object, name, static_cast<jdoubleArray>(value));
+      return Write<double>(env, object, name, value);
+    case Form::kReference:
+      return Write<Reference>(env, object, name, value);
+    case Form::kReferences:
+      return Write<Array<Reference>>(env, object, name, static_cast<jobjectArray>(value));
+    case Form::kText:  // a text has been written before
+      throw Refusal(JNU_Exception::IllegalArgument, "Invalid argument.");
+    case Form::kNone:
+      throw Refusal(JNU_Exception::SdkException);
+  }
+}
+
+}  // namespace
+
+extern "C" {
+
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getAttribute(JNIEnv* env, jobject, jlong handle, jstring name,
+                                                            jboolean asText) {
+  return Call(env, [&]() -> jobject {
+    Object& object = GetObject(handle);
+    String const field = Take<String>(env, name);
+    if (asText) return ToJava(env, Read<String>(object, field));
+    return Read(env, object, field, FindField(object, field));
+  });
+}
+
+void Java_orvane_sdk_orvane_ObjectBase_JNI_1setAttribute(JNIEnv* env, jobject, jlong handle, jstring name,
+                                                         jobject value) {
+  Call(env, [&] {
+    Object& object = GetObject(handle, "Invalid object state.");
+    String const field = Take<String>(env, name);
+    FoundField const found = FindField(object, field);
+    if (JNU_IsString(env, value)) return Write<String>(env, object, field, static_cast<jstring>(value));
+    Write(env, object, field, found, value);
+  });
+}
+
+void Java_orvane_sdk_orvane_ObjectBase_JNI_1addAttributeValue(JNIEnv* env, jobject, jlong handle,
+                                                              jstring name, jobject value, jint flags) {
+  Call(env, [&] {
+    Object& object = GetObject(handle);
+    String const field = Take<String>(env, name);
+    auto const reference = Take<Reference>(env, value);
+    if (flags != 2 && flags != 4) throw Refusal(JNU_Exception::IllegalArgument, "flags");
+    Result const result = object.AddAttributeValue(field, reference, flags == 4 ? 2 : 0);
+    constexpr int kIsThere = 20;
+    if (result.GetCode() == kIsThere) throw Refusal(JNU_Exception::IllegalArgument, result.GetMessage());
+    Require(result);
+  });
+}
+
+jboolean Java_orvane_sdk_orvane_ObjectBase_JNI_1hasField(JNIEnv* env, jobject, jlong handle, jstring name,
+                                                         jint groups) {
+  return Call(env,
+              [&]() -> jboolean { return GetObject(handle).HasField(Take<String>(env, name), groups) != 0; });
+}
+
+jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1resolveAttribute(JNIEnv* env, jobject, jlong handle,
+                                                                     jstring name, jobject options,
+                                                                     jobject result) {
+  return Call(
+      env,
+      [&] {
+        Object& object = GetObject(handle, "Invalid object state.");
+        String const field = Take<String>(env, name);
+        std::unique_ptr<Configuration> const own = CopyOptions(Take<Configuration*>(env, options));
+        if (URIResolver* const cached = GetCachedResolver()) AttachResolver(*own, cached);
+        Array<Reference> references;
+        Result const resolved = object.ResolveAttributeValue(field, references, own.get());
+        Require(resolved);
+        jobjectArray const answer = ToJava(env, references);
+        if (result) AddErrors(env, result, resolved);
+        return answer;
+      },
+      "Internal Exception");
+}
+
+}  // extern "C"

@@ -1,0 +1,121 @@
+#include <memory>
+
+#include "orvane/documents/configuration.h"
+#include "orvane/documents/internal/attached_plugins.h"
+#include "orvane/documents/internal/options.h"
+#include "orvane/documents/load.h"
+#include "orvane/java/internal/cached_resolver.h"
+#include "orvane/java/internal/native_call.h"
+#include "orvane_sdk_orvane_ObjectBase.h"
+
+using namespace orvane_api;
+
+namespace {
+
+constexpr char const* kNoMessage = nullptr;
+
+/// Loads with the session's resolver, and answers what came of it. Errors beside a document go to the result
+/// that Java has brought along.
+template <class LoadDocuments>
+jobjectArray LoadWithOptions(JNIEnv* env, jobject options, jobject result, LoadDocuments load) {
+  std::unique_ptr<Configuration> const own = CopyOptions(Take<Configuration*>(env, options));
+  if (URIResolver* const cached = GetCachedResolver()) AttachResolver(*own, cached);
+  Array<Handle> documents;
+  Result const loaded = load(own.get(), documents);
+  if (documents.GetSize() == 0) throw Refusal(JNU_Exception::SdkException, loaded.GetMessage());
+
+  // What can't be handed over goes again.
+  Holds const holds(documents);
+  Local answer(env, ToJava(env, documents));
+  if (result) AddErrors(env, result, loaded);
+  return answer.Detach();
+}
+
+}  // namespace
+
+extern "C" {
+
+jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1load(JNIEnv* env, jclass, jstring uri, jobject options,
+                                                         jobject result) {
+  return Call(env, [&] {
+    String const text = Take<String>(env, uri);
+    return LoadWithOptions(env, options, result, [&](Configuration* own, Array<Handle>& documents) {
+      return Load(text, documents, own);
+    });
+  });
+}
+
+jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1resolveURI(JNIEnv* env, jclass, jstring uri,
+                                                               jobject result) {
+  return Call(env, [&] {
+    String const text = Take<String>(env, uri);
+    return LoadWithOptions(env, nullptr, result, [&](Configuration* own, Array<Handle>& documents) {
+      ConfigurationRef const active(own);  // the only way to give it options
+      return ResolveURI(text, documents);
+    });
+  });
+}
+
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1save(JNIEnv* env, jobject, jlong handle, jstring uri,
+                                                    jobject options) {
+  return Call(env, [&] {
+    Object const& object = GetObject(handle);
+    String const text = Take<String>(env, uri);
+    Result const result = object.Save(text, Take<Configuration*>(env, options));
+    Require(result);
+    return ToJava(env, result);
+  });
+}
+
+jstring Java_orvane_sdk_orvane_ObjectBase_JNI_1getXML(JNIEnv* env, jobject, jlong handle, jobject options) {
+  return Call(env, [&] {
+    Object const& object = GetObject(handle, kNoMessage);
+    String text;
+    Require(object.GetXML(text, Take<Configuration*>(env, options)));
+    return ToJava(env, text);
+  });
+}
+
+void Java_orvane_sdk_orvane_ObjectBase_JNI_1validateObject(JNIEnv* env, jobject peer, jlong handle) {
+  Java_orvane_sdk_orvane_ObjectBase_JNI_1validateObject2(env, peer, handle, nullptr);
+}
+
+void Java_orvane_sdk_orvane_ObjectBase_JNI_1validateObject2(JNIEnv* env, jobject, jlong handle,
+                                                            jobject options) {
+  Call(env, [&] {
+    Object const& object = GetObject(handle);
+    auto* const given = Take<Configuration*>(env, options);
+    if (given && GetOption(given, "validation/rule") == "on") {
+      throw Refusal(JNU_Exception::SdkException, "The rules for whole documents aren't available yet.");
+    }
+    Require(object.Validate(given));
+  });
+}
+
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1delta_1create(JNIEnv* env, jobject, jlong master,
+                                                             jlong modified, jobject) {
+  return Call(env, [&]() -> jobject {
+    GetObject(master, "obj1");
+    GetObject(modified, "obj2");
+    throw Refusal(JNU_Exception::SdkException, "Deltas aren't available yet.");
+  });
+}
+
+void Java_orvane_sdk_orvane_ObjectBase_JNI_1delta_1apply(JNIEnv* env, jobject, jlong delta, jlong master,
+                                                         jobject) {
+  Call(env, [&] {
+    GetObject(delta, "ORVANEDelta");
+    GetObject(master, "master");
+    throw Refusal(JNU_Exception::SdkException, "Deltas aren't available yet.");
+  });
+}
+
+jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1createOccurrenceSet(JNIEnv* env, jobject, jlong handle,
+                                                                        jobject) {
+  return Call(env, [&]() -> jobjectArray {
+    GetObject(handle, kNoMessage);
+    throw Refusal(JNU_Exception::SdkException, "Occurrence sets aren't available yet.");
+  });
+}
+
+}  // extern "C"

@@ -1,0 +1,152 @@
+#include "orvane/java/internal/native_call.h"
+#include "orvane/java/internal/peer_classes.h"
+#include "orvane/model/internal/children.h"
+#include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/values.h"
+#include "orvane_sdk_orvane_ObjectBase.h"
+
+using namespace orvane_api;
+
+namespace {
+
+constexpr char kInvalid[] = "Invalid object state.";
+constexpr char const* kNoMessage = nullptr;
+constexpr char kFailure[] = "Internal Exception";
+
+/// Which children a native is about: those of a field, else those of a class, else all.
+struct Filter {
+  Filter(JNIEnv* env, jstring className, jstring fieldName)
+      : className(Take<String>(env, className)), field(Take<String>(env, fieldName)) {}
+
+  bool IsByClass() const { return field.IsEmpty() && !className.IsEmpty(); }
+
+  Array<Object*> GetChildren(Object const& owner) const {
+    Array<Object*> children;
+    if (IsByClass()) {
+      Require(owner.GetElementsByClass(className, children));
+    } else if (field.IsEmpty()) {
+      Require(owner.GetElements(children));
+    } else {
+      Require(owner.GetElementsByField(field, children));
+    }
+    return children;
+  }
+
+  Object* GetChild(Object const& owner, int index) const {
+    if (!IsByClass()) {
+      if (Object* const child = GetElementAt(&owner, field, index)) return child;
+    }
+    Array<Object*> const children = GetChildren(owner);
+    if (index >= children.GetSize()) throw Refusal(JNU_Exception::IndexOutOfBounds);
+    return children[index];
+  }
+
+  String className;
+  String field;
+};
+
+/// The Java class for an array of children.
+jclass FindElementClass(JNIEnv* env, Object const& owner, Filter const& filter) {
+  ClassDescriptor* common = nullptr;
+  bool isGeneric = false;
+  if (filter.IsByClass()) {
+    common = ClassDescriptor::FindByName(filter.className);
+  } else if (!filter.field.IsEmpty()) {
+    FieldDescriptor* const field = FindField(*ObjectAccessGuard(&owner), filter.field, kElements);
+    ClassDescriptorImpl* const fieldClass = field ? field->GetFieldClass() : nullptr;
+    if (fieldClass) common = fieldClass->GetDescriptor();
+    isGeneric = fieldClass && fieldClass->IsGeneric();
+  }
+  if (!common) common = ClassDescriptor::FindByClass(orvaneClassObject);
+  return FindPeerClass(env, *common, isGeneric).type;
+}
+
+}  // namespace
+
+extern "C" {
+
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getElement(JNIEnv* env, jobject, jlong handle,
+                                                          jstring className, jstring fieldName, jint index) {
+  return Call(
+      env,
+      [&] {
+        Object const& owner = GetObject(handle, kInvalid);
+        if (index < 0) throw Refusal(JNU_Exception::IndexOutOfBounds);
+        return ToJava(env, Filter(env, className, fieldName).GetChild(owner, index));
+      },
+      kFailure);
+}
+
+jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1getElements(JNIEnv* env, jobject, jlong handle,
+                                                                jstring className, jstring fieldName) {
+  return Call(
+      env,
+      [&] {
+        Object const& owner = GetObject(handle, kInvalid);
+        Filter const filter(env, className, fieldName);
+        Array<Object*> const children = filter.GetChildren(owner);
+        return MakeArray(env, FindElementClass(env, owner, filter), children);
+      },
+      kFailure);
+}
+
+jint Java_orvane_sdk_orvane_ObjectBase_JNI_1getNumberOfElements(JNIEnv* env, jobject, jlong handle,
+                                                                jstring className, jstring fieldName) {
+  return Call(
+      env,
+      [&] {
+        Object const& owner = GetObject(handle, kInvalid);
+        Filter const filter(env, className, fieldName);
+        if (!filter.IsByClass()) return CountElements(&owner, filter.field);
+        Array<Object*> children;
+        owner.GetElementsByClass(filter.className, children);
+        return children.GetSize();
+      },
+      kFailure);
+}
+
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1addElement(JNIEnv* env, jobject, jlong handle,
+                                                          jstring className, jstring fieldName) {
+  return Call(env, [&] {
+    Object& owner = GetObject(handle, kNoMessage);
+    Filter const filter(env, className, fieldName);
+    Object* child = nullptr;
+    Result const result = owner.AddElement(filter.className, filter.field, child);
+    if (!child) Require(result);
+    return HandOver(env, std::unique_ptr<Object>(child));
+  });
+}
+
+void Java_orvane_sdk_orvane_ObjectBase_JNI_1deleteElement(JNIEnv* env, jobject, jlong handle, jlong child) {
+  Call(env, [&] {
+    Object& owner = GetObject(handle, kNoMessage);
+    Require(owner.DeleteElement(&GetObject(child, "childHandle is invalid")));
+  });
+}
+
+void Java_orvane_sdk_orvane_ObjectBase_JNI_1deleteElements(JNIEnv* env, jobject, jlong handle,
+                                                           jstring className, jstring fieldName) {
+  Call(env, [&] {
+    Object& owner = GetObject(handle, kNoMessage);
+    Filter const filter(env, className, fieldName);
+    if (!filter.className.IsEmpty()) return Require(owner.DeleteElementsByClass(filter.className));
+    Require(filter.field.IsEmpty() ? owner.DeleteElements() : owner.DeleteElementsByField(filter.field));
+  });
+}
+
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1select(JNIEnv* env, jobject, jlong handle, jstring path) {
+  return Call(env, [&] {
+    Object const& object = GetObject(handle, kNoMessage);
+    Selection selection;
+    Require(object.Select(Take<String>(env, path), selection));
+    Array<Object*> objects;
+    selection.Get(objects);
+    String text;
+    selection.Get(text);
+    Array<Handle> handles;
+    for (Object* selected : objects) handles.Add(Handle(selected));
+    return ToJava(env, Reference(text, handles));
+  });
+}
+
+}  // extern "C"

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <jni.h>
+
+#include "orvane/core/string.h"
+#include "orvane/model/class_descriptor.h"
+
+namespace orvane_api {
+
+/// A Java class whose objects stand for those of a class.
+struct PeerClass {
+  jclass type;     // a weak reference
+  jmethodID make;  // its constructor from an address
+};
+
+/// To be called with the lock of the natives held. Raises an exception in Java where there is no such class,
+/// and throws `JavaExceptionPending`. Without `isGeneric`, objects that have no class of their own are of the
+/// class `ObjectBase`, else `GenericObject`.
+PeerClass FindPeerClass(JNIEnv* env, ClassDescriptor& objectClass, bool isGeneric);
+
+/// The class that a Java class stands for, by its name with dots; null for none.
+ClassDescriptor* FindClassOfPeer(String const& javaClassName);
+
+}  // namespace orvane_api

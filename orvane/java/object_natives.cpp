@@ -1,0 +1,163 @@
+#include "orvane/java/internal/native_call.h"
+#include "orvane/java/internal/peer_classes.h"
+#include "orvane_sdk_orvane_ObjectBase.h"
+
+// Identity, place in the tree and peers of an object. Messages differ from native to native, as callers know
+// them.
+
+using namespace orvane_api;
+
+namespace {
+
+constexpr char const* kNoMessage = nullptr;
+
+/// A native that answers another object of the tree.
+jobject Follow(JNIEnv* env, jlong handle, Object* (Object::*get)() const) {
+  return Call(env, [&] { return ToJava(env, (GetObject(handle).*get)()); });
+}
+
+bool HasId(Object const& object) {
+  ClassDescriptor const* const objectClass = object.GetClassDescriptor();
+  return objectClass && objectClass->IsField("id", kAttributes);
+}
+
+}  // namespace
+
+extern "C" {
+
+// --- Place in the tree ---
+
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getOwner(JNIEnv* env, jobject, jlong handle) {
+  return Follow(env, handle, &Object::GetOwner);
+}
+
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getRoot(JNIEnv* env, jobject, jlong handle) {
+  return Follow(env, handle, &Object::GetRoot);
+}
+
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getDocument(JNIEnv* env, jobject, jlong handle) {
+  return Follow(env, handle, &Object::GetDocument);
+}
+
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getDocumentRoot(JNIEnv* env, jobject, jlong handle) {
+  return Follow(env, handle, &Object::GetDocumentRoot);
+}
+
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getDocumentBase(JNIEnv* env, jobject, jlong handle) {
+  return Follow(env, handle, &Object::GetDocumentBase);
+}
+
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getDocumentBaseRoot(JNIEnv* env, jobject, jlong handle) {
+  return Follow(env, handle, &Object::GetDocumentBaseRoot);
+}
+
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1setOwner(JNIEnv* env, jobject, jlong handle, jlong parent,
+                                                        jstring field) {
+  return Call(env, [&] {
+    Object& object = GetObject(handle);
+    Object& owner = GetObject(parent, "Invalid Parent Object state.");
+    Result const result = object.SetOwner(&owner, Take<String>(env, field));
+    Require(result);
+    return ToJava(env, result);
+  });
+}
+
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1copy(JNIEnv* env, jobject, jlong handle, jint flags) {
+  return Call(env, [&] {
+    Object* made = nullptr;
+    Result const result = GetObject(handle, kNoMessage).Copy(made, flags);
+    std::unique_ptr<Object> copy(made);
+    Require(result);
+    return HandOver(env, std::move(copy));
+  });
+}
+
+// --- Identity ---
+
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getClassDescriptor(JNIEnv* env, jobject, jlong handle) {
+  return Call(env, [&] {
+    ClassDescriptor const* const objectClass = GetObject(handle).GetClassDescriptor();
+    if (!objectClass) throw Refusal(JNU_Exception::SdkException);
+    return ToJava(env, objectClass);
+  });
+}
+
+jstring Java_orvane_sdk_orvane_ObjectBase_JNI_1getElementName(JNIEnv* env, jobject, jlong handle) {
+  return Call(env, [&] { return ToJava(env, GetObject(handle, "Invalid object state.").GetElementName()); });
+}
+
+jstring Java_orvane_sdk_orvane_ObjectBase_JNI_1getId(JNIEnv* env, jobject, jlong handle) {
+  return Call(env, [&] {
+    Object const& object = GetObject(handle, kNoMessage);
+    return HasId(object) ? ToJava(env, object.GetId()) : nullptr;
+  });
+}
+
+void Java_orvane_sdk_orvane_ObjectBase_JNI_1setId(JNIEnv* env, jobject, jlong handle, jstring id) {
+  Call(env, [&] {
+    Object& object = GetObject(handle, kNoMessage);
+    if (HasId(object) && !object.SetId(Take<String>(env, id))) throw Refusal(JNU_Exception::SdkException);
+  });
+}
+
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1resolveId(JNIEnv* env, jobject, jlong handle, jstring id) {
+  return Call(env, [&] {
+    Object const& object = GetObject(handle, kNoMessage);
+    String const text = Take<String>(env, id);
+    Object* const found = object.ResolveId(text);
+    if (!found) throw Refusal(JNU_Exception::SdkException, "Unable to resolve id: " + text + ".");
+    return ToJava(env, found);
+  });
+}
+
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1resolveIdConflict(JNIEnv* env, jobject, jlong handle,
+                                                                 jlong parent, jboolean renumberAll) {
+  return Call(env, [&] {
+    Object& object = GetObject(handle, kNoMessage);
+    Result const result = object.ResolveIdConflict(&GetObject(parent, "parent"), renumberAll);
+    Require(result);
+    return ToJava(env, result);
+  });
+}
+
+// --- The program's own data ---
+
+jlong Java_orvane_sdk_orvane_ObjectBase_JNI_1getApplicationData(JNIEnv* env, jobject, jlong handle) {
+  return Call(env, [&] { return reinterpret_cast<jlong>(GetObject(handle).GetUserPointer()); });
+}
+
+void Java_orvane_sdk_orvane_ObjectBase_JNI_1setApplicationData(JNIEnv* env, jobject, jlong handle,
+                                                               jlong data) {
+  Call(env, [&] { GetObject(handle).SetUserPointer(reinterpret_cast<void*>(data)); });
+}
+
+// --- Peers ---
+
+jlong Java_orvane_sdk_orvane_ObjectBase_JNI_1newInstance(JNIEnv* env, jobject peer, jstring javaClassName) {
+  constexpr char kFailure[] = "Unable to make new object.";
+  return Call(
+      env,
+      [&] {
+        String const name = Take<String>(env, javaClassName);
+        ClassDescriptor const* const objectClass = FindClassOfPeer(name);
+        if (!objectClass) {
+          throw Refusal(JNU_Exception::SdkException, "Unable to get Class Descriptor for object: " + name);
+        }
+        std::unique_ptr<Object> made(objectClass->MakeObject());
+        if (!made) throw Refusal(JNU_Exception::SdkException, kFailure);
+        AddPeer(env, made.get(), peer);
+        return reinterpret_cast<jlong>(made.release());
+      },
+      kFailure);
+}
+
+void Java_orvane_sdk_orvane_ObjectBase_JNI_1releaseObject(JNIEnv* env, jobject peer, jlong handle) {
+  Call(env, [&] {
+    GetObject(handle);
+    if (!env->ExceptionCheck()) ReleasePeer(env, peer, handle);
+  });
+}
+
+void Java_orvane_sdk_orvane_ObjectBase_JNI_1setInterface(JNIEnv*, jobject) {}
+
+}  // extern "C"

@@ -1,0 +1,83 @@
+package orvane.sdk.tests;
+
+import orvane.sdk.orvane.ORVANESession;
+import orvane.sdk.orvane.ObjectBase;
+import orvane.sdk.orvane.Reference;
+import orvane.sdk.orvane.Handle;
+
+/** When objects go that Java has let go of. */
+final class CollectionTest {
+  private CollectionTest() {}
+
+  static void run() throws Exception {
+    takesTrees();
+    keepsWhatIsReached();
+    keepsDocumentsWhenTold();
+    deletesWhileTheFinaliserReleases();
+  }
+
+  private static int goneAfter(Expect.Action action) throws Throwable {
+    int before = Jnu.gone();
+    action.run();
+    return Jnu.gone() - before;
+  }
+
+  private static void takesTrees() {
+    for (boolean isDocument : new boolean[] {true, false}) {
+      Expect.equal("a tree that was dropped", 1, () -> goneAfter(() -> {
+        Jnu.makeCounted(isDocument);
+        PeerTest.collect();
+      }));
+      ObjectBase root = Jnu.makeCounted(isDocument);
+      ObjectBase child = root.addElement(isDocument ? "ProductDef" : "Material", null);
+      Expect.equal("one whose child is left", 0, () -> goneAfter(root::release));
+      Expect.equal("that too", 1, () -> goneAfter(child::release));
+
+      ObjectBase other = Jnu.makeCounted(isDocument);
+      ObjectBase taken = other.addElement(isDocument ? "ProductDef" : "Material", null);
+      other.release();
+      Expect.equal("one whose last child was deleted", 1, () -> goneAfter(() -> Sample.load("").deleteElement(taken)));
+    }
+  }
+
+  private static void keepsWhatIsReached() {
+    ObjectBase referrer = Jnu.makeCounted(true);
+    ObjectBase part = referrer.addElement("ProductDef", null).addElement("InstanceGraph", null)
+        .addElement("ProductInstance", null);
+    ObjectBase target = Jnu.makeCounted(true);
+    ObjectBase view = target.addElement("ProductDef", null).addElement("InstanceGraph", null)
+        .addElement("ProductRevisionView", null);
+    Expect.succeeds("a reference", () -> part.setAttribute("partRef", new Reference("", new Handle(view))));
+    PeerTest.collect();  // what was only on the way
+    Expect.equal("a document that is reached", 0, () -> goneAfter(() -> {
+      target.release();
+      view.release();
+    }));
+    Expect.equal("its referrer with it", 2, () -> goneAfter(() -> {
+      referrer.release();
+      part.release();
+    }));
+  }
+
+  private static void keepsDocumentsWhenTold() {
+    ORVANESession.setOption("object_gc", "false");
+    ObjectBase document = Jnu.makeCounted(true);
+    ORVANESession.setOption("object_gc", "true");
+    ObjectBase again = document.getRoot();
+    Expect.equal("a document that was released", 0, () -> goneAfter(document::release));
+    Expect.equal("and deleted", 1, () -> goneAfter(() -> ORVANESession.delete(again)));
+  }
+
+  private static void deletesWhileTheFinaliserReleases() {
+    int documents = 20_000;
+    Expect.equal("small documents", documents, () -> goneAfter(() -> {
+      for (int i = 0; i < documents; ++i) {
+        ObjectBase document = Jnu.makeCounted(true);
+        document.addElement("ProductDef", null).getOwner();
+        if (i % 1000 == 0) System.gc();
+        ORVANESession.delete(document);
+      }
+      PeerTest.collect();
+    }));
+  }
+}

@@ -1,0 +1,66 @@
+package orvane.sdk.tests;
+
+import java.nio.file.Files;
+import java.nio.file.Path;
+import orvane.sdk.orvane.Configuration;
+import orvane.sdk.orvane.Handle;
+import orvane.sdk.orvane.LoadOptions;
+import orvane.sdk.orvane.ORVANEException;
+import orvane.sdk.orvane.ObjectBase;
+import orvane.sdk.orvane.Result;
+
+final class DocumentTest {
+  private DocumentTest() {}
+
+  static void run() throws Exception {
+    loads();
+    savesWhatItLoaded();
+    validates();
+  }
+
+  private static void loads() {
+    Result result = new Result();
+    Expect.equal("with a warning", 1, () -> ObjectBase.load("<ORVANE "
+        + "xmlns='http://www.orvane.example/Schemas/ORVANESchema'><Nonsense/></ORVANE>", null, result).length);
+    Expect.equal("the warning", Result.ErrorSeverity.WARNING, () -> result.getError(0).getSeverity());
+    Expect.equal("what it says", "Unknown element: Nonsense", () -> result.getError(0).getMessage());
+    Expect.raises("no file", ORVANEException.class, "Cannot open file: there-is-none.xml", () -> ObjectBase.load("there-is-none.xml", null, null));
+    Expect.raises("no locator", ORVANEException.class, "Invalid uri", () -> ObjectBase.load(null, null, null));
+    Expect.raises("nothing to resolve", ORVANEException.class, "Invalid uri", () -> ObjectBase.resolveURI("", null));
+  }
+
+  private static void savesWhatItLoaded() throws Exception {
+    Path folder = Files.createTempDirectory("orvane");
+    Path original = folder.resolve("vice.xml");
+    Path changed = folder.resolve("changed.xml");
+    Files.copy(Path.of(System.getProperty("vice")), original);
+    LoadOptions options = new LoadOptions();
+    options.setConfiguration("adapters/ORVANE/references", "off");
+    ObjectBase vice = ObjectBase.load(original.toString(), options, null)[0].getObject();
+    vice.resolveId("screws").setAttribute("quantity", 6.0);
+    Expect.equal("the save", 0, () -> vice.save(changed.toString(), null).getNumberOfErrors());
+    Expect.equal("the file", Files.readString(original).replace("quantity=\"4\"", "quantity=\"6\""),
+        () -> Files.readString(changed));
+    Expect.equal("its text", true, () -> vice.getXML(null).contains("quantity=\"6\""));
+    Expect.equal("one element of it", "screws", () -> {
+      Handle[] found = ObjectBase.resolveURI(changed + "#screws", null);
+      return found[0].getObject().getId();
+    });
+    Path nowhere = folder.resolve("none/vice.xml");
+    Expect.raises("a folder that isn't there", ORVANEException.class, "Cannot open file: " + nowhere,
+        () -> vice.save(nowhere.toString(), null));
+    Result result = new Result();
+    ObjectBase referrer = Sample.load("<ProductDef><InstanceGraph><ProductInstance id='i' partRef='" + changed
+        + "#lost'/></InstanceGraph></ProductDef>");
+    Expect.succeeds("a target that isn't there",
+        () -> referrer.resolveId("i").resolveAttribute("partRef", null, result));
+    Expect.equal("what is said about it", "Locator failed: lost", () -> result.getError(0).getMessage());
+    for (Path file : new Path[] {original, changed, folder}) Files.delete(file);
+  }
+
+  private static void validates() {
+    ObjectBase document = Sample.load("<ProductDef id='a'/><ProductDef id='b'/>");
+    Expect.succeeds("a sound document", document::validateObject);
+    Expect.succeeds("the same with options", () -> document.validateObject(new Configuration()));
+  }
+}

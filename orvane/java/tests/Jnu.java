@@ -1,0 +1,33 @@
+package orvane.sdk.tests;
+
+import orvane.sdk.orvane.Handle;
+import orvane.sdk.orvane.ObjectBase;
+import orvane.sdk.orvane.Result;
+
+/** Native code of a program, which works with the library's. */
+final class Jnu {
+  static {
+    System.loadLibrary("jnu_test");
+  }
+
+  private Jnu() {}
+
+  static native int count(ObjectBase peer);
+  static native int countOfTree(ObjectBase peer);
+
+  /** The text of a value or an array. */
+  static native String text(Object value);
+  /** The words of a text as an array like the given one. */
+  static native Object words(String text, Object like);
+  /** What comes back from the library; null for what it doesn't take. */
+  static native Object number(Object value, Class<?> as);
+  static native Handle[] handles(Handle[] handles);
+  static native Result result(Result result);
+
+  /** A document or a plain element whose end is counted. */
+  static native ObjectBase makeCounted(boolean isDocument);
+  static native int gone();
+
+  /** Deletes an object on a thread that doesn't run Java. */
+  static native void deleteElsewhere(long handle);
+}

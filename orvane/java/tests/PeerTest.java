@@ -1,0 +1,99 @@
+package orvane.sdk.tests;
+
+import java.lang.reflect.Constructor;
+import orvane.sdk.orvane.ClassDescriptor;
+import orvane.sdk.orvane.GenericObject;
+import orvane.sdk.orvane.ORVANEException;
+import orvane.sdk.orvane.ORVANESession;
+import orvane.sdk.orvane.ObjectBase;
+
+/** Which Java classes stand for objects, and how they are counted. */
+final class PeerTest {
+  private PeerTest() {}
+
+  static void run() throws Exception {
+    counts();
+    belongsToItsTree();
+    forgetsWhatIsGone();
+    findsItsClass();
+    refusesOneTooMany();
+  }
+
+  /** Has the collector take what can be taken, and the finaliser release it. */
+  @SuppressWarnings({"deprecation", "removal"})
+  static void collect() {
+    for (int round = 0; round < 3; ++round) {
+      System.gc();
+      System.runFinalization();
+    }
+  }
+
+  private static void counts() {
+    ObjectBase document = Sample.load("<ProductDef id='def'/>");
+    ObjectBase definition = document.resolveId("def");
+    ObjectBase again = document.resolveId("def");
+    Expect.equal("of one object", 2, () -> Jnu.count(definition));
+    Expect.equal("of its tree", 3, () -> Jnu.countOfTree(document));
+    again.release();
+    again.release();
+    Expect.equal("after a release", 1, () -> Jnu.count(definition));
+    Expect.equal("the released one", 0L, again::getHandle);
+    for (int i = 0; i < 1000; ++i) definition.getOwner();
+    collect();
+    Expect.equal("what was collected", 1, () -> Jnu.count(document));
+  }
+
+  private static void belongsToItsTree() {
+    ObjectBase document = Sample.load("<ProductDef id='def'/>");
+    ObjectBase definition = document.resolveId("def");
+    ObjectBase material = ClassDescriptor.find("Material").newInstance();
+    Expect.equal("a tree of its own", 1, () -> Jnu.countOfTree(material));
+    material.setOwner(definition, null);
+    Expect.equal("the tree that it came to", 3, () -> Jnu.countOfTree(document));
+    Expect.equal("no root any more", 0, () -> Jnu.countOfTree(material));
+    document.deleteElement(definition);
+    Expect.equal("what is left", 1, () -> Jnu.countOfTree(document));
+  }
+
+  private static void forgetsWhatIsGone() {
+    ObjectBase document = Sample.load("<ProductDef id='def'/>");
+    ObjectBase[] peers = new ObjectBase[100];
+    for (int i = 0; i < peers.length; ++i) peers[i] = document.resolveId("def");
+    ORVANESession.delete(document);
+    for (ObjectBase peer : peers) Expect.equal("a peer of what is gone", 0L, peer::getHandle);
+
+    ObjectBase deleted = Sample.load("");
+    Jnu.deleteElsewhere(deleted.getHandle());
+    Expect.equal("a peer of what another thread deleted", 0L, deleted::getHandle);
+  }
+
+  private static void findsItsClass() {
+    ObjectBase document = Sample.load("<ProductDef id='def'><InstanceGraph><ProductInstance id='i'/></InstanceGraph>"
+        + "</ProductDef>");
+    String uri = ClassDescriptor.find("ProductInstance").getNamespace();
+    Expect.equal("without packages", GenericObject.class, () -> document.resolveId("i").getClass());
+    ORVANESession.setOption("package/orvane.sdk.tests.pkg60", uri);
+    ORVANESession.setOption("package/orvane.sdk.tests.pkg71", uri);
+    Expect.equal("of the first package", orvane.sdk.tests.pkg60.ProductInstance.class,
+        () -> document.resolveId("i").getClass());
+    ORVANESession.setOption("package/version", "71");
+    Expect.equal("of that version", orvane.sdk.tests.pkg71.ProductInstance.class,
+        () -> document.resolveId("i").getClass());
+    Expect.equal("of the base", orvane.sdk.tests.pkg71.AttribOwner.class, () -> document.resolveId("def").getClass());
+    Expect.equal("an array", orvane.sdk.tests.pkg71.ProductInstance[].class,
+        () -> document.resolveId("i").getOwner().getElements("ProductInstance", null).getClass());
+    Expect.equal("a new object", "ProductInstance",
+        () -> new orvane.sdk.tests.pkg60.ProductInstance().getClassDescriptor().getName());
+  }
+
+  private static void refusesOneTooMany() throws Exception {
+    ObjectBase document = Sample.load("<ProductDef id='def'/>");
+    Constructor<GenericObject> constructor = GenericObject.class.getDeclaredConstructor(long.class);
+    constructor.setAccessible(true);
+    ObjectBase definition = document.resolveId("def");
+    long handle = definition.getHandle();
+    definition.release();
+    GenericObject uncounted = constructor.newInstance(handle);
+    Expect.raises("a peer that was never counted", ORVANEException.class, "Internal Exception.", uncounted::release);
+  }
+}

@@ -1,0 +1,64 @@
+#include "orvane/java/internal/virtual_machine.h"
+
+#include <atomic>
+
+#include "orvane/java/internal/java_members.h"
+#include "orvane/java/jnu.h"
+#include "orvane/model/internal/services.h"
+
+namespace orvane_api {
+namespace {
+
+std::atomic<JavaVM*> recordedMachine = nullptr;
+std::atomic<bool> collectsDocuments = true;
+
+[[maybe_unused]] bool const servesObjects = [] {
+  GetJavaServices().collectsDocuments = [] { return collectsDocuments && GetEnvironment(); };
+  return true;
+}();
+
+}  // namespace
+
+std::recursive_mutex& GetJavaLock() {
+  static auto& lock = *new std::recursive_mutex;
+  return lock;
+}
+
+JNIEnv* GetEnvironment() {
+  JavaVM* const machine = recordedMachine;
+  void* env = nullptr;
+  return machine && machine->GetEnv(&env, JNI_VERSION_1_2) == JNI_OK ? static_cast<JNIEnv*>(env) : nullptr;
+}
+
+ThreadEnvironment::ThreadEnvironment() : env_(GetEnvironment()) {
+  JavaVM* const machine = recordedMachine;
+  if (env_ || !machine) return;
+  void* env = nullptr;
+  isAttached_ = machine->AttachCurrentThreadAsDaemon(&env, nullptr) == JNI_OK;
+  if (isAttached_) env_ = static_cast<JNIEnv*>(env);
+}
+
+ThreadEnvironment::~ThreadEnvironment() {
+  if (isAttached_) recordedMachine.load()->DetachCurrentThread();
+}
+
+void JNU_setJVM(void* virtualMachine) { recordedMachine = static_cast<JavaVM*>(virtualMachine); }
+int JNU_IsJavaActive() { return GetEnvironment() != nullptr; }
+void JNU_setGCInterface(JNIEnv*) {}
+int JNU_IsObjectGC() { return collectsDocuments; }
+void JNU_SetObjectGC(int isOn) { collectsDocuments = isOn != 0; }
+
+}  // namespace orvane_api
+
+extern "C" {
+
+JNIEXPORT jint JNICALL JNI_OnLoad(JavaVM* machine, void*) {
+  void* env = nullptr;
+  if (machine->GetEnv(&env, JNI_VERSION_1_2) != JNI_OK) return -1;
+  orvane_api::JNU_setJVM(machine);
+  return JNI_VERSION_1_2;
+}
+
+JNIEXPORT void JNICALL JNI_OnUnload(JavaVM*, void*) { orvane_api::ForgetJavaMembers(); }
+
+}  // extern "C"
