@@ -96,9 +96,7 @@ std::string Describe(Object& root, Configuration& options) {
     object->GetAttributeValues(values);
     for (int i = 0; i < values.GetSize(); ++i) {
       String const& name = values.GetKey(i);
-      int isSet = name == "id" || name == "Content";  // which aren't kept like attributes
-      object->HasAttributeValue(name, isSet);
-      if (!isSet || values.GetValue(i).IsEmpty()) continue;  // an empty value counts as none
+      if (values.GetValue(i).IsEmpty()) continue;  // an empty value counts as none
       lines.insert("  " + ToBytes(name) + "=" + DescribeValue(object, name, values.GetValue(i), options) +
                    "\n");
     }
@@ -170,6 +168,8 @@ class Store {
 };
 
 void Test(std::string const& bytes, unsigned choice) {
+  // The document is going to be saved there: a reference to what was there before can't stay.
+  if (bytes.find("c.xml") != bytes.npos) return;
   Store store(choice, bytes);
   Tree const document = store.Load(bytes, "a.xml");
   if (!document) return;

@@ -135,11 +135,12 @@ String Join(std::initializer_list<u16string_view> parts) {
   return String(text);
 }
 
-/// Writes each of the given units as "%" and two digits.
-void AppendEscaped(Text& out, u16string_view text, u16string_view units) {
+/// Writes each of the given units as "%" and two digits. XML would make blanks of control characters, or lose
+/// them.
+void AppendEscaped(Text& out, u16string_view text, u16string_view units, bool escapesControls) {
   constexpr char16_t digits[] = u"0123456789abcdef";
   for (char16_t unit : text) {
-    if (units.find(unit) == npos) {
+    if (units.find(unit) == npos && !(escapesControls && unit < u' ')) {
       out += unit;
     } else {
       out += {u'%', digits[unit / 16], digits[unit % 16]};
@@ -453,17 +454,17 @@ int Pointer::EscapeString(String const& text, String& out, unsigned long escapes
   if (escapes & kLocator) {
     SplitText split = SplitAtFragment(text.View());
     SplitLocation location = SplitAtQuery(split.location);
-    AppendEscaped(escaped, location.path, u"% #");
+    AppendEscaped(escaped, location.path, u"% #", true);
     if (location.hasQuery) escaped += u'?';
-    AppendEscaped(escaped, location.query, u"% #/?:@,$");
+    AppendEscaped(escaped, location.query, u"% #/?:@,$", true);
     if (split.hasFragment) escaped += u'#';
-    AppendEscaped(escaped, split.fragment, u"% #");
+    AppendEscaped(escaped, split.fragment, u"% #", true);
   } else {
     Text units;
     if (escapes & kSpaces) units += u' ';
     if (escapes & kHashes) units += u'#';
     if (escapes & kPercents) units += u'%';
-    AppendEscaped(escaped, text.View(), units);
+    AppendEscaped(escaped, text.View(), units, false);
   }
   out = String(escaped);
   return 1;

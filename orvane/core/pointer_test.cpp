@@ -234,6 +234,7 @@ TEST(PointerTest, EscapesAndUnescapes) {
       {"x.xml#id%1", "x.xml#id%251", 8},
       {"a b%.xml?x/y?z:@,$ #id 1", "a%20b%25.xml?x%2fy%3fz%3a%40%2c%24%20#id%201", 8},
       {"my#file.xml", "my%23file.xml", 8},
+      {"a\nb.xml#\a", "a%0ab.xml#%07", 8},
   };
   for (EscapeCase const& expected : cases) {
     String text(expected.text);

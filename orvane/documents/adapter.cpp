@@ -60,6 +60,14 @@ bool IsInPackage(Adapter const& adapter) {
   return false;
 }
 
+/// Whether a document refers to what the adapter reads, or one above it.
+bool IsForReference(Adapter const& adapter) {
+  for (Adapter const* above = &adapter; above; above = above->GetNext()) {
+    if (AdapterRecord::Of(*above).currentDocument) return true;
+  }
+  return false;
+}
+
 /// Whether there is something that a save means to write over, whatever its name: a document, a device or a
 /// pipe. A file without an extension is none.
 bool IsTarget(String const& path) {
@@ -152,8 +160,11 @@ void Adapter::OpenStream(PluginProcessData const& data) {
   auto* configuration = data.Get<Configuration>(kConfigurationKey);
   auto* given = data.Get<URIResolver>(kResolverKey);
   URIResolverRef resolver(given ? given : FindAttachedResolver(configuration));
+  unsigned requested = mode ? *mode : kReadMode;
+  if (IsForReference(*reader)) requested |= kRegularFileMode;
   PluginProcessData request(URIResolver::kOpen);
-  for (int key : {kResultKey, kConfigurationKey, kModeKey, kStreamKey}) request.Set(key, data.Get<void>(key));
+  for (int key : {kResultKey, kConfigurationKey, kStreamKey}) request.Set(key, data.Get<void>(key));
+  request.Set(kModeKey, &requested);
   request.Set(kPathKey, &path);
   Send(*resolver.Get(), request);
   reader->SetContext(name);

@@ -7,6 +7,7 @@
 #include "orvane/core/internal/unicode.h"
 #include "orvane/core/memory_stream.h"
 #include "orvane/documents/internal/attached_plugins.h"
+#include "orvane/documents/internal/document_uses.h"
 #include "orvane/documents/internal/load_driver.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/options.h"
@@ -101,12 +102,11 @@ void ImportFile(Pointer pointer, Configuration& options, URIResolver& resolver, 
   resolver.RegisterObject(documents[known], pointer);
 }
 
-void FollowReference(String const& text, String const& format, Configuration& options, URIResolver& resolver,
+void FollowReference(String const& text, String const& format, ReferenceResolver& references,
                      Array<Handle>& documents, Result& result) {
   ExternalRep value;
   value.SetString(text, true);
-  if (!format.IsEmpty()) value.SetFormat(nullptr, format, false);
-  ReferenceResolver references(&options, resolver);
+  if (!format.IsEmpty()) value.SetFormat(format);
   references.Resolve(value, nullptr, nullptr, ReferencesMode::kFollow, result);
   references.ResolveFiles(result);
   value.TakeHandles(documents);
@@ -124,6 +124,7 @@ Result LoadFrom(String const& uri, Meaning meaning, Configuration const* given, 
   AttachResolver(*options, resolver.Get());
 
   Result result;
+  ReferenceResolver references(options.get(), *resolver.Get());
   int const known = documents.GetSize();
   String const text = TakeLiterally(uri);
   String location;
@@ -135,11 +136,15 @@ Result LoadFrom(String const& uri, Meaning meaning, Configuration const* given, 
     result.AddError(4, "Unable to load: \"" + uri + "\"");
   } else {
     String const format = meaning == Meaning::kDocument ? kNativeFormat : "";
-    FollowReference(text, format, *options, *resolver.Get(), documents, result);
+    FollowReference(text, format, references, documents, result);
   }
 
   Object* const single = documents.GetSize() == known + 1 ? documents[known].GetObject() : nullptr;
-  if (own && single) AttachResolver(*single, own.release());
+  if (own && single) {
+    AttachResolver(*single, own.get());
+    own.release();
+  }
+  if (documents.GetSize() > known) references.GiveDocumentsAway();
   return result;
 }
 
@@ -152,13 +157,24 @@ Result LoadText(String const& text, Configuration const* given, Array<Handle>& d
   std::unique_ptr<TextSource, decltype(discard)> const source(new TextSource(text, isThere), discard);
   String format = GetOption(given, "format");
   if (format.IsEmpty()) format = kNativeFormat;
-  return LoadFrom(MakeStreamLocator(*source, format), Meaning::kFile, given, documents);
+  int const known = documents.GetSize();
+  try {
+    return LoadFrom(MakeStreamLocator(*source, format), Meaning::kFile, given, documents);
+  } catch (...) {
+    for (; documents.GetSize() > known; documents.RemoveAt(known)) DestroyUnclaimed(documents[known]);
+    throw;
+  }
 }
 
 Result LoadInternal(String const& uri, Meaning meaning, Configuration const* given,
                     Array<Handle>& documents) {
   if (uri.IsEmpty()) return Result(4, "Invalid uri");
   return IsXMLText(uri) ? LoadText(uri, given, documents) : LoadFrom(uri, meaning, given, documents);
+}
+
+/// Some ways to nothing are only worth a warning to a reference, or not even that.
+void ReportNothing(String const& uri, Result& result) {
+  if (result.Ok()) result.AddError(4, "Unable to load: \"" + uri + "\"");
 }
 
 /// What a caller is given is his, even if it was loaded for a reference before. He may have deleted by now
@@ -189,6 +205,7 @@ Result LoadMultipleDocument(String const& uri, Configuration const& options, Arr
   for (Handle const& handle : handles) {
     if (handle.GetObject()) documents.Add(handle.GetObject());
   }
+  if (handles.GetSize() == 0) ReportNothing(uri, result);
   return result;
 }
 
@@ -196,6 +213,7 @@ Result LoadDocument(String const& uri, Configuration const& options, Object*& do
   Array<Handle> handles;
   Result result = LoadInternal(uri, Meaning::kDocument, &options, handles);
   document = handles.GetSize() > 0 ? handles[0].GetObject() : nullptr;
+  if (!document) ReportNothing(uri, result);
   if (document) KeepDocument(document->GetRoot());  // it may be an element, when the locator names one
   if (handles.GetSize() > 1) {
     result.AddError(4, "More than one DocumentBase element in the document - the first has been loaded");

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <sys/wait.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <filesystem>
@@ -108,10 +108,22 @@ TEST_F(DocumentTest, ReportsEachFault) {
   }
   Load(MakeDocument({{"id5", "lib.xml#id100"}}));
   EXPECT_EQ(messages, "517 External references are not supported for loading from a String.");
+  EXPECT_FALSE(Load("#ORVANE(STREAM-doc/here/ORVANE-doc)"));
+  EXPECT_EQ(messages, "!4 Unable to load: \"#ORVANE(STREAM-doc/here/ORVANE-doc)\"");
   Load(MakeDocument({{"id5", "#ORVANE(STREAM-doc/0x1000/ORVANE-doc/id5)"}}));
   folder.Write("top.xml", MakeDocument({{"id5", "#ORVANE(STREAM-doc/0x1000/ORVANE-doc/id5)"}}));
   Load(folder / "top.xml");
   EXPECT_THAT(messages, HasSubstr("!4 "));
+}
+
+TEST_F(DocumentTest, OpensPipesForCallersOnly) {
+  ASSERT_EQ(mkfifo((folder / "pipe.xml").c_str(), 0600), 0);
+  folder.Write("top.xml", MakeDocument({{"id5", "pipe.xml#id100"}}));
+  EXPECT_TRUE(Load(folder / "top.xml"));
+  EXPECT_THAT(messages, HasSubstr("!2 Cannot open file: " + folder / "pipe.xml"));
+  std::thread writer([&] { folder.Write("pipe.xml", MakeDocument({})); });
+  EXPECT_TRUE(Load(folder / "pipe.xml")) << messages;
+  writer.join();
 }
 
 TEST_F(DocumentTest, KeepsWebDocumentsFromLocalFiles) {
@@ -209,7 +221,7 @@ TEST_F(DocumentTest, KeepsNoDocumentInWhichALocatorFindsNothing) {
   folder.Write("b.xml", MakeDocument({}));
   Array<Handle> found;
   EXPECT_FALSE(Load(folder / "a.xml#nobody"));
-  EXPECT_EQ(messages, "517 Locator failed: nobody");
+  EXPECT_EQ(messages, "517 Locator failed: nobody|!4 Unable to load: \"" + folder / "a.xml#nobody" + "\"");
   EXPECT_FALSE(resolver.FindObjects(place, found));
   EXPECT_TRUE(Load(folder / "a.xml"));
   EXPECT_FALSE(Load(folder / "a.xml#nobody"));

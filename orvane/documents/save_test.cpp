@@ -191,7 +191,7 @@ TEST_F(SaveTest, SavesADocumentAnewWhenAnotherTakesItsFile) {
 
 TEST_F(SaveTest, KeepsOddReferences) {
   Object* top = Load(MakeDocument({{"id5", ""}}));
-  for (char const* id : {"a b", "50%41", "a#b", "part.1", "id=7"}) {
+  for (char const* id : {"a b", "50%41", "a#b", "part.1", "id=7", "a\nb"}) {
     Object* part = top->ResolveId("id100");
     ASSERT_TRUE(part) << id;
     part->SetId(id);
@@ -202,11 +202,21 @@ TEST_F(SaveTest, KeepsOddReferences) {
     part->SetId("id100");
   }
   options.Set("adapters/ORVANE/references", "off");
-  for (char const* text : {"%2541.xml", "%20a.xml", "a%2520b.xml#id%2541"}) {
+  for (char const* text : {"%2541.xml", "%20a.xml", "a%2520b.xml#id%2541", "a%0Ab%07.xml#c%09"}) {
     Object* unresolved = Load(MakeDocument({{"id5", text}}));
     Save(unresolved, folder / "top.xml");
     EXPECT_EQ(GetText(Load(folder / "top.xml"), "id5"), GetText(unresolved, "id5"));
   }
+}
+
+TEST_F(SaveTest, KeepsReferencesToElementsWhoseClassHasNoIds) {
+  folder.Write("top.xml", "<ORVANE xmlns=\"" ORVANE_SCHEMAS
+                          "ORVANESchema\"><Locator><Note id=\"i\"/></Locator>"
+                          "<Vendor nameRef=\"#i\"/></ORVANE>");
+  options.Set("adapters/ORVANE/validation/load_save", "minimal");
+  Object* top = Load(folder / "top.xml");
+  EXPECT_EQ(Save(top, folder / "top.xml"), "520 Object contains an external reference.");
+  EXPECT_THAT(folder.Read("top.xml"), HasSubstr("nameRef=\"#i\""));
 }
 
 TEST_F(SaveTest, WritesReferencesAsTheOptionSays) {
@@ -335,6 +345,74 @@ TEST_F(SaveTest, KeepsTheNamesOfARepeatedExport) {
     ASSERT_EQ(Save(documents[0], folder / "top.xml"), "");
     ASSERT_EQ(folder.CountFiles(), 3);
   }
+}
+
+TEST_F(SaveTest, NamesWhatWasDeletedInAnotherDocument) {
+  folder.Write("lib.xml", MakeDocument({}));
+  for (bool const isWhole : {true, false}) {
+    Object* lib = nullptr;
+    LoadDocument((folder / "lib.xml").c_str(), options, lib);
+    std::unique_ptr<Object> owner(lib);
+    Object* top = Load(MakeDocument({{"id5", ""}}));
+    Connect(top, lib);
+    isWhole ? owner.reset() : delete lib->ResolveId("id100");
+    EXPECT_TRUE(Resolve(top, "id5")) << "the file has the element still";
+    EXPECT_EQ(Save(top, folder / "top.xml"), "");
+    EXPECT_THAT(folder.Read("top.xml"), HasSubstr("instanceTypeRef=\"lib.xml#id100\""));
+  }
+  Object* top = Load(MakeDocument({{"id5", ""}}));
+  Object* nowhere = nullptr;
+  LoadDocument(MakeDocument({}).c_str(), options, nowhere);
+  Connect(top, nowhere);
+  delete nowhere;
+  EXPECT_FALSE(Resolve(top, "id5"));
+  EXPECT_EQ(Save(top, folder / "top.xml"), "520 Object contains an external reference.");
+  EXPECT_EQ(folder.Read("top.xml").find("instanceTypeRef"), std::string::npos);
+}
+
+TEST_F(SaveTest, WarnsOfReferencesThatCannotBeFoundAgain) {
+  std::string const warning = "520 Object contains an external reference.";
+  std::string text = MakeDocument({{"id5", ""}});
+  text.insert(text.find("</ProductRevisionView>"),
+              "<ApplicationRef/><MassProperties id=\"id60\"><Volume id=\"id70\"/></MassProperties>");
+  Object* top = Load(text);
+  Object* const part = top->ResolveId("id5");
+  Object* const view = top->ResolveId("id100");
+  Array<Object*> applications, volumes;
+  view->GetElementsByField("ApplicationRef", applications);
+  top->ResolveId("id60")->GetElementsByField("Volume", volumes);
+  ASSERT_TRUE(applications.GetSize() == 1 && volumes.GetSize() == 1);
+  auto const hasNo = [](char const* field) { return ::testing::Not(HasSubstr(field)); };
+  part->SetAttributeValue("instanceTypeRef", Reference(Handle(applications[0])));
+  EXPECT_EQ(Save(top, folder / "top.xml"), warning);
+  EXPECT_THAT(folder.Read("top.xml"), hasNo("instanceTypeRef"));
+  part->SetAttributeValue("instanceTypeRef", Reference(Handle(volumes[0])));
+  EXPECT_EQ(Save(top, folder / "top.xml"), warning);
+  EXPECT_THAT(folder.Read("top.xml"), HasSubstr("instanceTypeRef=\"#id"));
+  part->ResetAttributeValue("instanceTypeRef");
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+
+  // An instance that belongs to nobody when a view refers to it may come into another document.
+  Object* other = Load(MakeDocument({}));
+  Object* instance = nullptr;
+  part->Copy(instance, 0);
+  instance->SetId("");
+  EXPECT_EQ(JoinMessages(view->SetAttributeValue("instanceRefs", Reference(Handle(instance)))), "");
+  instance->SetOwner(other->ResolveId("id2"));
+  instance->SetId("id5");
+  EXPECT_EQ(Save(top, folder / "top.xml"), warning);
+  EXPECT_THAT(folder.Read("top.xml"), hasNo("instanceRefs"));
+}
+
+TEST_F(SaveTest, ReadsTheIdThatATargetGotLater) {
+  Object* top = Load(MakeDocument({{"id5", ""}}));
+  Object* view = nullptr;
+  top->ResolveId("id100")->Copy(view, 0);
+  view->SetId("");
+  top->ResolveId("id5")->SetAttributeValue("instanceTypeRef", Reference(Handle(view)));
+  EXPECT_EQ(GetText(top, "id5"), "");
+  view->SetOwner(top->ResolveId("id2"));
+  EXPECT_EQ(GetText(top, "id5"), "#" + ToUtf8(view->GetId().View()));
 }
 
 /// Documents with random references to each other are changed and saved, to old places and new ones. What is

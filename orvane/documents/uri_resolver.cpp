@@ -1,10 +1,13 @@
 #include "orvane/documents/uri_resolver.h"
 
+#include <filesystem>
+
 #include "orvane/core/exception.h"
 #include "orvane/core/file_stream.h"
 #include "orvane/core/http_stream.h"
 #include "orvane/core/internal/memory.h"
 #include "orvane/core/internal/replacing_file_stream.h"
+#include "orvane/core/internal/unicode.h"
 #include "orvane/core/pointer.h"
 #include "orvane/documents/adapter.h"
 #include "orvane/documents/internal/document_places.h"
@@ -19,6 +22,10 @@ namespace {
 constexpr int kPermissionKey = 6;
 
 std::unique_ptr<Stream> OpenFile(String const& path, unsigned mode) {
+  std::error_code isMissing;
+  if (mode & kRegularFileMode && !std::filesystem::is_regular_file(ToUtf8(path.View()), isMissing)) {
+    throw Exception(Exception::kStreamFailed);
+  }
   constexpr unsigned kAccess = kReadMode | kWriteMode | kAppendMode | kCreateMode;
   if ((mode & kAccess) != kWriteMode) return std::make_unique<FileStream>(path, mode);
   return std::make_unique<ReplacingFileStream>(path);

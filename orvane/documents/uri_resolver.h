@@ -12,9 +12,14 @@ namespace orvane_api {
 class DocumentPlaces;
 class Pointer;
 
+/// The bit in the mode of `URIResolver::kOpen` that refuses pipes and devices: a document that refers to one
+/// would wait for it, or take what is meant for the program.
+inline constexpr unsigned kRegularFileMode = 0x200000;
+
 /// Opens locations and remembers which documents were loaded from where, for as long as they live. An
 /// application may derive from it to decide what is opened, and attach the instance to a configuration under
-/// "uri_resolver/instance". It may serve several threads at the same time.
+/// "uri_resolver/instance". It may serve several threads at the same time that load different documents: one
+/// that two of them refer to would belong to both.
 class ORVANE_EXPORT URIResolver : public Allocator {
  public:
   enum Operation : int {

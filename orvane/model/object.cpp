@@ -6,6 +6,7 @@
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/class_table.h"
 #include "orvane/model/internal/copy.h"
+#include "orvane/model/internal/document_place.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/ownership.h"
 #include "orvane/model/internal/reference_values.h"
@@ -27,11 +28,6 @@ String const& GetContentName() {
 Result GetFields(Object const* object, Array<FieldInfo>& fields, unsigned mask) {
   ClassDescriptor* objectClass = object->GetClassDescriptor();
   return objectClass ? objectClass->GetFields(fields, mask, 1) : Result(525);
-}
-
-bool IsDocumentBase(Object* object) {
-  ClassDescriptorImpl* objectClass = ObjectAccessGuard(object)->GetClass();
-  return objectClass && objectClass->IsDocumentBase();
 }
 
 /// What saving and selecting answer while there are no documents.
@@ -404,14 +400,14 @@ Object* Object::GetDocumentRoot() const {
 
 Object* Object::GetDocumentBase() const {
   auto* object = const_cast<Object*>(this);
-  while (object && !IsDocumentBase(object)) object = object->GetOwner();
+  while (object && !IsDocument(object)) object = object->GetOwner();
   return object;
 }
 
 Object* Object::GetDocumentBaseRoot() const {
   Object* outermost = nullptr;
   for (auto* object = const_cast<Object*>(this); object; object = object->GetOwner()) {
-    if (IsDocumentBase(object)) outermost = object;
+    if (IsDocument(object)) outermost = object;
   }
   return outermost;
 }

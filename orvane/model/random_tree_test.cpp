@@ -49,6 +49,9 @@ struct Node;
 struct Link {
   std::string text;
   Node* target = nullptr;
+
+  /// What a reference by URI reads. A target that had no id yet is named by the one that it has now.
+  std::string GetURI() const;
 };
 
 struct Node {
@@ -92,6 +95,10 @@ struct Node {
     return std::any_of(nodes.begin(), nodes.end(), [&](Node* node) { return node->id == wanted; });
   }
 };
+
+std::string Link::GetURI() const {
+  return text.empty() && target && !target->id.empty() ? "#" + target->id : text;
+}
 
 bool Fits(ClassModel const& objectClass, FieldModel const& field) {
   return !field.className || objectClass.name == std::string(field.className) ||
@@ -283,7 +290,7 @@ class RandomTreeTest : public ::testing::Test {
         if (isGone(link.target)) link = {link.target->id};
       }
       for (Link& link : node->uris) {
-        if (isGone(link.target)) link.target = nullptr;
+        if (isGone(link.target)) link = {link.GetURI()};
       }
     }
     std::erase_if(nodes_, [&](auto const& node) { return isGone(node.get()); });
@@ -439,7 +446,8 @@ class RandomTreeTest : public ::testing::Test {
     ASSERT_EQ(references.GetSize(), static_cast<int>(links.size())) << field;
     for (int i = 0; i < references.GetSize(); ++i) {
       bool const isId = &links == &node.ids;
-      std::string const text = isId && links[i].target ? links[i].target->id : links[i].text;
+      std::string const idText = links[i].target ? links[i].target->id : links[i].text;
+      std::string const text = isId ? idText : links[i].GetURI();
       ASSERT_EQ(ToText(references[i].GetString()), text);
       Object const* target = links[i].target ? links[i].target->object : nullptr;
       if (isId && !target) target = node.object->ResolveId(text.c_str());

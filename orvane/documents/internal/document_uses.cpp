@@ -72,6 +72,18 @@ void ReleaseDocuments(String const& format, Array<Handle>& handles) {
   Send(*adapter, destroy);
 }
 
+void DestroyUnclaimed(Handle document) noexcept {
+  if (document.GetObject()) {
+    delete document.GetObject();
+    return;
+  }
+  try {
+    document.Destroy();
+  } catch (...) {
+    // Nothing else can be done about it.
+  }
+}
+
 void AddDocumentsOfSameFile(Array<Handle>& documents) {
   Object* first = documents.GetSize() == 1 ? documents[0].GetObject() : nullptr;
   if (!first) return;

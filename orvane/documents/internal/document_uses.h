@@ -14,6 +14,10 @@ void AddUses(Array<Handle> const& documents);
 /// Ends the use that a reference with these handles made of their documents.
 void ReleaseDocuments(String const& format, Array<Handle>& handles);
 
+/// Destroys a document that nobody got after all. Data of another format stays where there is no memory to
+/// call its adapter.
+void DestroyUnclaimed(Handle document) noexcept;
+
 /// Completes the first document of a file with the others that were read from there.
 void AddDocumentsOfSameFile(Array<Handle>& documents);
 

@@ -7,6 +7,7 @@
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/plugin_lock.h"
 #include "orvane/model/internal/external_rep.h"
+#include "orvane/model/internal/target_format.h"
 #include "orvane/model/object.h"
 
 namespace orvane_api {
@@ -53,7 +54,7 @@ void ForeignSave::SaveTarget(SavedNetwork::Document& document, ReferenceData con
                              Result& result) {
   ReferenceSite const site{reference.owner, reference.field};
   ExternalRep* const value = reference.FindValue();
-  String const format = value->GetFormat(site.owner);
+  String const format = GetTargetFormat(*value, site.owner);
   Pointer pointer(value->GetString());
   pointer.EnsureFormat(format);
   if (!permission_.IsGiven(

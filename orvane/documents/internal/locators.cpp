@@ -111,14 +111,17 @@ String EscapeLocator(String const& text) {
 }
 
 void AppendFragment(StoredId id, TextBuffer& out) {
+  constexpr char digits[] = "0123456789abcdef";
   out += '#';
-  std::size_t const start = out.size();
-  id.AppendTo(out);
-  if (id.IsNumber() || std::string_view(out).find_first_of("% #", start) == out.npos) return;
-  out.resize(start);
-  String escaped;
-  Pointer::EscapeString(id.ToString(), escaped, Pointer::kSpaces | Pointer::kHashes | Pointer::kPercents);
-  AppendUTF16(escaped.View(), out);
+  if (id.IsNumber()) return id.AppendTo(out);
+  char buffer[16];
+  for (char const byte : id.GetUTF8(buffer)) {
+    if (byte == '%' || byte == '#' || byte == ' ' || IsControl(byte)) {
+      out += {'%', digits[byte / 16], digits[byte % 16]};
+    } else {
+      out += byte;
+    }
+  }
 }
 
 }  // namespace orvane_api

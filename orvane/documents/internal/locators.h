@@ -45,6 +45,8 @@ Pointer AddLocator(Pointer document, String const& locator);
 /// absolute; that of the referrer may be empty.
 String GetRelativeText(Pointer const& document, Pointer const& referrer);
 
+/// Whether XML would make a blank of a character, or lose it.
+inline bool IsControl(char byte) { return byte >= 0 && byte < ' '; }
 /// The text as documents hold it.
 String EscapeLocator(String const& text);
 /// Appends "#" and the id, as documents hold them.

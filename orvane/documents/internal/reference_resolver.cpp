@@ -16,6 +16,7 @@
 #include "orvane/model/internal/document_network.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/services.h"
+#include "orvane/model/internal/target_format.h"
 
 namespace orvane_api {
 namespace {
@@ -131,10 +132,15 @@ ReferenceResolver::ReferenceResolver(Configuration* options, URIResolver& resolv
   }
 }
 
+ReferenceResolver::~ReferenceResolver() {
+  for (Handle const& document : unclaimed_) DestroyUnclaimed(document);
+}
+
 // --- References within a file ---
 
 bool ReferenceResolver::ResolveWithinFile(ExternalRep& value, Object* ownDocument,
                                           Array<Object*> const& documents) {
+  if (value.IsLost()) return true;
   StoredId id = value.GetFragment();
   if (id.IsUnset()) return false;
   Object* const named = FindInFile(id, ownDocument, documents);
@@ -166,8 +172,6 @@ void ReferenceResolver::ResolveFiles(Result& result) {
   if (!files_.empty()) finish(files_.front(), total);
   files_.clear();
   result.Merge(total);
-  for (Handle& document : unclaimed_) document.Destroy();
-  unclaimed_.RemoveAll();
 }
 
 void ReferenceResolver::ResolveFile(LoadedFile& file) {
@@ -222,21 +226,19 @@ void ReferenceResolver::Resolve(ExternalRep& value, Object* owner, FieldDescript
   Referrer referrer;
   if (owner) referrer.place = GetPlacePointer(ObjectAccessGuard(owner)->GetRoot());
   ResolveOutside(value, {owner, field}, referrer, mode, result);
-  if (value.IsResolved()) unclaimed_.RemoveAll();
 }
 
 void ReferenceResolver::ResolveOutside(ExternalRep& value, ReferenceSite site, Referrer& referrer,
                                        ReferencesMode mode, Result& result) {
   if (mode == ReferencesMode::kOff) return;
-  String formatOfOwner;
   ExternalRep* related = nullptr;
-  value.DetermineFormat(site.owner, formatOfOwner, related);
+  String const formatOfOwner = FindTargetFormat(site.owner, &related);
   Address const address(value.GetString(), formatOfOwner);
   auto getPointer = [&] { return AddLocator(address.MakePointer(), address.locator); };
   if (!permission_.IsGiven(URIResolver::kMayResolve, site, getPointer, result)) return;
 
   if (related && address.document.IsEmpty() && !address.format.IsEmpty() &&
-      related->GetFormat(nullptr) == address.format) {
+      GetTargetFormat(*related, nullptr) == address.format) {
     Array<Handle> documents;
     related->GetHandles(documents);
     return SetTargets(value, site, documents, address.MakePointer(), address.locator, result);
@@ -273,7 +275,7 @@ ReferenceResolver::Destination::State ReferenceResolver::FindPlace(ExternalRep& 
     return warn("External references are not supported for loading from a String.");
   }
 
-  String format = value.GetFormat(site.owner);
+  String format = GetTargetFormat(value, site.owner);
   if (pointer.GetFormat().IsEmpty()) {
     if (format.IsEmpty() && !PluginRegistry::FindFormat(GetExtension(pointer), format)) {
       return Destination::kWithoutFormat;

@@ -42,6 +42,11 @@ class ReferenceResolver {
 
   /// Both must outlive the instance.
   ReferenceResolver(Configuration* options, URIResolver& resolver);
+  ReferenceResolver(ReferenceResolver const&) = delete;
+  ReferenceResolver& operator=(ReferenceResolver const&) = delete;
+  /// Destroys the documents that were loaded for a caller's locator, unless he gets them.
+  ~ReferenceResolver();
+  void GiveDocumentsAway() { unclaimed_.RemoveAll(); }
 
   /// Hands over what was read, for `ResolveFiles`.
   void Add(LoadedFile file) { files_.push_back(std::move(file)); }
@@ -108,7 +113,7 @@ class ReferenceResolver {
   Permission permission_;
   Vector<std::pair<String, String>> substitutes_;
   std::deque<LoadedFile, StandardAllocator<LoadedFile>> files_;
-  Array<Handle> unclaimed_;  // loaded for a caller's locator that finds nothing in them
+  Array<Handle> unclaimed_;  // loaded for a caller's locator
 };
 
 }  // namespace orvane_api

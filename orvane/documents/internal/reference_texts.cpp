@@ -1,5 +1,7 @@
 #include "orvane/documents/internal/reference_texts.h"
 
+#include <algorithm>
+
 #include "orvane/core/internal/unicode.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/model/internal/document_place.h"
@@ -15,7 +17,8 @@ void AppendEscaped(ExternalRep const& value, TextBuffer& out) {
   std::size_t const start = out.size();
   value.AppendText(out);
   std::string_view const text = std::string_view(out).substr(start);
-  if (text.find_first_of(" %?#", text.starts_with('#')) == text.npos) return;
+  bool const isPlain = text.find_first_of(" %?#", text.starts_with('#')) == text.npos;
+  if (isPlain && std::ranges::none_of(text, IsControl)) return;
   out.resize(start);
   AppendUTF16(EscapeLocator(value.GetString()).View(), out);
 }
@@ -42,29 +45,28 @@ bool ReferenceTexts::Append(ReferenceData const& reference, ExternalRep& value, 
 }
 
 bool ReferenceTexts::AppendText(ReferenceData const& reference, ExternalRep& value, TextBuffer& text) {
-  if (Object* target = value.GetObject()) {
-    if (AppendTarget(reference, target, text)) return true;
-    if (isExcerpt_) AppendEscaped(value, text);
-    return false;
-  }
-  Handle first;
-  if (!value.GetHandle(0, first)) {
-    AppendEscaped(value, text);
+  Object* const target = value.GetObject();
+  if (!target && !value.IsLost()) {
+    AppendPlace(reference, value, text);
     return true;
   }
+  if (target && AppendTarget(reference, target, text)) return true;
+  if (isExcerpt_) AppendEscaped(value, text);
+  return false;
+}
 
+/// Where no element is there that could tell its place, the reference does.
+void ReferenceTexts::AppendPlace(ReferenceData const& reference, ExternalRep const& value, TextBuffer& text) {
+  Handle first;
+  if (!value.GetHandle(0, first) && !value.GetLastPlace()) return AppendEscaped(value, text);
   auto const known = places_.find(reference);
   Pointer const pointer = known == places_.end() ? Pointer(value.GetString()) : known->second;
   Object* const document = first.GetObject();
-  Pointer const place = document ? GetPlacePointer(ObjectAccessGuard(document)->GetRoot()) : pointer;
-  if (!place.IsValid() || place.IsRelative()) {
-    AppendEscaped(value, text);
-    return true;
-  }
+  Pointer const place = document ? GetPlacePointer(document->GetRoot()) : pointer;
+  if (!place.IsValid() || place.IsRelative()) return AppendEscaped(value, text);
   Pointer relative(GetRelativeText(place, current_->place));
   relative.EnsureFormat(pointer.GetFormat());  // a locator means nothing without it
   AppendLocator(relative, pointer.GetLocatorString(), text);
-  return true;
 }
 
 bool ReferenceTexts::AppendTarget(ReferenceData const& reference, Object* target, TextBuffer& text) {

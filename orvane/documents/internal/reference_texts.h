@@ -34,6 +34,7 @@ class ReferenceTexts {
   using Map = std::map<Key, Value, std::less<Key>, StandardAllocator<std::pair<Key const, Value>>>;
 
   bool AppendText(ReferenceData const& reference, ExternalRep& value, TextBuffer& text);
+  void AppendPlace(ReferenceData const& reference, ExternalRep const& value, TextBuffer& text);
   bool AppendTarget(ReferenceData const& reference, Object* target, TextBuffer& text);
   TextBuffer const& GetText(SavedNetwork::Document const& document);
 

@@ -10,6 +10,15 @@
 #include "orvane/model/internal/services.h"
 
 namespace orvane_api {
+namespace {
+
+/// Has references to an object that is about to go know where its document lies.
+void LeavePlace(ClassData const& store, DocumentPlace* place) {
+  auto* const link = place ? static_cast<ObjectLink*>(store.GetExtension(ClassData::kLink)) : nullptr;
+  if (link) link->SetLastPlace(place->Share());
+}
+
+}  // namespace
 
 ClassData::ClassData(Object* object) : object_(object) {
   // The constructors of generated classes tell the values that the registration gives out.
@@ -31,6 +40,7 @@ void ClassData::Destroy() {
   }
 
   flags_ |= kBeingDestroyed;
+  DocumentPlace* const place = SharePlace(GetRoot());
   IdTable* formerIds = nullptr;
   if (owner_) {
     formerIds = static_cast<IdTable*>(ObjectAccessGuard(GetRoot())->GetExtension(kIdTable));
@@ -38,6 +48,7 @@ void ClassData::Destroy() {
   } else if (!(flags_ & kNetworkGoes)) {
     DeleteDocumentNetwork(object_);
   }
+  LeavePlace(*this, place);
   ReleaseExtensions();
 
   // Trees can be deeper than the stack. So the stores of objects that are gone wait for those below them.
@@ -56,11 +67,13 @@ void ClassData::Destroy() {
     below->owner_ = nullptr;
     below->flags_ |= kBeingDestroyed;
     ForgetRoots();
+    LeavePlace(*below, place);
     delete child;
     below->waiting_ = store;
     store = below;
   }
   ForgetRoots();
+  if (place) place->Release();
 }
 
 Object* ClassData::TakeChild() {
@@ -86,7 +99,7 @@ void ClassData::ReleaseExtensions() {
         delete static_cast<LoadedDocuments*>(extension.value);
         break;
       case kPlace:
-        delete static_cast<DocumentPlace*>(extension.value);
+        static_cast<DocumentPlace*>(extension.value)->Release();
         break;
       case kLink:
         static_cast<ObjectLink*>(extension.value)->Detach(id_.Share().GetBits());

@@ -10,6 +10,7 @@
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/ownership.h"
 #include "orvane/model/internal/reference_values.h"
+#include "orvane/model/internal/target_format.h"
 #include "orvane/model/internal/tree_walker.h"
 #include "orvane/model/internal/values.h"
 
@@ -190,7 +191,7 @@ class Copier {
       if (!target || target->GetRoot() != sourceRoot) continue;
       StoredId const id = ObjectAccessGuard(target)->GetStoredId();
       Object* const copied = id.IsEmpty() ? FindNameless(target) : ObjectAccessGuard(root_)->ResolveId(id);
-      if (copied) reference->SetObject(place.copy, copied);
+      if (copied) SetTargetObject(*reference, place.copy, copied);
     }
   }
 

@@ -6,6 +6,7 @@
 #include "orvane/model/generic_object.h"
 #include "orvane/model/internal/external_rep.h"
 #include "orvane/model/internal/services.h"
+#include "orvane/model/internal/target_format.h"
 #include "orvane/model/internal/test_classes.h"
 
 namespace orvane_api {
@@ -110,7 +111,7 @@ TEST_F(CopyTest, TakesOnlyTheTextsOfReferences) {
 TEST_F(CopyTest, FindsTheTargetsOfReferencesFirst) {
   DocumentServices const before = GetDocumentServices();
   GetDocumentServices().resolve = [](ExternalRep& value, Object* owner, FieldDescriptor*, Configuration*, int,
-                                     Result&) { value.SetObject(owner, owner); };
+                                     Result&) { SetTargetObject(value, owner, owner); };
   ASSERT_TRUE(item_->SetOwner(nullptr).Ok());
   delete item_;
   std::unique_ptr<Object> copy = Copy(Object::kCopyDeep);

@@ -6,6 +6,7 @@
 
 #include "orvane/core/internal/memory.h"
 #include "orvane/model/internal/class_data.h"
+#include "orvane/model/internal/document_place.h"
 #include "orvane/model/internal/loaded_documents.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/tree_walker.h"
@@ -49,11 +50,6 @@ void Tie(Object* referrer, Object* target) {
 }
 
 /// Without binding the class, which takes memory: the object may be about to go.
-bool IsDocumentBase(Object* root) {
-  auto* const rootClass = ClassDescriptorImpl::FromValue(ObjectAccessGuard(root)->GetClassValue());
-  return rootClass && rootClass->IsDocumentBase();
-}
-
 /// Whether somebody has the document, or may get it in his turn.
 bool IsKept(Object* document) {
   ObjectAccessGuard const store(document);
@@ -124,7 +120,7 @@ class Network {
 /// The documents that nobody needs any more once this one goes.
 std::vector<Object*> FindUnneeded(Object* document) {
   std::vector<Object*> left;
-  if (!IsDocumentBase(document) && !GetLoadedDocuments(document)) return left;
+  if (!IsDocument(document) && !GetLoadedDocuments(document)) return left;
   Network reached;
   reached.Add(document);
   reached.CloseUnkept();
@@ -210,7 +206,7 @@ void HoldByJava(Object* root) {
 
 void ReleaseByJava(Object* root) {
   ObjectAccessGuard(root)->SetHeldByJava(false);
-  if (IsKept(root) && IsDocumentBase(root)) return;
+  if (IsKept(root) && IsDocument(root)) return;
   Network referrers;
   referrers.Add(root);
   if (!referrers.CloseReferrers()) delete root;

@@ -14,20 +14,26 @@ DocumentPlace* FindPlace(ClassData& document) {
 }  // namespace
 
 bool IsDocument(Object* object) {
-  ClassDescriptorImpl* objectClass = ObjectAccessGuard(object)->GetClass();
+  // Without binding the class, which takes memory: the object may be about to go.
+  auto* const objectClass = ClassDescriptorImpl::FromValue(ObjectAccessGuard(object)->GetClassValue());
   return objectClass && objectClass->IsDocumentBase();
+}
+
+DocumentPlace* SharePlace(Object* document) {
+  DocumentPlace* place = FindPlace(*ObjectAccessGuard(document));
+  return place ? place->Share() : nullptr;
 }
 
 String const& GetPlace(Object* document) {
   DocumentPlace* place = FindPlace(*ObjectAccessGuard(document));
-  return place ? place->locator : String::EmptyString();
+  return place ? place->GetLocator() : String::EmptyString();
 }
 
 void SetPlace(Object* document, String const& locator) {
   ObjectAccessGuard store(document);
   DocumentPlace* place = FindPlace(*store);
   if (!place) store->SetExtension(ClassData::kPlace, place = New<DocumentPlace>());
-  place->locator = locator;
+  place->SetLocator(locator);
   store->SetUnsaved(false);
 }
 

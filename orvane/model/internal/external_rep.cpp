@@ -3,81 +3,20 @@
 #include <vector>
 
 #include "orvane/core/internal/memory.h"
+#include "orvane/core/internal/unicode.h"
 #include "orvane/core/pointer.h"
 #include "orvane/core/standard_allocator.h"
 #include "orvane/core/string_constant.h"
 #include "orvane/model/internal/class_data.h"
+#include "orvane/model/internal/document_place.h"
 #include "orvane/model/internal/object_access_guard.h"
-#include "orvane/model/internal/reference_values.h"
 #include "orvane/model/internal/services.h"
-#include "orvane/model/internal/text_values.h"
-#include "orvane/model/internal/values.h"
 
 namespace orvane_api {
 namespace {
 
 constexpr char16_t kNativeFormat[] = u"ORVANE";
 constexpr char16_t kNoFormat[] = u"unset";
-
-/// The elements that know the format of what they refer to, or of what lies below them.
-enum class Keeper { kNone, kRepresentation, kCompoundRep, kExternalFile, kLocatorRef };
-
-Keeper GetKeeper(Object* object) {
-  ClassDescriptorImpl* objectClass = object ? ObjectAccessGuard(object)->GetClass() : nullptr;
-  if (!objectClass || !objectClass->IsInFormatNamespace()) return Keeper::kNone;
-  String const& name = objectClass->GetName();
-  if (name == u"Representation") return Keeper::kRepresentation;
-  if (name == u"CompoundRep") return Keeper::kCompoundRep;
-  if (name == u"ExternalFile") return Keeper::kExternalFile;
-  if (name == u"LocatorRef") return Keeper::kLocatorRef;
-  return Keeper::kNone;
-}
-
-Object* GetOwnerOf(Object* object) { return ObjectAccessGuard(object)->GetOwner(); }
-
-String GetFormatAttribute(Object* object) {
-  String format;
-  GetValue(*ObjectAccessGuard(object), String(u"format"), format);
-  return format;
-}
-
-void SetFormatAttribute(Object* object, String const& format) {
-  SetText(*ObjectAccessGuard(object), String(u"format"), format.View(), {.markChanged = false});
-}
-
-bool IsSomeFormat(String const& format) { return !format.IsEmpty() && format != kNoFormat; }
-
-/// The format of a compound, or of the representation around it.
-String GetFormatOfCompound(Object* compound) {
-  String format = GetFormatAttribute(compound);
-  Object* representation = IsSomeFormat(format) ? nullptr : GetOwnerOf(compound);
-  return representation ? GetFormatAttribute(representation) : format;
-}
-
-/// Whether the compounds below a representation disagree about their format.
-bool HasMixedCompounds(Object* representation) {
-  String first;
-  int count = 0;
-  for (FieldData const& value : ObjectAccessGuard(representation)->GetValues()) {
-    if (!value.HoldsElements()) continue;
-    for (Object* child : value.GetElements()) {
-      if (GetKeeper(child) != Keeper::kCompoundRep) continue;
-      String const format = GetFormatAttribute(child);
-      if (count++ == 0) first = format;
-      if (format != first) return true;
-    }
-  }
-  return false;
-}
-
-void TellKeepers(Object* owner, String const& format) {
-  Keeper const keeper = GetKeeper(owner);
-  if (keeper != Keeper::kRepresentation && keeper != Keeper::kCompoundRep) return;
-  SetFormatAttribute(owner, format);
-  Object* representation = keeper == Keeper::kCompoundRep ? GetOwnerOf(owner) : nullptr;
-  if (!representation) return;
-  SetFormatAttribute(representation, HasMixedCompounds(representation) ? String(kNoFormat) : format);
-}
 
 bool IsSeparator(char16_t unit) { return unit == '/' || unit == '\\'; }
 
@@ -145,16 +84,30 @@ ExternalRep* ExternalRep::Copy() const {
   copy->isFragment_ = isFragment_;
   copy->format_ = format_.Share();
   copy->isToBeLoaded_ = isToBeLoaded_;
-  if (GetObject()) copy->link_ = link_->Share();
+  copy->isElsewhere_ = isElsewhere_;
+  if (!hasHandles_ && link_) copy->link_ = link_->Share();
   return copy;
 }
 
 String ExternalRep::GetString() const {
-  if (!isFragment_) return text_.ToString();
-  String text(u"#");
+  if (DocumentPlace const* place = GetLastPlace()) {
+    Pointer pointer(place->GetLocator());
+    pointer.EnsureFormat(kNativeFormat);
+    pointer.SetLocatorString(text_.ToString());
+    return pointer.GetString();
+  }
+  String text(isFragment_ && HasText() ? u"#" : u"");
   text += text_.ToString();
   return text;
 }
+
+void ExternalRep::AppendText(TextBuffer& out) const {
+  if (GetLastPlace()) return AppendUTF16(GetString().View(), out);
+  if (isFragment_ && HasText()) out += '#';
+  text_.AppendTo(out);
+}
+
+StoredId ExternalRep::GetFragment() const { return isFragment_ && !GetLastPlace() ? text_ : StoredId(); }
 
 void ExternalRep::SetString(std::u16string_view text, bool dropTarget) {
   if (dropTarget) DropTarget();
@@ -180,43 +133,10 @@ void ExternalRep::StoreText(std::u16string_view text) {
   text_.Release();
   text_ = stored;
   isFragment_ = isFragment;
+  isElsewhere_ = false;
 }
 
-bool ExternalRep::DetermineFormat(Object* owner, String& format, ExternalRep*& related) {
-  String found;
-  switch (GetKeeper(owner)) {
-    case Keeper::kNone:
-      return false;
-    case Keeper::kRepresentation:
-    case Keeper::kExternalFile:
-      found = GetFormatAttribute(owner);
-      break;
-    case Keeper::kCompoundRep:
-      found = GetFormatOfCompound(owner);
-      break;
-    case Keeper::kLocatorRef: {
-      Object* located = GetOwnerOf(owner);
-      if (!located || ObjectAccessGuard(located)->GetClass()->GetName() == u"EntityMaterial") return false;
-      bool const isCompound = GetKeeper(located) == Keeper::kCompoundRep;
-      found = isCompound ? GetFormatOfCompound(located) : GetFormatAttribute(located);
-      related = GetExternalReference(*ObjectAccessGuard(located));
-      break;
-    }
-  }
-  if (found.IsEmpty()) return false;
-  format = found;
-  return true;
-}
-
-String ExternalRep::GetFormat(Object* owner) {
-  String format;
-  ExternalRep* related = nullptr;
-  if (DetermineFormat(owner, format, related)) SetFormat(owner, format, false);
-  if (format_.IsEmpty() && GetObject()) SetFormat(owner, kNativeFormat, false);
-  return format_.ToString();
-}
-
-void ExternalRep::SetFormat(Object* owner, String const& format, bool notifyOwner) {
+void ExternalRep::SetFormat(String const& format) {
   format_.Release();
   format_ = StoredText();
   if (format == StringConstant::Get(38)) {
@@ -224,23 +144,19 @@ void ExternalRep::SetFormat(Object* owner, String const& format, bool notifyOwne
   } else if (format != kNoFormat) {
     format_ = StoredText::FromUTF16(format.View());
   }
-  if (notifyOwner && owner) TellKeepers(owner, format);
 }
 
-void ExternalRep::SetObject(Object* owner, Object* target, bool keepText) {
-  Keeper const keeper = GetKeeper(target);
-  if (keeper == Keeper::kRepresentation || keeper == Keeper::kCompoundRep) {
-    String const format = format_.IsEmpty() ? GetFormatAttribute(target) : String();
-    if (!format.IsEmpty()) SetFormat(owner, format, true);
-  } else {
-    SetFormat(owner, kNativeFormat, true);
-  }
+void ExternalRep::SetObject(Object* target, bool isElsewhere, bool keepText) {
   SetTarget(target);
-  if (keepText && HasText()) return;
-  StoredId const id = ObjectAccessGuard(target)->GetStoredId().Share();
-  text_.Release();
-  text_ = id;
-  isFragment_ = !id.IsEmpty();
+  if (!keepText || !HasText()) {
+    StoredId const id = ObjectAccessGuard(target)->GetStoredId();
+    bool const willHaveId = id.IsEmpty() && !id.IsUnset();
+    StoredId const text = willHaveId ? StoredId::FromLink(link_->Share()) : id.Share();
+    text_.Release();
+    text_ = text;
+    isFragment_ = !text.IsEmpty();
+  }
+  isElsewhere_ = isElsewhere && isFragment_;
 }
 
 void ExternalRep::SetTarget(Object* target) {
@@ -268,6 +184,7 @@ void ExternalRep::DropTarget() {
   }
   link_ = nullptr;
   hasHandles_ = false;
+  isElsewhere_ = false;
 }
 
 void ExternalRep::GetHandles(Array<Handle>& handles) const {

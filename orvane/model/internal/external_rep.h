@@ -10,6 +10,7 @@
 #include "orvane/model/internal/object_link.h"
 #include "orvane/model/internal/stored_id.h"
 #include "orvane/model/internal/stored_text.h"
+#include "orvane/model/internal/value_text.h"
 
 namespace orvane_api {
 
@@ -29,15 +30,15 @@ class ExternalRep : public Allocator {
   /// A copy with the same text, format, load flag and target object; handles stay with the original.
   ExternalRep* Copy() const;
 
+  /// A reference that was made to an element without an id reads like that element's id from when it has one.
+  /// One to an element of another document tells that document's place, too, once the element is gone.
   String GetString() const;
-  bool HasText() const { return isFragment_ || !text_.IsEmpty(); }
+  bool HasText() const {
+    return text_.IsLink() ? !text_.GetValue().IsEmpty() : isFragment_ || !text_.IsEmpty();
+  }
   bool IsSet() const { return HasText() || isToBeLoaded_ || IsResolved(); }
   /// Appends the text as UTF-8.
-  template <class Buffer>
-  void AppendText(Buffer& out) const {
-    if (isFragment_) out.push_back('#');
-    text_.AppendTo(out);
-  }
+  void AppendText(TextBuffer& out) const;
   /// Stores the text unescaped. With `dropTarget` a former target is forgotten, also when the text stays the
   /// same.
   void SetString(std::u16string_view text, bool dropTarget);
@@ -45,20 +46,19 @@ class ExternalRep : public Allocator {
   /// Names the target differently: it stays. Unescaped as well.
   void StoreText(std::u16string_view text);
   /// What follows the "#" of a text that begins with one; unset for any other text. Not a use of its own.
-  StoredId GetFragment() const { return isFragment_ ? text_ : StoredId(); }
+  StoredId GetFragment() const;
 
-  /// Asks the elements around the owner first: representations and files name the format of what they refer
-  /// to.
-  String GetFormat(Object* owner);
-  void SetFormat(Object* owner, String const& format, bool notifyOwner);
-  bool DetermineFormat(Object* owner, String& format, ExternalRep*& related);
+  /// The elements around the owner may know better: see target_format.h.
+  String GetFormat() const { return format_.ToString(); }
+  void SetFormat(String const& format);
 
   /// Null for handles and when there is no target.
   Object* GetObject() const { return hasHandles_ || !link_ ? nullptr : link_->GetObject(); }
   bool GetHandle(int index, Handle& handle) const;
   void GetHandles(Array<Handle>& handles) const;
-  /// The object's id becomes the text, unless there is one to keep.
-  void SetObject(Object* owner, Object* target, bool keepText = false);
+  /// The object's id becomes the text, unless there is one to keep. `isElsewhere` says that it belongs to
+  /// another document.
+  void SetObject(Object* target, bool isElsewhere, bool keepText);
   /// Makes an object the target and leaves the text as it is.
   void SetTarget(Object* target);
   void SetHandles(Array<Handle> const& handles);
@@ -66,6 +66,12 @@ class ExternalRep : public Allocator {
   void DropTarget();
   bool RefersTo(Object const* object) const { return object && GetObject() == object; }
   bool IsResolved() const;
+  /// Where the document of a target lay that is gone; null when the text tells everything by itself.
+  DocumentPlace const* GetLastPlace() const {
+    return isElsewhere_ && !link_->GetObject() ? link_->GetLastPlace() : nullptr;
+  }
+  /// Whether the target is gone, and its document lay nowhere: no text leads to it any more.
+  bool IsLost() const { return isElsewhere_ && !link_->GetObject() && !link_->GetLastPlace(); }
   void GetReference(Reference& reference) const;
   /// Whether a reference within the document names the id that its target has.
   bool IsConsistent() const;
@@ -81,7 +87,7 @@ class ExternalRep : public Allocator {
   /// Without those of objects that are gone.
   Array<Handle> const& GetHandleList() const;
 
-  StoredId text_;  // without the "#" of a fragment that names an id
+  StoredId text_;  // without the "#" of a fragment that names an id; a link to a target that had none yet
   union {
     ObjectLink* link_ = nullptr;
     HandleList* handles_;
@@ -90,6 +96,7 @@ class ExternalRep : public Allocator {
   bool isFragment_ = false;
   bool hasHandles_ = false;
   bool isToBeLoaded_ = false;
+  bool isElsewhere_ = false;  // the link leads to another document, which the text doesn't tell
 };
 static_assert(sizeof(ExternalRep) <= 32);
 

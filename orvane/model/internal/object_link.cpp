@@ -1,5 +1,6 @@
 #include "orvane/model/internal/object_link.h"
 
+#include "orvane/model/internal/document_place.h"
 #include "orvane/model/internal/stored_id.h"
 
 namespace orvane_api {
@@ -12,6 +13,7 @@ void ObjectLink::Detach(std::uint64_t lastId) {
 
 void ObjectLink::Free() {
   StoredId::FromBits(lastId_).Release();
+  if (lastPlace_) lastPlace_->Release();
   delete this;
 }
 

@@ -7,11 +7,12 @@
 
 namespace orvane_api {
 
+class DocumentPlace;
 class Object;
 
 /// What references to an object hold in place of its address: it tells the object as long as that lives, and
-/// the id that it had in the end from then on. An object has one link at most, made when the first reference
-/// needs it.
+/// from then on the id that it had in the end, and where its document lay. An object has one link at most,
+/// made when the first reference needs it.
 class ObjectLink : public Allocator {
  public:
   /// The first use belongs to the object itself.
@@ -22,6 +23,11 @@ class ObjectLink : public Allocator {
   /// The bits of the `StoredId` that an object which is gone had.
   std::uint64_t GetLastId() const { return lastId_; }
 
+  /// Null when that lay nowhere, and as long as the object lives.
+  DocumentPlace const* GetLastPlace() const { return lastPlace_; }
+
+  /// Must come before `Detach`; takes over one use of the place.
+  void SetLastPlace(DocumentPlace* place) { lastPlace_ = place; }
   /// Ends the object's own use; takes over the id.
   void Detach(std::uint64_t lastId);
 
@@ -38,6 +44,7 @@ class ObjectLink : public Allocator {
 
   Object* object_;
   std::uint64_t lastId_ = 0;
+  DocumentPlace* lastPlace_ = nullptr;
   std::atomic<std::uint32_t> uses_ = 1;
 };
 

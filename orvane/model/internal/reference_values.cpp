@@ -6,6 +6,7 @@
 #include "orvane/model/internal/document_network.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/services.h"
+#include "orvane/model/internal/target_format.h"
 #include "orvane/model/internal/value_errors.h"
 #include "orvane/model/internal/values.h"
 
@@ -218,7 +219,7 @@ bool AppendTarget(ClassData& store, Handle const& handle, String const& text, Fi
     if (!IsIdObject(handle)) return false;
     ExternalRep* const uri = MakeURI(store, field, text);
     made.UseURIList().Append(uri);
-    uri->SetObject(store.GetObject(), handle.GetObject(), true);
+    SetTargetObject(*uri, store.GetObject(), handle.GetObject(), true);
     HoldTarget(store.GetObject(), handle.GetObject());
     return true;
   }
@@ -294,7 +295,7 @@ Result SetURI(ClassData& store, FieldDescriptor* field, Reference const& value) 
     // Once another document is gone, nothing but the text tells where it is.
     bool const keepsText = NamesPlace(text) && ObjectAccessGuard(target)->GetRoot() != store.GetRoot();
     if (keepsText) uri->SetString(text, false);
-    uri->SetObject(store.GetObject(), target, keepsText);
+    SetTargetObject(*uri, store.GetObject(), target, keepsText);
     HoldTarget(store.GetObject(), target);
   } else {
     if (count == 0 || !value.GetString().IsEmpty()) uri->SetString(value.GetString(), true);

@@ -253,7 +253,7 @@ Result StoreText(ClassData& store, FieldKey key, FieldDescriptor* field, std::u1
     result.Merge(StoreValue(store, key, made, options.markChanged));
   }
   ExternalRep* const external = isFormat ? GetExternalReference(store) : nullptr;
-  if (external) external->SetFormat(store.GetObject(), String(text), false);
+  if (external) external->SetFormat(String(text));
   return result;
 }
 

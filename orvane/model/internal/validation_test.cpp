@@ -6,6 +6,7 @@
 
 #include "orvane/model/internal/external_rep.h"
 #include "orvane/model/internal/services.h"
+#include "orvane/model/internal/target_format.h"
 #include "orvane/model/internal/test_classes.h"
 
 namespace orvane_api {
@@ -36,7 +37,7 @@ class ValidationTest : public ::testing::Test {
                                        int, Result&) {
       String text = value.GetString();
       Object* target = text.StartsWith("#") ? owner->ResolveId(text.Substring(1)) : nullptr;
-      if (!value.IsResolved() && target) value.SetObject(owner, target);
+      if (!value.IsResolved() && target) SetTargetObject(value, owner, target);
     };
     box_.SetId("box");
     for (char const* className : {"test:Item", "test:Tool", "test:Lid"}) {

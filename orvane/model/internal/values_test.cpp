@@ -14,6 +14,7 @@
 #include "orvane/model/internal/ownership.h"
 #include "orvane/model/internal/reference_values.h"
 #include "orvane/model/internal/services.h"
+#include "orvane/model/internal/target_format.h"
 #include "orvane/model/internal/test_classes.h"
 #include "orvane/model/internal/values.h"
 #include "orvane/model/link_node.h"
@@ -369,7 +370,7 @@ TEST(AttributeValuesTest, LocationAndLoadAreTwoSidesOfOneValue) {
   SetText(sample, "location", u"a.jt");
   EXPECT_EQ((*sample)->GetValues().size(), 1u);
   SetText(sample, "format", u"JT");
-  EXPECT_EQ(GetExternalReference(**sample)->GetFormat(&sample), "JT");
+  EXPECT_EQ(GetTargetFormat(*GetExternalReference(**sample), &sample), "JT");
   SetText(sample, "load", u"");
   EXPECT_EQ(GetText(sample, "load"), "false");
   EXPECT_EQ(GetText(sample, "location"), "a.jt");
@@ -706,7 +707,7 @@ TEST_F(ReferencesTest, ReadingCanFindTheTargetsFirst) {
   target = &a;
   GetDocumentServices().resolve = [](ExternalRep& value, Object* owner, FieldDescriptor*, Configuration*, int,
                                      Result& result) {
-    if (value.GetString() == "#id1") return value.SetObject(owner, target);
+    if (value.GetString() == "#id1") return SetTargetObject(value, owner, target);
     result.AddError(517, "Locator failed: id9");
   };
   SetText(referrer, "linkRefs", u"#id1 #id9");
