@@ -29,7 +29,9 @@ add_custom_command(
   COMMENT "Writing the classes of the vocabulary"
   VERBATIM)
 
-file(GLOB_RECURSE schema_sources CONFIGURE_DEPENDS orvane/schema60/*.cpp)
+# With the subsystems that include its headers.
+file(GLOB_RECURSE schema_sources CONFIGURE_DEPENDS
+  orvane/schema60/*.cpp orvane/structure/*.cpp orvane/validation/*.cpp orvane/delta/*.cpp)
 list(FILTER schema_sources EXCLUDE REGEX "_test\\.cpp$|/compiler/")
 add_library(schema_objects OBJECT ${schema_sources} ${generated_files})
 target_include_directories(schema_objects PUBLIC $<BUILD_INTERFACE:${generated_dir}>)

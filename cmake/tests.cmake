@@ -1,16 +1,18 @@
 # One test program for each subsystem, of the tests that stand beside its sources.
 find_package(GTest REQUIRED)
 
-foreach(subsystem core model documents schema60)
+foreach(subsystem core model documents schema60 structure validation delta)
   file(GLOB_RECURSE tests CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/orvane/${subsystem}/*_test.cpp)
   if(tests)
     add_executable(${subsystem}_test ${tests})
     target_link_libraries(${subsystem}_test PRIVATE orvane_objects GTest::gmock_main)
     add_test(NAME ${subsystem} COMMAND ${subsystem}_test)
+    if(NOT subsystem MATCHES "core|model")
+      target_link_libraries(${subsystem}_test PRIVATE schema_objects)
+    endif()
   endif()
 endforeach()
-target_link_libraries(documents_test PRIVATE schema_objects)
-target_link_libraries(schema60_test PRIVATE schema_objects schema_compiler_parts)
+target_link_libraries(schema60_test PRIVATE schema_compiler_parts)
 
 # It takes over the memory of its process.
 add_executable(out_of_memory_test ${PROJECT_SOURCE_DIR}/orvane/out_of_memory_test.cpp)
