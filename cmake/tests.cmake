@@ -1,13 +1,13 @@
 # One test program for each subsystem, of the tests that stand beside its sources.
 find_package(GTest REQUIRED)
 
-foreach(subsystem core model documents schema60 structure validation delta)
+foreach(subsystem core model xpath documents schema_files schema60 structure validation delta)
   file(GLOB_RECURSE tests CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/orvane/${subsystem}/*_test.cpp)
   if(tests)
     add_executable(${subsystem}_test ${tests})
     target_link_libraries(${subsystem}_test PRIVATE orvane_objects GTest::gmock_main)
     add_test(NAME ${subsystem} COMMAND ${subsystem}_test)
-    if(NOT subsystem MATCHES "core|model")
+    if(NOT subsystem MATCHES "^(core|model|xpath)$")
       target_link_libraries(${subsystem}_test PRIVATE schema_objects)
     endif()
   endif()
