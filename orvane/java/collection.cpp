@@ -1,7 +1,8 @@
 #include "orvane/java/internal/collection.h"
 
 #include <algorithm>
-#include <memory>
+#include <iterator>
+#include <list>
 #include <new>
 #include <unordered_map>
 #include <vector>
@@ -19,9 +20,9 @@
 namespace orvane_api {
 namespace {
 
-/// What Java holds of one tree.
+/// What Java holds of one tree, or of several that go together.
 struct HeldTree {
-  std::vector<Object*> roots;  // none once the tree is being destroyed
+  std::list<Object*> roots;  // none once the tree is being destroyed
   int count = 0;
   bool isAbandoned = false;
 };
@@ -105,7 +106,13 @@ class Collection {
   }
   HeldTree* FindTree(Object* root) {
     auto const found = trees_.find(root);
-    return found == trees_.end() ? nullptr : found->second;
+    return found == trees_.end() ? nullptr : found->second.tree;
+  }
+
+  void Join(std::vector<Object*> const& roots) {
+    auto* const tree = new HeldTree;
+    for (Object* root : roots) AddRoot(*tree, root);
+    Settle(*tree);
   }
 
   HeldObject& Hold(Object* object) {
@@ -180,19 +187,28 @@ class Collection {
   }
 
  private:
+  struct Root {
+    HeldTree* tree;
+    std::list<Object*>::iterator place;
+  };
+
   HeldTree& UseTree(Object* root) {
-    HeldTree*& tree = trees_[root];
-    if (!tree) {
-      tree = new HeldTree{.roots = {root}};
-      HoldByJava(root);
-    }
+    if (HeldTree* const known = FindTree(root)) return *known;
+    auto* const tree = new HeldTree;
+    AddRoot(*tree, root);
     return *tree;
+  }
+
+  void AddRoot(HeldTree& tree, Object* root) {
+    tree.roots.push_back(root);
+    trees_[root] = {&tree, std::prev(tree.roots.end())};
+    HoldByJava(root);
   }
 
   void RemoveRoot(Object* root) {
     auto const found = trees_.find(root);
     if (found == trees_.end()) return;
-    std::erase(found->second->roots, root);
+    found->second.tree->roots.erase(found->second.place);
     trees_.erase(found);
   }
 
@@ -207,7 +223,7 @@ class Collection {
   }
 
   std::unordered_map<Object*, HeldObject> objects_;
-  std::unordered_map<Object*, HeldTree*> trees_;  // by their roots
+  std::unordered_map<Object*, Root> trees_;
   std::vector<HeldTree*> abandoned_;
 };
 
@@ -299,6 +315,8 @@ Holds::~Holds() {
     if (target.IsObject()) ReleaseHold(target);
   }
 }
+
+void JoinTrees(std::vector<Object*> const& roots) { Collection::Get().Join(roots); }
 
 int CountPeers(Object* object) {
   HeldObject const* const held = Collection::Get().Find(object);

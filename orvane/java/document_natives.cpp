@@ -1,11 +1,13 @@
 #include <memory>
 
+#include "orvane/delta/internal/engine.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/attached_plugins.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/documents/load.h"
 #include "orvane/java/internal/cached_resolver.h"
 #include "orvane/java/internal/native_call.h"
+#include "orvane/schema60/delta.h"
 #include "orvane_sdk_orvane_ObjectBase.h"
 
 using namespace orvane_api;
@@ -93,20 +95,26 @@ void Java_orvane_sdk_orvane_ObjectBase_JNI_1validateObject2(JNIEnv* env, jobject
 }
 
 jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1delta_1create(JNIEnv* env, jobject, jlong master,
-                                                             jlong modified, jobject) {
-  return Call(env, [&]() -> jobject {
-    GetObject(master, "obj1");
-    GetObject(modified, "obj2");
-    throw Refusal(JNU_Exception::SdkException, "Deltas aren't available yet.");
+                                                             jlong modified, jobject options) {
+  return Call(env, [&] {
+    Object& original = GetObject(master, "obj1");
+    Object& changed = GetObject(modified, "obj2");
+    orvane60::ORVANEDelta* made = nullptr;
+    Result const result = CreateDelta(&original, &changed, made, Take<Configuration*>(env, options));
+    std::unique_ptr<Object> delta(made);
+    Require(result);  // beside an error, a delta lacks changes
+    return HandOver(env, std::move(delta));
   });
 }
 
 void Java_orvane_sdk_orvane_ObjectBase_JNI_1delta_1apply(JNIEnv* env, jobject, jlong delta, jlong master,
-                                                         jobject) {
+                                                         jobject options) {
   Call(env, [&] {
-    GetObject(delta, "ORVANEDelta");
-    GetObject(master, "master");
-    throw Refusal(JNU_Exception::SdkException, "Deltas aren't available yet.");
+    Object& given = GetObject(delta, "ORVANEDelta");
+    Object& target = GetObject(master, "master");
+    auto* const changes = dynamic_cast<orvane60::ORVANEDelta*>(&given);
+    if (!changes || changes->GetOwner()) throw Refusal(JNU_Exception::IllegalArgument, "ORVANEDelta");
+    Require(ApplyDelta(changes, &target, Take<Configuration*>(env, options)));
   });
 }
 

@@ -2,6 +2,8 @@
 
 #include <jni.h>
 
+#include <vector>
+
 #include "orvane/core/array.h"
 #include "orvane/core/handle.h"
 
@@ -32,6 +34,9 @@ void ReleasePeer(JNIEnv* env, jobject peer, jlong address);
 /// The same for something else that holds an object.
 void AddHold(Object* object);
 void ReleaseHold(Object* object);
+
+/// Trees of which none has peers yet go together from now on, with the last peer of all.
+void JoinTrees(std::vector<Object*> const& roots);
 
 /// Holds what a native has loaded until Java has it.
 class Holds {

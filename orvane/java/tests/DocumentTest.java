@@ -15,6 +15,7 @@ final class DocumentTest {
   static void run() throws Exception {
     loads();
     savesWhatItLoaded();
+    refusesWhatIsNoDelta();
     validates();
   }
 
@@ -56,6 +57,15 @@ final class DocumentTest {
         () -> referrer.resolveId("i").resolveAttribute("partRef", null, result));
     Expect.equal("what is said about it", "Locator failed: lost", () -> result.getError(0).getMessage());
     for (Path file : new Path[] {original, changed, folder}) Files.delete(file);
+  }
+
+  private static void refusesWhatIsNoDelta() {
+    ObjectBase document = Sample.load("<ProductDef id='a'/>");
+    Expect.raises("a document for a delta", IllegalArgumentException.class, "ORVANEDelta",
+        () -> document.applyDelta(document.copy(4), null));
+    Expect.raises("an element for one", IllegalArgumentException.class, "ORVANEDelta",
+        () -> document.applyDelta(document.resolveId("a"), null));
+    Expect.equal("the element", "a", () -> document.resolveId("a").getId());
   }
 
   private static void validates() {
