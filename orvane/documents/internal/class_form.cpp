@@ -106,8 +106,7 @@ TagForm const& ClassForm::GetTag(FieldDescriptor* field, ElementName name, Resul
     if (tag.field == field && tag.name == name) return tag;
   }
   String prefix;
-  ElementName chosen = name;
-  String const& written = GetElementName(class_, *field, chosen, &prefix);
+  String const& written = GetElementName(class_, *field, name, &prefix);
   ClassDescriptorImpl* readClass = field->GetFieldClass();
   if (readClass && readClass != &class_ && !(written == class_.GetOutputName())) {
     result.AddError(520, ErrorSeverity::Warning,

@@ -213,7 +213,7 @@ String const& GetText(ElementName name, ClassDescriptorImpl const& childClass, F
 
 }  // namespace
 
-String const& GetElementName(ClassDescriptorImpl& childClass, FieldDescriptor& field, ElementName& name,
+String const& GetElementName(ClassDescriptorImpl& childClass, FieldDescriptor& field, ElementName name,
                              String* prefix) {
   if (name == ElementName::kUnset) name = ChooseElementName(&childClass, &field);
   String const& written = GetText(name, childClass, field);
@@ -233,11 +233,7 @@ String const& GetChildElementName(Object const* owner, Object const* child, Stri
   ClassDescriptorImpl* childClass = store->GetClass();
   FieldDescriptor* field = FindFieldOf(owner, child);
   if (!childClass || !field) return String::EmptyString();
-
-  ElementName name = store->GetElementName();
-  String const& written = GetElementName(*childClass, *field, name, prefix);
-  store->SetElementName(name);
-  return written;
+  return GetElementName(*childClass, *field, store->GetElementName(), prefix);
 }
 
 String const& GetElementName(Object const* object) {

@@ -34,7 +34,7 @@ Object* GetElementAt(Object const* owner, String const& field, int index);
 String const& GetChildElementName(Object const* owner, Object const* child, String* prefix = nullptr);
 String const& GetElementName(Object const* object);
 /// The same for any child of a class in a field. Chooses the name where the child doesn't know it yet.
-String const& GetElementName(ClassDescriptorImpl& childClass, FieldDescriptor& field, ElementName& name,
+String const& GetElementName(ClassDescriptorImpl& childClass, FieldDescriptor& field, ElementName name,
                              String* prefix);
 
 }  // namespace orvane_api

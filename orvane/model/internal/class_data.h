@@ -12,7 +12,7 @@ namespace orvane_api {
 
 class IdTable;
 
-/// Where the name of an object's element comes from, once it was read or asked for.
+/// Where the name of an object's element comes from, once it was read or chosen.
 enum class ElementName : std::uint16_t {
   kUnset,
   kOutputNameOfClass,

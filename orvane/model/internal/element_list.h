@@ -6,44 +6,27 @@ namespace orvane_api {
 
 class Object;
 
-/// The children that a field holds, in order. Each child remembers its place, so that taking one out costs no
-/// search and moves no other. The places left empty are closed bit by bit, as far as somebody asks for
-/// children by number.
+/// The children that a field holds, in order. Each child remembers its number, so that taking one out costs
+/// no search and moves no other. Only changes of the list close the gaps that such children leave: any number
+/// of threads may read it at the same time.
 ///
 /// It is plain memory of eight bytes, made to lie in the slot of a value: a single child lies in the list
 /// itself, several lie in a block. Whoever holds the list calls `Free` in the end.
 class ElementList {
  public:
-  /// Has the children of all lists keep their places for as long as it lives. Walks need it: `Next` counts by
-  /// places.
-  class PlaceKeeper {
-   public:
-    PlaceKeeper() { ++count_; }
-    PlaceKeeper(PlaceKeeper const&) : PlaceKeeper() {}
-    PlaceKeeper& operator=(PlaceKeeper const&) = default;
-    ~PlaceKeeper() { --count_; }
-    static bool Exists() { return count_ > 0; }
-
-   private:
-    static thread_local constinit int count_;
-  };
-
   /// Steps through the children; the list must not change meanwhile.
   class Iterator {
    public:
     Iterator() = default;
     explicit Iterator(ElementList const& list) : list_(&list) { ++*this; }
     Object* operator*() const { return child_; }
-    Iterator& operator++() {
-      child_ = list_->Next(next_);
-      return *this;
-    }
+    Iterator& operator++();
     bool operator!=(Iterator const& other) const { return child_ != other.child_; }
 
    private:
     ElementList const* list_ = nullptr;
     Object* child_ = nullptr;
-    std::uint32_t next_ = 0;
+    std::uint32_t place_ = 0;  // behind the child
   };
 
   ElementList() = default;
@@ -57,8 +40,8 @@ class ElementList {
   Object* GetAt(std::uint32_t index) const;
   Iterator begin() const { return Iterator(*this); }
   Iterator end() const { return Iterator(); }
-  /// Steps through the list while it may lose children: answers the next child from the place `next` on, and
-  /// moves `next` behind it. Null at the end.
+  /// Steps through the list while it may change: answers the first child whose number is at least `next`, and
+  /// makes `next` the number behind it. Null at the end.
   Object* Next(std::uint32_t& next) const;
 
   bool Contains(Object const* child) const;
@@ -80,6 +63,13 @@ class ElementList {
   Block* GetBlock() const {
     return reinterpret_cast<Block*>(reinterpret_cast<std::uintptr_t>(child_) - kIsBlock);
   }
+
+  void SetBlock(Block* block) {
+    child_ = reinterpret_cast<Object*>(reinterpret_cast<std::uintptr_t>(block) + kIsBlock);
+  }
+  /// Where a child of a block must be if it is there.
+  std::uint32_t FindPlace(Object const* child) const;
+  void RemoveAt(std::uint32_t place);
 
   Object* child_ = nullptr;  // the only child, or the address of a block with the lowest bit set
 };

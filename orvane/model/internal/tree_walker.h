@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "orvane/core/standard_allocator.h"
-#include "orvane/model/internal/element_list.h"
 
 namespace orvane_api {
 
@@ -39,7 +38,6 @@ class TreeWalker {
   };
 
   std::vector<Place, StandardAllocator<Place>> places_;
-  ElementList::PlaceKeeper keeper_;
   bool followsReferences_;
 };
 
