@@ -1,13 +1,474 @@
+#include <algorithm>
 #include <memory>
+#include <unordered_set>
+#include <vector>
 
+#include "orvane/delta/internal/carried_elements.h"
 #include "orvane/delta/internal/engine.h"
+#include "orvane/delta/internal/id_changes.h"
+#include "orvane/delta/internal/references.h"
+#include "orvane/delta/internal/user_data.h"
+#include "orvane/model/internal/children.h"
+#include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/reference_values.h"
+#include "orvane/model/internal/tree_walker.h"
+#include "orvane/model/internal/values.h"
 #include "orvane/schema60/delta.h"
 
 namespace orvane_api {
+namespace {
 
-Result ApplyDelta(orvane60::ORVANEDelta* delta, Object*, Configuration*) {
-  std::unique_ptr<orvane60::ORVANEDelta> const consumed(delta);
-  return Result(6, "not implemented");
+using orvane60::DeltaModify;
+using orvane60::eDeltaModifyOpType;
+using orvane60::ORVANEDelta;
+
+/// Applies a delta in four steps: it finds the elements that all operations mean; takes out what is deleted,
+/// replaced or moved; puts in what is new or moved; and sets values.
+class Application {
+ public:
+  Application(Object* target, ORVANEDelta& delta)
+      : target_(target),
+        delta_(delta),
+        references_(target, delta),
+        placer_([this](String const& text) { return TranslateReferences(text); }) {}
+
+  ~Application() {
+    for (Object* element : deleted_) element->SetOwner(nullptr);
+    for (Object* element : deleted_) delete element;
+  }
+  Application(Application const&) = delete;
+  Application& operator=(Application const&) = delete;
+
+  Result Run() {
+    if (target_->GetOwner()) result_.AddError(2, "Delta must not reference other documents");
+    for (Object* owner = target_; owner; owner = owner->GetOwner()) lasting_.insert(owner);
+    FindAll();
+    SettleIds();
+    TakeOut();
+    PutIn();
+    DropReferences();
+    SetValues();
+    return std::move(result_);
+  }
+
+ private:
+  /// An element that comes to lie below another one.
+  struct Arrival {
+    Object* element;
+    Object* owner;
+    String name;
+    Object* formerOwner = nullptr;  // null for a new element; a moved one goes back there when it is refused
+    Object* replaced = nullptr;     // what comes back when a new one is refused
+
+    bool IsNew() const { return !formerOwner; }
+  };
+  struct Modification {
+    DeltaModify* modify;
+    Object* element;
+    std::vector<Object*> valueTargets;
+  };
+
+  // --- Finding ---
+
+  void FindAll() {
+    ForEach(&ORVANEDelta::GetAdds, [&](orvane60::DeltaAdd* add) { FindAdded(*add); });
+    ForEach(&ORVANEDelta::GetDeletes, [&](orvane60::DeltaDelete* deletion) { FindDeleted(*deletion); });
+    ForEach(&ORVANEDelta::GetReplaces, [&](orvane60::DeltaReplace* replace) { FindReplaced(*replace); });
+    ForEach(&ORVANEDelta::GetModifies, [&](DeltaModify* modify) { FindModified(*modify); });
+  }
+
+  template <class Operation, class Function>
+  void ForEach(void (ORVANEDelta::*get)(Array<Operation*>&) const, Function function) {
+    Array<Operation*> operations;
+    (delta_.*get)(operations);
+    for (Operation* operation : operations) function(operation);
+  }
+
+  std::vector<Object*> Find(Object* operation, char const* field,
+                            ReferenceReader::Preference preference = ReferenceReader::kOldElement) {
+    Array<Reference> references;
+    GetValue(*ObjectAccessGuard(operation), String(field), references);
+    std::vector<Object*> found;
+    for (Reference const& reference : references) {
+      Object* const element = references_.Find(reference, preference, result_);
+      if (element) found.push_back(element);
+    }
+    return found;
+  }
+
+  Object* FindOne(Object* operation, char const* field) {
+    std::vector<Object*> const found = Find(operation, field);
+    return found.empty() ? nullptr : found[0];
+  }
+
+  void FindAdded(orvane60::DeltaAdd& add) {
+    Object* owner = target_;
+    if (add.HasParentURI()) {
+      owner = FindOne(&add, "parentRef");
+    } else if (add.HasSiblingURI()) {
+      Object* const sibling = FindOne(&add, "siblingRef");
+      owner = sibling ? sibling->GetOwner() : nullptr;
+      if (sibling && !owner) result_.AddError(2, "Sibling has no parent");
+    }
+    if (!owner) return;
+    if (owner == &add) return result_.AddError(2, "invalid Add operation");
+    for (Object* element : GetCarried(&add)) arrivals_.push_back({element, owner, GetPlaceName(element)});
+  }
+
+  void FindDeleted(orvane60::DeltaDelete& deletion) {
+    for (Object* element : Find(&deletion, "targetRefs")) {
+      if (MayGo(element)) deleted_.insert(element);
+    }
+  }
+
+  void FindReplaced(orvane60::DeltaReplace& replace) {
+    Object* const element = FindOne(&replace, "targetRef");
+    if (!element) return;
+    if (IsDeleted(element)) return result_.AddError(2, "Cannot replace an element being deleted");
+    if (!MayGo(element)) return;
+    std::vector<Object*> const carried = GetCarried(&replace);
+    if (!carried.empty()) {
+      arrivals_.push_back({carried[0], element->GetOwner(), GetPlaceName(element), nullptr, element});
+    }
+    deleted_.insert(element);
+  }
+
+  void FindModified(DeltaModify& modify) {
+    Object* const element = FindOne(&modify, "targetRef");
+    if (!element) return;
+    std::vector<Object*> owners = Find(&modify, "valueRefs", ReferenceReader::kNewElement);
+    if (!(modify.GetOp() == orvane60::eDeltaModifyOpTypeSetOwner)) {
+      modifications_.push_back({&modify, element, std::move(owners)});
+    } else if (!modify.HasValueURIs() || !owners.empty()) {
+      if (!MayGo(element)) return;
+      Object* const owner = owners.empty() ? target_ : owners[0];
+      moved_.insert(element);
+      arrivals_.push_back({element, owner, GetPlaceName(element), element->GetOwner()});
+    }
+  }
+
+  /// In the order of documents.
+  static std::vector<Object*> GetCarried(Object* operation) {
+    std::vector<Object*> carried;
+    TreeWalker walker;
+    walker.Enter(operation);
+    while (Object* element = walker.Next()) carried.push_back(element);
+    return carried;
+  }
+
+  bool IsDeleted(Object* element) const {
+    while (element && !deleted_.contains(element)) element = element->GetOwner();
+    return element != nullptr;
+  }
+
+  bool MayGo(Object* element) {
+    bool const mayGo = !lasting_.contains(element);
+    if (!mayGo) result_.AddError(2, "The target itself must stay.");
+    return mayGo;
+  }
+
+  // --- Ids ---
+
+  /// Gives new elements ids that the target doesn't have, and has the references to them follow. What the
+  /// delta calls an `ExternalReference` goes by the id of its target from here on.
+  void SettleIds() {
+    std::erase_if(modifications_, [&](Modification const& modification) {
+      bool const isId = modification.modify->GetAttributeName() == u"id";
+      if (isId) GiveId(*modification.element, modification.modify->GetValues());
+      return isId;
+    });
+    for (Arrival const& arrival : arrivals_) {
+      if (arrival.replaced) TakeOverId(arrival.element, arrival.replaced->GetId());
+    }
+    ForEachNew([&](Object* element) {
+      String const id = element->GetId();
+      if (!id.IsEmpty() && IsTaken(id)) ChangeId(element, TakeFreeId());
+    });
+    if (delta_.NumberOfExternalReferences() > 0) {
+      ForEachNew([&](Object* element) { FindExternalReferences(element); });
+    }
+    ForEachNew([&](Object* element) { idChanges_.Apply(element); });
+  }
+
+  template <class Function>
+  void ForEachNew(Function function) {
+    for (Arrival const& arrival : arrivals_) {
+      if (arrival.IsNew()) ForEachInTree(arrival.element, function);
+    }
+  }
+
+  void ChangeId(Object* element, String const& id) {
+    String const former = element->GetId();
+    if (!former.IsEmpty()) idChanges_.Add(former, id);
+    element->SetId(id);
+  }
+
+  /// References of other operations lead to the element by this id.
+  void GiveId(Object& element, String const& id) {
+    if (element.GetId() == id) return;
+    bool const isTaken = target_->ResolveId(id) || delta_.ResolveId(id);
+    if (isTaken && !element.GetId().IsEmpty()) return result_.AddError(2, "failed to set id");
+    String const given = isTaken ? TakeFreeId() : id;
+    if (isTaken) idChanges_.Add(id, given);
+    element.SetId(given);
+  }
+
+  void TakeOverId(Object* element, String const& id) {
+    if (id.IsEmpty() || element->GetId() == id) return;
+    if (delta_.ResolveId(id)) return result_.AddError(2, "failed to set id");
+    ChangeId(element, id);
+  }
+
+  /// Whether an element that stays in the target has the id.
+  bool IsTaken(String const& id) const {
+    Object* element = target_->ResolveId(id);
+    while (element && !deleted_.contains(element)) {
+      if (moved_.contains(element)) return true;
+      Object* const owner = element->GetOwner();
+      if (!owner) return true;
+      element = owner;
+    }
+    return false;
+  }
+
+  String TakeFreeId() {
+    while (true) {
+      String const id = String::Format("id%d", ++lastNumber_);
+      if (!target_->ResolveId(id) && !delta_.ResolveId(id)) return id;
+    }
+  }
+
+  void FindExternalReferences(Object* element) {
+    ObjectAccessGuard store(element);
+    for (FieldData const& value : store->GetValues()) {
+      bool const canRefer = value.GetField()->IsReference() || store->GetClass()->IsGeneric();
+      if (!canRefer || !value.IsSet() || value.HoldsElements()) continue;
+      String text;
+      GetValue(*store, value.GetField(), text);
+      ForEachToken(text.View(), kWhiteSpace, [&](std::u16string_view token) {
+        String const id(token.substr(token.starts_with(u'#')));
+        Object* const external = delta_.ResolveId(id);
+        if (!external || !external->Is(orvane60::orvaneClassExternalReference)) return;
+        Object* const found = references_.FindExternal(external, result_);
+        idChanges_.Add(id, found ? UseId(found) : String());
+      });
+    }
+  }
+
+  String UseId(Object* element) {
+    if (element->GetId().IsEmpty()) element->SetId(TakeFreeId());
+    return element->GetId();
+  }
+
+  /// For elements that are made anew.
+  String TranslateReferences(String const& text) {
+    String const translated = idChanges_.Translate(text);
+    ForEachToken(translated.View(), kWhiteSpace, [&](std::u16string_view token) {
+      bool const isElsewhere = !token.starts_with(u'#') && token.find(u'#') != token.npos;
+      if (!isElsewhere) newReferences_.emplace_back(token.substr(token.starts_with(u'#')));
+    });
+    return translated;
+  }
+
+  // --- Taking out and putting in ---
+
+  void TakeOut() {
+    for (Arrival const& arrival : arrivals_) arrival.element->SetOwner(nullptr);
+    for (Object* element : deleted_) element->SetOwner(nullptr);
+  }
+
+  /// New elements come first: moved ones can lie below them.
+  void PutIn() {
+    for (Arrival const& arrival : arrivals_) {
+      if (arrival.IsNew()) PutInNew(arrival);
+    }
+    for (Arrival const& arrival : arrivals_) {
+      if (!arrival.IsNew()) PutInMoved(arrival);
+    }
+    for (String const& id : newReferences_) {
+      if (!target_->ResolveId(id)) result_.AddError(2, "Invalid reference");
+    }
+  }
+
+  void PutInNew(Arrival const& arrival) {
+    Object* const placed =
+        placer_.Place(arrival.element, arrival.name, placer_.GetPlaced(arrival.owner), result_);
+    if (placed) {
+      if (!deleted_.empty()) ForEachInTree(placed, [&](Object* element) { new_.insert(element); });
+      return;
+    }
+    delete arrival.element;
+    if (!arrival.replaced) return;
+    deleted_.erase(arrival.replaced);
+    placer_.Place(arrival.replaced, arrival.name, arrival.owner, result_);
+  }
+
+  void PutInMoved(Arrival const& arrival) {
+    arrival.element->SetOwner(nullptr);  // for an element that is moved twice
+    if (placer_.Place(arrival.element, arrival.name, placer_.GetPlaced(arrival.owner), result_)) return;
+    placer_.Place(arrival.element, arrival.name, arrival.formerOwner, result_);
+  }
+
+  // --- References to deleted elements ---
+
+  struct HashId {
+    std::size_t operator()(StoredId id) const { return id.Hash(); }
+  };
+  struct SameId {
+    bool operator()(StoredId a, StoredId b) const { return a.Equals(b); }
+  };
+
+  /// Drops them, unless a new element has the id now.
+  void DropReferences() {
+    if (deleted_.empty()) return;
+    for (Object* top : deleted_) {
+      ForEachInTree(top, [&](Object* element) {
+        StoredId const id = ObjectAccessGuard(element)->GetStoredId();
+        if (!id.IsEmpty()) deletedIds_.insert(id);
+      });
+    }
+    ForEachInTree(target_->GetRoot(), [&](Object* element) {
+      if (!new_.contains(element)) DropReferencesOf(element);
+    });
+  }
+
+  void DropReferencesOf(Object* element) {
+    ObjectAccessGuard store(element);
+    for (FieldData& value : store->GetValues()) {
+      if (value.HoldsIds()) {
+        for (std::size_t i = value.GetIds().size(); i-- > 0;) {
+          if (IsGone(*store, value.GetIds()[i])) Drop(*store, value, static_cast<int>(i));
+        }
+      } else if (value.HoldsURIs() && value.GetField()->GetType() != kExternalField) {
+        for (std::size_t i = value.GetURIs().size(); i-- > 0;) {
+          if (IsGone(*store, value.GetURIs()[i])) Drop(*store, value, static_cast<int>(i));
+        }
+      }
+    }
+  }
+
+  static void Drop(ClassData& store, FieldData& value, int index) {
+    FieldDescriptor* const field = value.GetField();
+    bool const isList = value.GetStorage() == Storage::kIdRefs || value.GetStorage() == Storage::kUris;
+    isList ? RemoveReferenceAt(store, field, index) : ResetValue(store, field);
+  }
+
+  bool IsGone(ClassData& store, StoredId id) const {
+    StoredId const value = id.GetValue();
+    if (value.IsEmpty()) return id.GetObject() && deleted_.contains(id.GetObject()->GetRoot());
+    return deletedIds_.contains(value) && !store.ResolveId(value);
+  }
+
+  bool IsGone(ClassData& store, ExternalRep* uri) const {
+    Object* const object = uri->GetObject();
+    if (object && !deleted_.contains(object->GetRoot())) return false;
+    StoredId const id = object ? ObjectAccessGuard(object)->GetStoredId() : uri->GetFragment();
+    if (id.IsEmpty()) return object != nullptr;
+    if (!deletedIds_.contains(id)) return false;
+    if (!store.ResolveId(id)) return true;
+    if (object) uri->SetString("#" + id.ToString(), true);
+    return false;
+  }
+
+  // --- Values ---
+
+  void SetValues() {
+    for (Modification const& modification : modifications_) {
+      Object& element = *placer_.GetPlaced(modification.element);
+      if (modification.modify->GetOp() == orvane60::eDeltaModifyOpTypeModifyUserData) {
+        MergeUserData(element, *modification.modify, removed_, result_);
+      } else {
+        SetValue(element, modification);
+      }
+    }
+  }
+
+  void SetValue(Object& element, Modification const& modification) {
+    DeltaModify const& modify = *modification.modify;
+    String name = modify.GetAttributeName();
+    bool const isContent = name.IsEmpty();
+    FieldInfo field;
+    if (isContent) name = "Content";
+    Result const known = element.GetClassDescriptor()->GetField(
+        name, field, isContent ? unsigned{kContent} : unsigned{kAttributes});
+    if (known.HasError()) return result_.Merge(known);
+    String values;
+    isContent ? modify.GetContent(values) : modify.GetAttributeValue("values", values);
+    if (field.IsReference()) values = idChanges_.Translate(values);
+
+    eDeltaModifyOpType const op = modify.GetOp();
+    if (op == orvane60::eDeltaModifyOpTypeAdd) {
+      AddValues(element, name, field, modification, values);
+    } else if (op == orvane60::eDeltaModifyOpTypeReplace) {
+      result_.Merge(element.SetAttributeValue(name, values));
+    } else if (op == orvane60::eDeltaModifyOpTypeDelete) {
+      result_.Merge(element.ResetAttributeValue(name));
+    } else if (op == orvane60::eDeltaModifyOpTypeRemove) {
+      RemoveReferences(element, name, field, modification);
+    } else {
+      result_.AddError(2, "Unknown Modify op");
+    }
+  }
+
+  void AddValues(Object& element, String const& name, FieldInfo const& field,
+                 Modification const& modification, String const& values) {
+    if (!field.IsReference()) {
+      String current;
+      element.GetAttributeValue(name, current);
+      if (!current.IsEmpty() && !values.IsEmpty()) current += u' ';
+      return result_.Merge(element.SetAttributeValue(name, current + values));
+    }
+    for (Object* target : modification.valueTargets) {
+      result_.Merge(element.AddAttributeValue(name, Reference(Handle(placer_.GetPlaced(target)))));
+    }
+    ForEachToken(values.View(), kWhiteSpace, [&](std::u16string_view token) {
+      result_.Merge(element.AddAttributeValue(name, Reference(String(token))));
+    });
+  }
+
+  void RemoveReferences(Object& element, String const& name, FieldInfo const& field,
+                        Modification const& modification) {
+    if (!field.IsReference()) return result_.AddError(2, "Remove non-reference not implemented");
+    Array<Reference> references;
+    element.GetAttributeValue(name, references);
+    int const before = references.GetSize();
+    for (int i = before; i-- > 0;) {
+      Object* const target = references[i].GetHandle().GetObject();
+      auto const isTarget = [&](Object* removed) { return placer_.GetPlaced(removed) == target; };
+      if (target && std::ranges::any_of(modification.valueTargets, isTarget)) references.RemoveAt(i);
+    }
+    if (references.GetSize() != before) result_.Merge(element.SetAttributeValue(name, references));
+  }
+
+  Object* target_;
+  ORVANEDelta& delta_;
+  ReferenceReader references_;
+  ElementPlacer placer_;
+  Result result_;
+
+  std::unordered_set<Object*> lasting_;  // the target and what it lies in
+  std::vector<Arrival> arrivals_;
+  std::unordered_set<Object*>
+      deleted_;  // the tops alone; they live as long as this, since operations can mean them
+  std::unordered_set<Object*> moved_;
+  std::vector<Modification> modifications_;
+
+  IdChanges idChanges_;
+  std::vector<String> newReferences_;
+  int lastNumber_ = 0;
+  std::unordered_set<Object*> new_;  // filled in when something is deleted
+  std::unordered_set<StoredId, HashId, SameId> deletedIds_;
+  std::vector<std::unique_ptr<Object>> removed_;
+};
+
+}  // namespace
+
+Result ApplyDelta(ORVANEDelta* delta, Object* target, Configuration*) {
+  std::unique_ptr<ORVANEDelta> const consumed(delta);
+  if (!delta || !target) return Result(19, delta ? "target" : "delta");
+  if (target->GetRoot() == delta->GetRoot()) return Result(19, "target");
+  delta->SetOwner(nullptr);
+  return Application(target, *delta).Run();
 }
 
 }  // namespace orvane_api

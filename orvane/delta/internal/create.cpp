@@ -1,9 +1,164 @@
+#include <unordered_map>
+
+#include "orvane/delta/internal/carried_elements.h"
+#include "orvane/delta/internal/changes.h"
 #include "orvane/delta/internal/engine.h"
+#include "orvane/delta/internal/matching.h"
+#include "orvane/delta/internal/references.h"
+#include "orvane/delta/internal/stand_ins.h"
+#include "orvane/documents/internal/options.h"
+#include "orvane/model/internal/document_network.h"
+#include "orvane/model/internal/document_place.h"
+#include "orvane/model/internal/tree_walker.h"
 
 namespace orvane_api {
+namespace {
 
-Result CreateDelta(Object*, Object*, orvane60::ORVANEDelta*&, Configuration*) {
-  return Result(6, "not implemented");
+using orvane60::ORVANEDelta;
+
+/// Writes a delta from the pairs of two trees. In all that it writes, an element of the modified tree goes by
+/// its stand-in: its partner in the master, or its copy in the delta.
+class DeltaMaker {
+ public:
+  DeltaMaker(Object* master, Object* modified, ORVANEDelta& delta, Configuration const* options)
+      : master_(master), modified_(modified), delta_(delta) {
+    bool const writesTypes =
+        GetOption(options, "delta/create/modify/external_reference_type").LowerCase() == "true";
+    groupsUserData_ = GetOption(options, "delta/create/modify/user_data").LowerCase() == "single";
+    if (GetOption(options, "delta/compare/label/type") == "element") {
+      auto labels = std::make_unique<ApplicationLabels>(master);
+      references_ = std::make_unique<LabelReferenceWriter>(master, *labels, delta, writesTypes,
+                                                           [this] { return standIns_->TakeFreeId(); });
+      labels_ = std::move(labels);
+      standIns_ = std::make_unique<StandIns>(master, modified, delta, references_.get());
+    } else {
+      labels_ = std::make_unique<IdLabels>(master);
+      references_ = std::make_unique<IdReferenceWriter>(master);
+      standIns_ = std::make_unique<StandIns>(master, modified, delta);
+    }
+  }
+
+  Result Run() {
+    MatchTrees(master_, modified_, *labels_, standIns_->GetPairs());
+    if (!standIns_->Find(modified_)) return Result(2, "Master and modified don't match.");
+    WritePlaces();
+    WriteValues();
+    WriteDeletions();
+    HoldTargets(&delta_);
+    return std::move(result_);
+  }
+
+ private:
+  /// What is new, and what lies elsewhere now.
+  void WritePlaces() {
+    TreeWalker walker;
+    walker.Enter(modified_);
+    while (Object* element = walker.Next()) {
+      Object* const owner = standIns_->Find(walker.GetHolder());
+      Object* const partner = standIns_->Find(element);
+      bool const stays = partner && partner->GetOwner() == owner;
+      if (!stays && (!partner || !Move(element, partner, owner)) && !Add(element, walker.GetField(), owner))
+        continue;
+      walker.Enter(element);
+    }
+  }
+
+  /// Answers false when nothing can name the new owner. Then the element is another one from now on.
+  bool Move(Object* element, Object* partner, Object* owner) {
+    if (standIns_->IsCopy(owner) && !IsFoundById(owner)) {
+      standIns_->GetPairs().Separate(element);
+      return false;
+    }
+    orvane60::DeltaModify* const modify = AddModify(orvane60::eDeltaModifyOpTypeSetOwner, partner);
+    if (owner != master_) modify->AddValueURI(GetReference(owner));
+    return true;
+  }
+
+  bool Add(Object* element, FieldDescriptor* field, Object* owner) {
+    Object* place = owner;
+    orvane60::DeltaAdd* add = nullptr;
+    if (!standIns_->IsCopy(owner)) {
+      place = add = delta_.AddAdd();
+      if (owner != master_) add->SetParentURI(GetReference(owner));
+    }
+    Object* const copy = AppendCopy(element, field, place, result_);
+    if (!copy) {
+      delete add;
+      return false;
+    }
+    standIns_->AddCopy(element, copy);
+    return true;
+  }
+
+  void WriteValues() {
+    ChangeFinder changes(*standIns_);
+    TreeWalker walker;
+    for (Object* element = modified_; element; element = walker.Next()) {
+      Object* const standIn = standIns_->Find(element);
+      if (!standIn) continue;  // the delta can't hold it
+      if (standIns_->IsCopy(standIn)) {
+        standIns_->ConnectReferences(element, standIn);
+      } else if (!IsDocument(standIn)) {
+        for (Change const& change : changes.Find(standIn, element)) WriteChange(standIn, change);
+      }
+      walker.Enter(element);
+    }
+    for (auto const& [element, id] : standIns_->GetGivenIds()) {
+      WriteChange(element, {.name = "id", .text = id, .kind = Change::kAdded});
+    }
+  }
+
+  void WriteChange(Object* element, Change const& change) {
+    static orvane60::eDeltaModifyOpType const* const kOps[] = {&orvane60::eDeltaModifyOpTypeAdd,
+                                                               &orvane60::eDeltaModifyOpTypeReplace,
+                                                               &orvane60::eDeltaModifyOpTypeDelete};
+    orvane60::DeltaModify* const modify = AddModify(*kOps[change.kind], element);
+    if (!change.name.IsEmpty()) modify->SetAttributeName(change.name);
+    if (change.kind == Change::kRemoved) return;
+    change.name.IsEmpty() ? modify->SetContent(change.text) : modify->SetValues(change.text);
+  }
+
+  /// The outermost of the elements that are gone, and whatever else doesn't go with these.
+  void WriteDeletions() {
+    Pairs const& pairs = standIns_->GetPairs();
+    TreeWalker walker;
+    walker.Enter(master_);
+    while (Object* element = walker.Next()) {
+      if (!pairs.FindModified(element) && pairs.FindModified(walker.GetHolder())) {
+        delta_.AddDelete()->AddTargetURI(references_->Write(element));
+      }
+      walker.Enter(element);
+    }
+  }
+
+  orvane60::DeltaModify* AddModify(orvane60::eDeltaModifyOpType const& op, Object* target) {
+    orvane60::DeltaModify* const modify = delta_.AddModify();
+    modify->SetOp(op);
+    modify->SetTargetURI(references_->Write(target));
+    return modify;
+  }
+
+  String GetReference(Object* standIn) {
+    return standIns_->IsCopy(standIn) ? "#" + standIn->GetId() : references_->Write(standIn);
+  }
+
+  Object* master_;
+  Object* modified_;
+  ORVANEDelta& delta_;
+  bool groupsUserData_;
+  std::unique_ptr<StandIns> standIns_;
+  std::unique_ptr<Labels> labels_;
+  std::unique_ptr<ReferenceWriter> references_;
+  Result result_;
+};
+
+}  // namespace
+
+Result CreateDelta(Object* master, Object* modified, ORVANEDelta*& delta, Configuration* options) {
+  if (!master) return Result(19, "master");
+  if (!modified) return Result(19, "modified");
+  delta = new ORVANEDelta;
+  return DeltaMaker(master, modified, *delta, options).Run();
 }
 
 }  // namespace orvane_api

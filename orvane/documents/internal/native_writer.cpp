@@ -36,8 +36,8 @@ WrittenNamespaces ChooseNamespaces(ClassDescriptorImpl& rootClass, NeededNamespa
   return WrittenNamespaces(needed, isOther ? Namespace::FindByURI(rootClass.GetNamespace()) : format);
 }
 
-/// Whether the text of an element has the id by which references name it. Not every class has ids, and some
-/// fields hold elements that are written without.
+}  // namespace
+
 bool IsWrittenWithId(ClassData& element) {
   if (!element.GetOwner()) return true;
   ClassDescriptorImpl* elementClass = element.GetClass();
@@ -48,8 +48,6 @@ bool IsWrittenWithId(ClassData& element) {
                                        value.GetElements().Contains(element.GetObject());
                               });
 }
-
-}  // namespace
 
 ORVANEWriter::ORVANEWriter(Stream* stream, Configuration const* options, AppendReference appendReference)
     : text_(stream, options, false),

@@ -22,6 +22,10 @@ namespace orvane_adapter {
 
 using namespace orvane_api;
 
+/// Whether the text of an element has the id by which references name it. Not every class has ids, and some
+/// fields hold elements that are written without.
+bool IsWrittenWithId(ClassData& element);
+
 /// Writes one tree of objects as a document.
 class ORVANEWriter {
  public:

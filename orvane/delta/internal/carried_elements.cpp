@@ -1,0 +1,229 @@
+#include "orvane/delta/internal/carried_elements.h"
+
+#include <algorithm>
+
+#include "orvane/documents/internal/document_namespaces.h"
+#include "orvane/documents/internal/run_time_classes.h"
+#include "orvane/model/internal/children.h"
+#include "orvane/model/internal/class_registry.h"
+#include "orvane/model/internal/namespace.h"
+#include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/ownership.h"
+#include "orvane/model/internal/tree_walker.h"
+#include "orvane/model/internal/values.h"
+#include "orvane/schema60/delta.h"
+
+namespace orvane_api {
+namespace {
+
+ClassDescriptorImpl& GetClass(Object const* object) { return *ObjectAccessGuard(object)->GetClass(); }
+
+/// Attaches an element as it is: one without an id gets none.
+Result AttachAsItIs(Object* element, Object* owner, FieldKey field) {
+  bool const lacksId = ObjectAccessGuard(element)->GetStoredId().IsEmpty();
+  if (lacksId) ObjectAccessGuard(element)->SetIdAlone(StoredId());
+  Result result = Attach(element, owner, field, Misfit::kError, false);
+  if (lacksId) ObjectAccessGuard(element)->SetIdAlone(StoredId::Empty());
+  return result;
+}
+
+/// The field for elements of a name, if it takes the class. Null when there is none.
+FieldDescriptor* FindField(ClassDescriptorImpl& ownerClass, String const& name,
+                           ClassDescriptorImpl& elementClass) {
+  FieldDescriptor* const field = ownerClass.FindExactField(name.View(), kElements);
+  return field && elementClass.IsSubClass(field->GetClassValue()) ? field : nullptr;
+}
+
+/// The first field that takes the class.
+FieldDescriptor* FindField(ClassDescriptorImpl& ownerClass, ClassDescriptorImpl& elementClass) {
+  for (FieldDescriptor* field : ownerClass.GetAllFields()) {
+    if (field->IsElement() && !field->GetName().IsEmpty() && elementClass.IsSubClass(field->GetClassValue()))
+      return field;
+  }
+  return nullptr;
+}
+
+// --- Copies ---
+
+void SetAttribute(Object* element, String const& name, String const& text) {
+  ClassDescriptorImpl& elementClass = GetClass(element);
+  SetValue(*ObjectAccessGuard(element), UseAttributeField(elementClass, name.View(), nullptr), text);
+}
+
+void SetContentText(Object* element, String const& text) {
+  SetValue(*ObjectAccessGuard(element), UseContentField(GetClass(element)), text);
+}
+
+Object* MakeGeneral(String const& name, DocumentNamespace& space) {
+  return MakeRunTimeClass(name.View(), &space, nullptr)->MakeObject();
+}
+
+void AppendGeneral(Object* element, String const& name, Object* owner) {
+  FieldDescriptor* const field = UseChildField(GetClass(owner), name.View(), GetClass(element));
+  AppendChild(element, owner, field, UseIdTable(owner->GetRoot()));
+}
+
+/// A copy whose class tells nothing but the element's name: it takes whatever it gets.
+Object* CopyAsGeneral(Object* element, String const& name, Namespace const& space) {
+  DocumentNamespace known{space, true};
+  Object* const copy = MakeGeneral(name, known);
+  ObjectAccessGuard store(element);
+  if (!store->GetStoredId().IsEmpty()) {
+    UseAttributeField(GetClass(copy), u"id", nullptr);
+    copy->SetId(element->GetId());
+  }
+  for (FieldData const& value : store->GetValues()) {
+    FieldDescriptor* const field = value.GetField();
+    if (!value.IsSet() || value.HoldsElements()) continue;
+    String text;
+    GetValue(*store, field, text);
+    if (field->IsContent()) {
+      SetContentText(copy, text);
+    } else if (field->GetType() == kContentElementField) {
+      Object* const child = MakeGeneral(field->GetName(), known);
+      SetContentText(child, text);
+      AppendGeneral(child, field->GetName(), copy);
+    } else {
+      SetAttribute(copy, field->GetOutputName(), text);
+    }
+  }
+  return copy;
+}
+
+/// Whether elements of the name are of a class that somebody described.
+bool IsTaken(String const& name, Namespace const& space) {
+  ClassDescriptorImpl* const named = ClassDescriptorNameMap::Get().Find(name.View(), space);
+  return named && !named->IsGeneric();
+}
+
+/// A copy that is known by its name. Null when its name means something else, and its class doesn't tell its
+/// place.
+Object* CopyAlone(Object* element, FieldDescriptor* field, String& name) {
+  String prefix;
+  name = GetChildElementName(element->GetOwner(), element, &prefix);
+  ClassDescriptorImpl& elementClass = GetClass(element);
+  Namespace* const space = Namespace::FindByPrefix(prefix.View());
+  if (!(name == elementClass.GetOutputName()) && space) {
+    if (!IsTaken(name, *space)) return CopyAsGeneral(element, name, *space);
+    if (FindField(GetClass(element->GetOwner()), elementClass) != field) return nullptr;
+    name = elementClass.GetOutputName();
+  }
+  Object* copy = nullptr;
+  element->Copy(copy, Object::kCopyReferenceTexts);
+  return copy;
+}
+
+}  // namespace
+
+Object* AppendCopy(Object* element, FieldDescriptor* field, Object* owner, Result& result) {
+  bool const isLikeOwner = &GetClass(owner) == &GetClass(element->GetOwner());
+  if (isLikeOwner) {
+    Object* copy = nullptr;
+    result.Merge(element->Copy(copy, Object::kCopyReferenceTexts));
+    if (!copy) return nullptr;
+    AppendChild(copy, owner, field, UseIdTable(owner->GetRoot()));
+    ObjectAccessGuard(copy)->SetElementName(ObjectAccessGuard(element)->GetElementName());
+    return copy;
+  }
+  String name;
+  Object* const copy = CopyAlone(element, field, name);
+  if (!copy) {
+    result.AddError(2, "Cannot add child of type: " + element->GetClassName() +
+                           " to parent of type: " + owner->GetClassName() + ".");
+  } else if (owner->IsSubClass(orvane60::orvaneClassDeltaOperation)) {
+    result.Merge(AttachAsItIs(copy, owner, String()));
+  } else {
+    AppendGeneral(copy, name, owner);
+  }
+  return copy;
+}
+
+// --- Places ---
+
+String GetPlaceName(Object* element) { return GetElementName(element); }
+
+ElementPlacer::~ElementPlacer() {
+  for (auto const& [element, placed] : rebuilt_) delete element;
+}
+
+Object* ElementPlacer::GetPlaced(Object* element) const {
+  auto const found = rebuilt_.find(element);
+  return found == rebuilt_.end() ? element : found->second;
+}
+
+Object* ElementPlacer::Place(Object* element, String const& name, Object* owner, Result& result) {
+  Object* const top = PlaceAlone({element, name, owner}, result);
+  std::vector<Task> tasks;
+  if (top && top != element) AddChildren(element, top, tasks);
+  while (!tasks.empty()) {
+    Task const task = std::move(tasks.back());
+    tasks.pop_back();
+    Object* const placed = PlaceAlone(task, result);
+    if (!placed) delete task.element;
+    if (placed && placed != task.element) AddChildren(task.element, placed, tasks);
+  }
+  return top;
+}
+
+/// Has the children of an element that was made anew move there.
+void ElementPlacer::AddChildren(Object* element, Object* rebuilt, std::vector<Task>& tasks) {
+  rebuilt_[element] = rebuilt;
+  std::size_t const before = tasks.size();
+  TreeWalker walker;
+  walker.Enter(element);
+  while (Object* child = walker.Next()) tasks.push_back({child, GetPlaceName(child), rebuilt});
+  for (std::size_t i = before; i < tasks.size(); ++i) tasks[i].element->SetOwner(nullptr);
+  std::reverse(tasks.begin() + before, tasks.end());
+}
+
+/// Null when the owner refuses the element.
+Object* ElementPlacer::PlaceAlone(Task const& task, Result& result) {
+  ClassDescriptorImpl& elementClass = GetClass(task.element);
+  ClassDescriptorImpl& ownerClass = GetClass(task.owner);
+  FieldDescriptor* field = FindField(ownerClass, task.name, elementClass);
+  Object* placed = task.element;
+  if (!field && elementClass.IsGeneric()) {
+    FieldDescriptor* const named = ownerClass.FindExactField(task.name.View(), kAllFields);
+    if (named && named->GetType() == kContentElementField) {
+      String text;
+      task.element->GetContent(text);
+      result.Merge(SetValue(*ObjectAccessGuard(task.owner), named, text));
+      return task.owner;
+    }
+    if (named && named->IsElement() && named->GetFieldClass()) {
+      field = named;
+      placed = Rebuild(task.element, *named->GetFieldClass(), result);
+      if (!placed) return nullptr;
+    }
+  }
+  Result const attached =
+      AttachAsItIs(placed, task.owner, field ? FieldKey(field) : FieldKey(String::EmptyString()));
+  result.Merge(attached);
+  if (attached.Ok()) return placed;
+  if (placed != task.element) delete placed;
+  return nullptr;
+}
+
+Object* ElementPlacer::Rebuild(Object* element, ClassDescriptorImpl& elementClass, Result& result) {
+  Object* const made = elementClass.MakeObject();
+  if (!made) {
+    result.AddError(2, "Unable to create class: \"" + elementClass.GetName() + "\".");
+    return nullptr;
+  }
+  ObjectAccessGuard from(element), to(made);
+  if (!from->GetStoredId().IsEmpty()) to->SetIdAlone(from->GetStoredId().Share());
+  // What a content means can depend on attributes.
+  for (bool const isContent : {false, true}) {
+    for (FieldData const& value : from->GetValues()) {
+      if (!value.IsSet() || value.HoldsElements() || value.GetField()->IsContent() != isContent) continue;
+      String const& name = value.GetField()->GetName();
+      String text;
+      GetValue(*from, value.GetField(), text);
+      FieldDescriptor* const field = orvane_api::FindField(*to, name);
+      result.Merge(SetValue(*to, name, field && field->IsReference() ? translate_(text) : text));
+    }
+  }
+  return made;
+}
+
+}  // namespace orvane_api

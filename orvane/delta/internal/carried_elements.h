@@ -1,0 +1,59 @@
+#pragma once
+
+#include <functional>
+#include <unordered_map>
+#include <vector>
+
+#include "orvane/core/result.h"
+#include "orvane/core/string.h"
+#include "orvane/model/object.h"
+
+/// What operations carry: elements that stand in a delta until they come below an owner in the target.
+/// Nothing but its name tells what such an element is, so one that isn't named after its class, like the
+/// "Item" of a list, is a general one with texts for attributes until then.
+namespace orvane_api {
+
+class ClassDescriptorImpl;
+class FieldDescriptor;
+
+/// Appends a copy of an element, without its children, to an operation or to the copy of its owner there.
+/// Null when a delta can't hold such an element.
+Object* AppendCopy(Object* element, FieldDescriptor* field, Object* owner, Result& result);
+
+/// The element's name, by which `ElementPlacer` finds its place. It must be asked for before the element
+/// leaves its owner.
+String GetPlaceName(Object* element);
+
+/// Puts elements without an owner into their places in a document.
+class ElementPlacer {
+ public:
+  /// Gives the text that a reference by id, or several, has in the document, and reports one that leads
+  /// nowhere.
+  using TranslateReferences = std::function<String(String const& text)>;
+  explicit ElementPlacer(TranslateReferences translate) : translate_(std::move(translate)) {}
+  ~ElementPlacer();
+  ElementPlacer(ElementPlacer const&) = delete;
+  ElementPlacer& operator=(ElementPlacer const&) = delete;
+
+  /// Attaches an element below the owner, in the field that the name means, and answers what stands there
+  /// then. Null when the owner refuses it: the element still has no owner.
+  Object* Place(Object* element, String const& name, Object* owner, Result& result);
+  /// The element that took the place of one that had to be made anew; any other itself.
+  Object* GetPlaced(Object* element) const;
+
+ private:
+  struct Task {
+    Object* element;
+    String name;
+    Object* owner;
+  };
+
+  void AddChildren(Object* element, Object* rebuilt, std::vector<Task>& tasks);
+  Object* PlaceAlone(Task const& task, Result& result);
+  Object* Rebuild(Object* element, ClassDescriptorImpl& elementClass, Result& result);
+
+  TranslateReferences translate_;
+  std::unordered_map<Object*, Object*> rebuilt_;
+};
+
+}  // namespace orvane_api

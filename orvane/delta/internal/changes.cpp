@@ -1,0 +1,104 @@
+#include "orvane/delta/internal/changes.h"
+
+#include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/text_values.h"
+#include "orvane/model/internal/values.h"
+
+namespace orvane_api {
+namespace {
+
+/// Whether two values are the same at a glance. Others can still have the same text.
+bool IsIdentical(FieldData const* a, FieldData const* b) {
+  if (!a || !b || !a->IsSet() || !b->IsSet()) return (!a || !a->IsSet()) && (!b || !b->IsSet());
+  switch (a->GetStorage()) {
+    case Storage::kInt:
+      return a->GetInt() == b->GetInt();
+    case Storage::kText:
+      return a->GetText().GetUTF8() == b->GetText().GetUTF8();
+    case Storage::kEnumeration:
+      return a->GetEntry() && a->GetEntry() == b->GetEntry();
+    case Storage::kDouble:
+      return a->GetDouble() == b->GetDouble();
+    case Storage::kDoubles:
+      return a->GetNumbers().GetAll<double>() == b->GetNumbers().GetAll<double>();
+    default:
+      return false;
+  }
+}
+
+String GetText(ClassData& store, FieldDescriptor* field) {
+  String text;
+  GetValue(store, field, text);
+  return text;
+}
+
+}  // namespace
+
+std::vector<Change> const& ChangeFinder::Find(Object* master, Object* modified) {
+  changes_.clear();
+  ObjectAccessGuard before(master), after(modified);
+  FieldDescriptor* content = nullptr;
+  auto const compare = [&](FieldDescriptor* field, FieldData const* was, FieldData const* is) {
+    if (field->IsElement()) return;
+    if (field->GetType() == kExternalField) return AddExternal(was, is);
+    if (field->IsReference()) return AddReferences(field, {*before, was}, {*after, is});
+    if (IsIdentical(was, is)) return;
+    if (field->IsContent()) {
+      content = field;
+    } else {
+      Add(field->GetName(), GetText(*before, field), GetText(*after, field));
+    }
+  };
+  std::span<FieldData const> const known = before->GetValues();
+  std::size_t next = 0;
+  for (FieldData const& value : after->GetValues()) {
+    FieldDescriptor* const field = value.GetField();
+    bool const isInPlace = next < known.size() && known[next].GetField() == field;
+    compare(field, isInPlace ? &known[next] : before->FindValue(field), &value);
+    ++next;
+  }
+  for (FieldData const& value : known) {
+    if (!after->FindValue(value.GetField())) compare(value.GetField(), &value, nullptr);
+  }
+
+  // Attributes can say how the content is to be read, so it comes last, and again after any change of these.
+  if (!content && !changes_.empty()) content = after->GetClass()->GetContentField();
+  if (!content) return changes_;
+  String const text = GetText(*after, content);
+  if (!changes_.empty() && IsTransformContent(*after, content) && !text.IsEmpty()) {
+    changes_.push_back({String(), text, Change::kReplaced});
+  } else {
+    Add(String(), GetText(*before, content), text);
+  }
+  return changes_;
+}
+
+void ChangeFinder::Add(String const& name, String const& before, String const& after) {
+  if (before == after) return;
+  Change::Kind const kind = before.IsEmpty()  ? Change::kAdded
+                            : after.IsEmpty() ? Change::kRemoved
+                                              : Change::kReplaced;
+  changes_.push_back({name, after, kind});
+}
+
+/// A reference to an external document shows itself as two attributes.
+void ChangeFinder::AddExternal(FieldData const* master, FieldData const* modified) {
+  auto const getURI = [](FieldData const* value) {
+    return value && value->IsSet() ? value->GetURIs()[0] : nullptr;
+  };
+  ExternalRep const* const was = getURI(master);
+  ExternalRep const* const is = getURI(modified);
+  Add("location", was ? was->GetString() : String(), is ? is->GetString() : String());
+  if (is) Add("load", was && was->GetLoad() ? "true" : "false", is->GetLoad() ? "true" : "false");
+}
+
+void ChangeFinder::AddReferences(FieldDescriptor* field, StandIns::References master,
+                                 StandIns::References modified) {
+  if (standIns_.LeadToSame(master, modified)) return;
+  bool const was = master.value && master.value->IsSet();
+  bool const is = modified.value && modified.value->IsSet();
+  Change::Kind const kind = !was ? Change::kAdded : is ? Change::kReplaced : Change::kRemoved;
+  changes_.push_back({field->GetName(), standIns_.GetText(modified), kind});
+}
+
+}  // namespace orvane_api

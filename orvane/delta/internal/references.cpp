@@ -1,0 +1,179 @@
+#include "orvane/delta/internal/references.h"
+
+#include "orvane/documents/internal/native_writer.h"
+#include "orvane/model/internal/object_access_guard.h"
+
+namespace orvane_api {
+namespace {
+
+// Around the path or expression of an element in a document of the format.
+constexpr std::u16string_view kLocatorStart = u"#ORVANE(ORVANE-doc/";
+constexpr std::u16string_view kLocatorEnd = u")";
+// Around the id of the element where such a path starts.
+constexpr std::u16string_view kIdStart = u"//*[@id='";
+constexpr std::u16string_view kIdEnd = u"']";
+
+/// Whether "#" and the id are a reference to it, also in a list and within a locator.
+bool IsUnambiguous(std::u16string_view id) {
+  return !id.empty() && id.find_first_of(u" \t\r\n%#/\\()[]'\"") == id.npos && id.find(u"-doc") == id.npos;
+}
+
+String MakeFragment(Object const* element) { return "#" + element->GetId(); }
+
+String MakeLocator(std::u16string_view path) {
+  return String(std::u16string(kLocatorStart).append(path).append(kLocatorEnd));
+}
+
+/// The text of a reference without what `MakeLocator` puts around it; false when it is no such text.
+bool ReadLocator(std::u16string_view text, std::u16string_view& path) {
+  if (!text.starts_with(kLocatorStart) || !text.ends_with(kLocatorEnd)) return false;
+  path = text.substr(kLocatorStart.size(), text.size() - kLocatorStart.size() - kLocatorEnd.size());
+  return true;
+}
+
+}  // namespace
+
+bool IsFoundById(Object* element) {
+  ObjectAccessGuard store(element);
+  StoredId const id = store->GetStoredId();
+  if (id.IsEmpty() || !orvane_adapter::IsWrittenWithId(*store)) return false;
+  return store->ResolveId(id) == element && (id.IsNumber() || IsUnambiguous(id.ToString().View()));
+}
+
+// --- Writing ---
+
+String IdReferenceWriter::Write(Object* element) {
+  if (IsFoundById(element)) return MakeFragment(element);
+  if (element == master_) return MakeLocator(u".");
+  Object* base = element->GetOwner();
+  while (base != master_ && !IsFoundById(base)) base = base->GetOwner();
+  std::u16string path;
+  if (base != master_) {
+    path = kIdStart;
+    path += base->GetId().View();
+    path += kIdEnd;
+    path += u'/';
+  }
+  return MakeLocator(path.append(paths_.Write(base, element).View()));
+}
+
+String LabelReferenceWriter::Write(Object* element) {
+  String& text = written_[element];
+  if (text.IsEmpty()) text = MakeFragment(Make(element));
+  return text;
+}
+
+bool LabelReferenceWriter::IsFoundByLabel(Object* element, bool& needsType) const {
+  std::vector<Object*> const applicationRefs = GetApplicationRefs(element);
+  if (applicationRefs.empty()) return false;
+  ApplicationLabels::Label const first(applicationRefs[0]);
+  needsType = labels_.Find(first, String()) != element;
+  return !needsType || labels_.Find(first, element->GetClassName()) == element;
+}
+
+orvane60::ExternalReference* LabelReferenceWriter::Make(Object* element) {
+  Object* base = element;
+  bool needsType = false;
+  while (base != master_ && !IsFoundByLabel(base, needsType)) base = base->GetOwner();
+
+  orvane60::ExternalReference* const made = delta_.AddExternalReference();
+  made->SetId(takeFreeId_());
+  if (base != master_) {
+    for (Object* applicationRef : GetApplicationRefs(base)) {
+      Object* copy = nullptr;
+      applicationRef->Copy(copy, 0);
+      made->AddElement(copy);
+    }
+    if (needsType || writesTypes_) made->SetType(base->GetClassName());
+  }
+  if (base != element) made->SetSelect(paths_.Write(base, element));
+  return made;
+}
+
+// --- Reading ---
+
+namespace {
+
+/// Whether an element of a delta is one that an operation carries.
+bool IsCarried(Object const* element) {
+  for (Object* owner = element->GetOwner(); owner; owner = owner->GetOwner()) {
+    if (owner->IsSubClass(orvane60::orvaneClassDeltaOperation)) return true;
+  }
+  return false;
+}
+
+bool IsExternalReference(Object const* element) {
+  return element->Is(orvane60::orvaneClassExternalReference);
+}
+
+}  // namespace
+
+Object* ReferenceReader::Find(Reference const& reference, Preference preference, Result& result) {
+  Handle const& handle = reference.GetHandle();
+  if (!handle.IsObject() && handle.GetData()) {
+    result.AddError(2, "Invalid handle");
+    return nullptr;
+  }
+  Object* const known = handle.GetObject();
+  if (known && known->GetRoot() == target_->GetRoot()) return known;
+
+  std::u16string_view const text = reference.GetString().View();
+  std::u16string_view path;
+  bool const isPath = ReadLocator(text, path);
+  String const id(isPath ? path : text.substr(text.starts_with(u'#')));
+  Object* carried = known && known->GetRoot() == &delta_ ? known : delta_.ResolveId(id);
+  if (carried && IsExternalReference(carried)) return FindExternal(carried, result);
+  if (carried && !IsCarried(carried)) {
+    if (known) result.AddError(2, "ExternalReference element expected but not found");
+    carried = nullptr;
+  }
+  if (carried && preference == kNewElement) return carried;
+  if (Object* old = target_->ResolveId(id)) return old;
+  if (carried || !isPath) return carried;
+  return FindByPath(target_, id, result);
+}
+
+Object* ReferenceReader::FindByPath(Object* base, String const& path, Result& result) {
+  std::u16string_view steps = path.View();
+  if (steps == u".") return base;
+  Object* start = base;
+  if (steps.starts_with(kIdStart)) {
+    steps.remove_prefix(kIdStart.size());
+    std::size_t const end = std::min(steps.find(kIdEnd), steps.size());
+    start = target_->ResolveId(String(steps.substr(0, end)));
+    steps.remove_prefix(std::min(end + kIdEnd.size() + 1, steps.size()));
+  }
+  if (Object* found = start ? paths_.Follow(start, steps) : nullptr) return found;
+
+  Array<Object*> selected;
+  result.Merge(base->SelectElements(path, selected));
+  return selected.GetSize() > 0 ? selected[0] : nullptr;
+}
+
+Object* ReferenceReader::FindExternal(Object* externalReference, Result& result) {
+  auto const [known, isNew] = found_.try_emplace(externalReference, nullptr);
+  if (!isNew) return known->second;
+  auto& external = static_cast<orvane60::ExternalReference&>(*externalReference);
+  if (!labels_) labels_ = std::make_unique<ApplicationLabels>(target_);
+
+  Object* base = nullptr;
+  std::vector<Object*> const applicationRefs = GetApplicationRefs(externalReference);
+  for (Object* applicationRef : applicationRefs) {
+    base = labels_->Find(ApplicationLabels::Label(applicationRef), external.GetType());
+    if (base) break;
+  }
+  String const select = external.GetSelect();
+  if (!base) {
+    result.AddError(2, ErrorSeverity::Warning,
+                    "Missing ApplicationRef in Master Document, element id " + externalReference->GetId());
+    if (applicationRefs.empty() || !select.IsEmpty()) base = target_;
+  }
+  if (base && !select.IsEmpty()) {
+    Result ignored;
+    base = FindByPath(base, select, ignored);
+    if (!base) result.AddError(2, "Failed to select sub-elements.");
+  }
+  return known->second = base;
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,87 @@
+#pragma once
+
+#include <memory>
+#include <unordered_map>
+
+#include "orvane/core/result.h"
+#include "orvane/delta/internal/element_paths.h"
+#include "orvane/delta/internal/labels.h"
+#include "orvane/schema60/delta.h"
+
+/// How operations say which elements of a document they mean: by "#" and an id, by a path, or by an
+/// `ExternalReference` of the delta, which holds labels.
+namespace orvane_api {
+
+/// Whether the text of the element's document has the id, and references by it lead to no other element.
+bool IsFoundById(Object* element);
+
+/// Writes what leads to the elements of a master, into a delta.
+class ReferenceWriter {
+ public:
+  virtual ~ReferenceWriter() = default;
+  /// The text by which an operation finds an element.
+  virtual String Write(Object* element) = 0;
+};
+
+/// By id, else by a path from the nearest owner that has one.
+class IdReferenceWriter : public ReferenceWriter {
+ public:
+  explicit IdReferenceWriter(Object* master) : master_(master) {}
+  String Write(Object* element) override;
+
+ private:
+  Object* master_;
+  ElementPaths paths_;
+};
+
+/// By the labels of the element, else of the nearest owner that has some.
+class LabelReferenceWriter : public ReferenceWriter {
+ public:
+  using TakeFreeId = std::function<String()>;
+  LabelReferenceWriter(Object* master, ApplicationLabels const& labels, orvane60::ORVANEDelta& delta,
+                       bool writesTypes, TakeFreeId takeFreeId)
+      : master_(master),
+        labels_(labels),
+        delta_(delta),
+        writesTypes_(writesTypes),
+        takeFreeId_(std::move(takeFreeId)) {}
+  String Write(Object* element) override;
+
+ private:
+  /// Whether the labels lead to the element, and whether they need its class for that.
+  bool IsFoundByLabel(Object* element, bool& needsType) const;
+  orvane60::ExternalReference* Make(Object* element);
+
+  Object* master_;
+  ApplicationLabels const& labels_;
+  orvane60::ORVANEDelta& delta_;
+  bool writesTypes_;
+  TakeFreeId takeFreeId_;
+  ElementPaths paths_;
+  std::unordered_map<Object*, String> written_;
+};
+
+/// Finds the elements that a delta's references mean in the tree that it is applied to. Both must stay as
+/// they are until all are found.
+class ReferenceReader {
+ public:
+  ReferenceReader(Object* target, orvane60::ORVANEDelta& delta) : target_(target), delta_(delta) {}
+
+  /// An id may belong to the target and to a new element that the delta brings.
+  enum Preference { kOldElement, kNewElement };
+  /// Null when the reference leads nowhere.
+  Object* Find(Reference const& reference, Preference preference, Result& result);
+  /// What an `ExternalReference` means; null when it is none, or leads nowhere.
+  Object* FindExternal(Object* externalReference, Result& result);
+
+ private:
+  Object* FindByPath(Object* base, String const& path, Result& result);
+
+  Object* target_;
+  orvane60::ORVANEDelta& delta_;
+  std::unique_ptr<ApplicationLabels> labels_;  // made when they are first needed
+  ElementPaths paths_;
+  std::unordered_map<Object*, Object*> found_;
+};
+
+}  // namespace orvane_api

@@ -1,0 +1,182 @@
+#include "orvane/delta/internal/stand_ins.h"
+
+#include "orvane/documents/internal/locators.h"
+#include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/target_format.h"
+
+namespace orvane_api {
+namespace {
+
+// --- The element of its own document that an entry leads to, null for any other ---
+
+Object* GetTarget(ClassData& store, StoredId id) {
+  Object* const object = id.GetObject();
+  return object ? object : store.ResolveId(id);
+}
+
+Object* GetTarget(ClassData& store, ExternalRep const* uri) {
+  Object* target = uri->GetObject();
+  if (!target) {
+    StoredId const fragment = uri->GetFragment();
+    target = fragment.IsUnset() ? nullptr : store.ResolveId(fragment);
+  }
+  Object* const root = store.GetRoot();
+  return target && target != root && target->GetRoot() == root ? target : nullptr;
+}
+
+// Of entries that lead to no element of their documents.
+bool IsSame(StoredId a, StoredId b) { return a.Equals(b); }
+bool IsSame(ExternalRep const* a, ExternalRep const* b) {
+  return (a->GetObject() && a->GetObject() == b->GetObject()) || a->GetString() == b->GetString();
+}
+
+String MakeFragment(StoredId id) {
+  TextBuffer text;
+  AppendFragment(id, text);
+  return String(text.data(), static_cast<int>(text.size()));
+}
+
+template <class Entry>
+std::span<Entry const> GetEntries(FieldData const* value);
+template <>
+std::span<StoredId const> GetEntries(FieldData const* value) {
+  return value && value->HoldsIds() ? value->GetIds() : std::span<StoredId const>();
+}
+template <>
+std::span<ExternalRep* const> GetEntries(FieldData const* value) {
+  return value && value->HoldsURIs() ? value->GetURIs() : std::span<ExternalRep* const>();
+}
+
+}  // namespace
+
+Object* StandIns::Find(Object const* modified) const {
+  Object* const partner = pairs_.FindMaster(modified);
+  return partner ? partner : FindCopy(modified);
+}
+
+Object* StandIns::FindCopy(Object const* modified) const {
+  auto const found = copies_.find(modified);
+  return found == copies_.end() ? nullptr : found->second;
+}
+
+Object* StandIns::GetSuccessor(Object* master) const {
+  if (pairs_.FindModified(master)) return master;
+  StoredId const id = ObjectAccessGuard(master)->GetStoredId();
+  return id.IsEmpty() ? nullptr : ObjectAccessGuard(&delta_)->ResolveId(id);
+}
+
+// --- Ids ---
+
+String StandIns::TakeFreeId() {
+  while (true) {
+    String const id = String::Format("id%d", ++lastNumber_);
+    if (!master_->ResolveId(id) && !modified_->ResolveId(id) && !delta_.ResolveId(id)) return id;
+  }
+}
+
+void StandIns::AddCopy(Object* modified, Object* copy) {
+  copies_[modified] = copy;
+  String const id = copy->GetId();
+  if (id.IsEmpty()) return;
+  Object* const known = master_->ResolveId(id);
+  bool const isTaken = known && pairs_.FindModified(known);
+  if (isTaken || delta_.ResolveId(id) != copy) copy->SetId(TakeFreeId());
+}
+
+String StandIns::GetId(Object* standIn, Place place) {
+  if (place == kInCopy && writer_ && !IsCopy(standIn)) return writer_->Write(standIn).Substring(1);
+  String const id = standIn->GetId();
+  if (!id.IsEmpty()) return id;
+  if (IsCopy(standIn)) {
+    standIn->SetId(TakeFreeId());
+    return standIn->GetId();
+  }
+  String& given = givenIds_[standIn];
+  if (given.IsEmpty()) given = TakeFreeId();
+  return given;
+}
+
+// --- References ---
+
+template <class Entry>
+bool StandIns::LeadToSame(ClassData& master, std::span<Entry const> masterEntries, ClassData& modified,
+                          std::span<Entry const> modifiedEntries) const {
+  std::size_t next = 0;
+  for (Entry const entry : masterEntries) {
+    Object* const target = GetTarget(master, entry);
+    Object* const successor = target ? GetSuccessor(target) : nullptr;
+    if (target && !successor) continue;
+    if (next == modifiedEntries.size()) return false;
+    Entry const other = modifiedEntries[next++];
+    Object* const otherTarget = GetTarget(modified, other);
+    if (successor != (otherTarget ? Find(otherTarget) : nullptr)) return false;
+    if (!successor && !IsSame(entry, other)) return false;
+  }
+  return next == modifiedEntries.size();
+}
+
+bool StandIns::LeadToSame(References const& master, References const& modified) const {
+  return LeadToSame(master.store, GetEntries<StoredId>(master.value), modified.store,
+                    GetEntries<StoredId>(modified.value)) &&
+         LeadToSame(master.store, GetEntries<ExternalRep*>(master.value), modified.store,
+                    GetEntries<ExternalRep*>(modified.value));
+}
+
+String StandIns::GetText(ClassData& modified, StoredId id, Place place) {
+  Object* const target = GetTarget(modified, id);
+  Object* const standIn = target ? Find(target) : nullptr;
+  return standIn ? GetId(standIn, place) : id.ToString();
+}
+
+String StandIns::GetText(ClassData& modified, ExternalRep* uri, Place place) {
+  Object* const target = GetTarget(modified, uri);
+  Object* const standIn = target ? Find(target) : nullptr;
+  if (!standIn) return EscapeLocator(uri->GetString());
+  StoredId const id = StoredId::FromUTF16(GetId(standIn, place).View());
+  String const text = MakeFragment(id);
+  id.Release();
+  return text;
+}
+
+String StandIns::GetText(References const& modified, Place place) {
+  String text;
+  auto const append = [&](auto entries) {
+    for (auto const entry : entries) {
+      if (!text.IsEmpty()) text += u' ';
+      text += GetText(modified.store, entry, place);
+    }
+  };
+  append(GetEntries<StoredId>(modified.value));
+  append(GetEntries<ExternalRep*>(modified.value));
+  return text;
+}
+
+void StandIns::ConnectReferences(Object* modified, Object* copy) {
+  ObjectAccessGuard from(modified), to(copy);
+  for (FieldData const& value : from->GetValues()) {
+    FieldDescriptor* const field = value.GetField();
+    if (!value.IsSet() || !field->IsReference()) continue;
+    FieldData* const copied = to->FindValue(field);
+    if (!copied) {  // the copy knows the field by its name alone
+      copy->SetAttributeValue(field->GetOutputName(), GetText({*from, &value}, kInCopy));
+      continue;
+    }
+    for (std::size_t i = 0; i < GetEntries<StoredId>(&value).size(); ++i) {
+      StoredId& id = copied->EditIds()[i];
+      StoredId const named = StoredId::FromUTF16(GetText(*from, value.GetIds()[i], kInCopy).View());
+      id.Release();
+      id = named;
+    }
+    for (std::size_t i = 0; i < GetEntries<ExternalRep*>(&value).size(); ++i) {
+      ExternalRep* const uri = value.GetURIs()[i];
+      ExternalRep& copiedUri = *copied->GetURIs()[i];
+      if (GetTarget(*from, uri)) {
+        copiedUri.SetString(GetText(*from, uri, kInCopy), true);
+      } else if (Object* const outside = uri->GetObject()) {
+        SetTargetObject(copiedUri, copy, outside, true);
+      }
+    }
+  }
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,71 @@
+#pragma once
+
+#include <unordered_map>
+
+#include "orvane/delta/internal/matching.h"
+#include "orvane/delta/internal/references.h"
+#include "orvane/model/internal/class_data.h"
+
+namespace orvane_api {
+
+/// What stands for each element of the modified tree once a delta is applied: its partner in the master or,
+/// for a new element, its copy in the delta. References that the delta writes lead to the stand-ins of their
+/// targets.
+class StandIns {
+ public:
+  /// With a writer, new elements refer to those of the master by what it writes instead of their ids.
+  StandIns(Object* master, Object* modified, Object& delta, ReferenceWriter* writer = nullptr)
+      : master_(master), modified_(modified), delta_(delta), writer_(writer) {}
+
+  Pairs& GetPairs() { return pairs_; }
+  Pairs const& GetPairs() const { return pairs_; }
+  /// Null for an element without either.
+  Object* Find(Object const* modified) const;
+  bool IsCopy(Object const* standIn) const { return standIn->GetRoot() == &delta_; }
+  Object* FindCopy(Object const* modified) const;
+
+  /// Takes over the copy of a new element, which lies in the delta. Its id gives way to the master's.
+  void AddCopy(Object* modified, Object* copy);
+  /// Has the references of a copy lead to the stand-ins.
+  void ConnectReferences(Object* modified, Object* copy);
+
+  /// The values of a field of references, in two partners. Each may be null.
+  struct References {
+    ClassData& store;
+    FieldData const* value;
+  };
+  /// Whether the master's will lead to the same as the modified ones by themselves. Those to deleted elements
+  /// go with these.
+  bool LeadToSame(References const& master, References const& modified) const;
+  /// The text by which the field leads to the stand-ins, from an element of the master.
+  String GetText(References const& modified) { return GetText(modified, kInMaster); }
+
+  /// An id that no element has.
+  String TakeFreeId();
+  /// The elements of the master that need ids because new references lead to them, with these.
+  std::unordered_map<Object*, String> const& GetGivenIds() const { return givenIds_; }
+
+ private:
+  /// What stands for an element of the master once the delta is applied; null for one that is deleted.
+  Object* GetSuccessor(Object* master) const;
+  enum Place { kInMaster, kInCopy };
+  String GetText(References const& modified, Place place);
+  String GetId(Object* standIn, Place place);
+  String GetText(ClassData& modified, StoredId id, Place place);
+  String GetText(ClassData& modified, ExternalRep* uri, Place place);
+
+  template <class Entry>
+  bool LeadToSame(ClassData& master, std::span<Entry const> masterEntries, ClassData& modified,
+                  std::span<Entry const> modifiedEntries) const;
+
+  Object* master_;
+  Object* modified_;
+  Object& delta_;
+  ReferenceWriter* writer_;
+  Pairs pairs_;
+  std::unordered_map<Object const*, Object*> copies_;
+  std::unordered_map<Object*, String> givenIds_;
+  int lastNumber_ = 0;
+};
+
+}  // namespace orvane_api
