@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "orvane/core/internal/memory.h"
-#include "orvane/core/internal/object_services.h"
 #include "orvane/core/internal/replacing_file_stream.h"
 #include "orvane/core/internal/unicode.h"
 #include "orvane/core/pointer.h"
@@ -15,6 +14,7 @@
 #include "orvane/documents/internal/adapter_record.h"
 #include "orvane/documents/internal/attached_plugins.h"
 #include "orvane/documents/internal/locators.h"
+#include "orvane/documents/internal/object_services.h"
 #include "orvane/documents/internal/plugin_lock.h"
 #include "orvane/documents/internal/plugin_registry.h"
 #include "orvane/documents/uri_resolver.h"
@@ -87,7 +87,8 @@ String MakeFileName(Adapter const& format, String const& document) {
   return PluginRegistry::AddExtension(*format.GetPluginDescriptor(), name);
 }
 
-/// Has the format's adapter destroy the one thing that it knows a handle by. What it says of it is lost.
+}  // namespace
+
 void DestroyDesignated(Handle const& handle) {
   std::unique_ptr<Adapter> adapter(
       static_cast<Adapter*>(PluginRegistry::FindInstance(kAdapterPlugin, handle.GetFormat())));
@@ -99,13 +100,6 @@ void DestroyDesignated(Handle const& handle) {
   data.Set(kDocumentsKey, &handles);
   Send(*adapter, data);
 }
-
-[[maybe_unused]] bool const isServingHandles = [] {
-  objectServices.destroy = DestroyDesignated;
-  return true;
-}();
-
-}  // namespace
 
 Adapter::Adapter() : record_(New<AdapterRecord>()) {}
 

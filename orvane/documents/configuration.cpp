@@ -5,12 +5,12 @@
 
 #include "orvane/core/exception.h"
 #include "orvane/core/internal/memory.h"
+#include "orvane/documents/internal/object_services.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/class_registry.h"
 #include "orvane/model/internal/class_table.h"
 #include "orvane/model/internal/object_access_guard.h"
-#include "orvane/model/internal/services.h"
 #include "orvane/model/internal/values.h"
 
 namespace orvane_api {
@@ -217,23 +217,12 @@ class EmptyAttributesMode {
 };
 EmptyAttributesMode emptyAttributes;
 
-[[maybe_unused]] bool const servesObjects = [] {
-  DocumentServices& services = GetDocumentServices();
-  services.keepsEmptyAttributes = [] {
-    Configuration* configuration = active;
-    return configuration && emptyAttributes.Get(*configuration);
-  };
-  services.getOption = [](Configuration* options, char const* path, String& value) {
-    Configuration* configuration = options ? options : active.load();
-    return configuration && configuration->Get(path, value);
-  };
-  services.setOption = [](Configuration* options, char const* path, char const* value) {
-    options->Set(path, value);
-  };
-  return true;
-}();
-
 }  // namespace
+
+bool CountsEmptyAttributes() {
+  Configuration const* const configuration = active;
+  return configuration && emptyAttributes.Get(*configuration);
+}
 
 ConfigurationRef::ConfigurationRef(Configuration* configuration)
     : configuration_(configuration), outer_(active.exchange(configuration)) {

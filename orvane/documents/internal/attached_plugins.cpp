@@ -5,7 +5,6 @@
 #include "orvane/documents/uri_resolver.h"
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/object_access_guard.h"
-#include "orvane/model/internal/services.h"
 
 namespace orvane_api {
 namespace {
@@ -22,13 +21,6 @@ void* FindPointer(Configuration const& configuration, String const& path) {
   configuration.Get(path, value, pointer);
   return pointer;
 }
-
-[[maybe_unused]] bool const servesObjects = [] {
-  GetDocumentServices().destroyPluginInstances = [](void* instance) {
-    delete static_cast<URIResolver*>(instance);
-  };
-  return true;
-}();
 
 }  // namespace
 

@@ -13,7 +13,6 @@
 #include "orvane/model/internal/document_place.h"
 #include "orvane/model/internal/loaded_documents.h"
 #include "orvane/model/internal/object_access_guard.h"
-#include "orvane/model/internal/services.h"
 
 namespace orvane_api {
 namespace {
@@ -41,11 +40,6 @@ std::intptr_t ChangeUses(Handle const& document, int change) {
 bool IsCallersOwn(Handle const& document) {
   return document.IsObject() && !ObjectAccessGuard(document.GetObject())->IsLoadedForReference();
 }
-
-[[maybe_unused]] bool const servesObjects = [] {
-  GetDocumentServices().release = ReleaseDocuments;
-  return true;
-}();
 
 }  // namespace
 

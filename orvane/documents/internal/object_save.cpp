@@ -2,11 +2,11 @@
 #include "orvane/documents/internal/adapter_ref.h"
 #include "orvane/documents/internal/attached_plugins.h"
 #include "orvane/documents/internal/locators.h"
+#include "orvane/documents/internal/object_services.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/documents/internal/plugin_lock.h"
 #include "orvane/documents/internal/plugin_registry.h"
 #include "orvane/documents/uri_resolver.h"
-#include "orvane/model/internal/services.h"
 
 /// `Object::Save`.
 namespace orvane_api {
@@ -22,7 +22,9 @@ String ChooseFormat(Pointer const& pointer, Configuration const& options, String
   return format;
 }
 
-Result Save(Object* object, String const& uri, Configuration* given) {
+}  // namespace
+
+Result SaveObject(Object* object, String const& uri, Configuration* given) {
   std::unique_ptr<Configuration> const options = CopyOptions(given);
   URIResolverRef const resolver(FindAttachedResolver(options.get()));
   AttachResolver(*options, resolver.Get());
@@ -45,10 +47,4 @@ Result Save(Object* object, String const& uri, Configuration* given) {
   return result;
 }
 
-[[maybe_unused]] bool const servesObjects = [] {
-  GetDocumentServices().save = Save;
-  return true;
-}();
-
-}  // namespace
 }  // namespace orvane_api

@@ -2,9 +2,9 @@
 
 #include "orvane/core/memory_stream.h"
 #include "orvane/documents/internal/locators.h"
+#include "orvane/documents/internal/object_services.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/documents/internal/stream_adapter.h"
-#include "orvane/model/internal/services.h"
 
 /// `Object::GetXML`: the text of an object is what saving it to memory gives.
 namespace orvane_api {
@@ -25,7 +25,9 @@ class TextSink : public MemoryStream {
   std::optional<String>& text_;
 };
 
-Result GetXML(Object* object, String& text, Configuration* given) {
+}  // namespace
+
+Result GetXMLOfObject(Object* object, String& text, Configuration* given) {
   std::unique_ptr<Configuration> const options = CopyOptions(given);
   String format;
   if (options->Get("format", format)) options->Set("format", kNativeFormat);
@@ -39,10 +41,4 @@ Result GetXML(Object* object, String& text, Configuration* given) {
   return result;
 }
 
-[[maybe_unused]] bool const servesObjects = [] {
-  GetDocumentServices().getXML = GetXML;
-  return true;
-}();
-
-}  // namespace
 }  // namespace orvane_api

@@ -13,7 +13,6 @@
 #include "orvane/documents/internal/plugin_lock.h"
 #include "orvane/documents/uri_resolver.h"
 #include "orvane/model/class_descriptor.h"
-#include "orvane/model/internal/services.h"
 #include "orvane/model/link_node.h"
 
 namespace orvane_api {
@@ -31,12 +30,6 @@ RegistryState& GetState() {
   static RegistryState& state = *new RegistryState;
   return state;
 }
-
-[[maybe_unused]] bool const hearsOfPlugins = [] {
-  GetDocumentServices().addPlugin = PluginRegistry::Add;
-  GetDocumentServices().removePlugin = PluginRegistry::Remove;
-  return true;
-}();
 
 int CountBases(PluginDescriptor const* plugin) {
   int count = 0;

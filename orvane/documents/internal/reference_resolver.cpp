@@ -7,6 +7,7 @@
 #include "orvane/documents/internal/document_uses.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/native_adapter.h"
+#include "orvane/documents/internal/object_services.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/documents/internal/plugin_lock.h"
 #include "orvane/documents/internal/plugin_registry.h"
@@ -15,7 +16,6 @@
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/document_network.h"
 #include "orvane/model/internal/object_access_guard.h"
-#include "orvane/model/internal/services.h"
 #include "orvane/model/internal/target_format.h"
 
 namespace orvane_api {
@@ -87,7 +87,8 @@ URIResolver* UseResolverOf(Object* document) {
   return made;
 }
 
-/// Serves objects whose callers ask for the target of a reference.
+}  // namespace
+
 void ResolveReference(ExternalRep& value, Object* owner, FieldDescriptor* field, Configuration* given,
                       int loadFlag, Result& result) {
   if (value.IsResolved()) return;
@@ -104,13 +105,6 @@ void ResolveReference(ExternalRep& value, Object* owner, FieldDescriptor* field,
   references.Resolve(value, owner, field, mode, result);
   references.ResolveFiles(result);
 }
-
-[[maybe_unused]] bool const servesObjects = [] {
-  GetDocumentServices().resolve = ResolveReference;
-  return true;
-}();
-
-}  // namespace
 
 ReferencesMode GetReferencesMode(Configuration const* options) {
   String const mode = GetOption(options, "adapters/ORVANE/references");

@@ -1,0 +1,42 @@
+#include "orvane/documents/internal/object_services.h"
+
+#include "orvane/core/internal/object_services.h"
+#include "orvane/documents/configuration.h"
+#include "orvane/documents/internal/document_uses.h"
+#include "orvane/documents/internal/plugin_registry.h"
+#include "orvane/documents/uri_resolver.h"
+#include "orvane/model/internal/services.h"
+
+namespace orvane_api {
+namespace {
+
+bool GetOptionValue(Configuration* options, char const* path, String& value) {
+  Configuration* const configuration = options ? options : ConfigurationRef::GetActiveConfiguration();
+  return configuration && configuration->Get(path, value);
+}
+
+void SetOptionValue(Configuration* options, char const* path, char const* value) {
+  options->Set(path, value);
+}
+
+void DestroyResolver(void* resolver) { delete static_cast<URIResolver*>(resolver); }
+
+[[maybe_unused]] bool const servesObjects = [] {
+  GetDocumentServices() = {
+      .resolve = ResolveReference,
+      .release = ReleaseDocuments,
+      .save = SaveObject,
+      .getXML = GetXMLOfObject,
+      .getOption = GetOptionValue,
+      .setOption = SetOptionValue,
+      .keepsEmptyAttributes = CountsEmptyAttributes,
+      .addPlugin = PluginRegistry::Add,
+      .removePlugin = PluginRegistry::Remove,
+      .destroyPluginInstances = DestroyResolver,
+  };
+  objectServices.destroy = DestroyDesignated;
+  return true;
+}();
+
+}  // namespace
+}  // namespace orvane_api

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "orvane/core/handle.h"
+#include "orvane/core/result.h"
+#include "orvane/core/string.h"
+
+/// What objects ask of the documents. The table in `object_services.cpp` hands these functions down; each is
+/// implemented where its subject is.
+namespace orvane_api {
+
+class Configuration;
+class ExternalRep;
+class FieldDescriptor;
+class Object;
+
+// object_save
+Result SaveObject(Object* object, String const& uri, Configuration* options);
+
+// object_text
+Result GetXMLOfObject(Object* object, String& text, Configuration* options);
+
+// reference_resolver
+void ResolveReference(ExternalRep& value, Object* owner, FieldDescriptor* field, Configuration* options,
+                      int loadFlag, Result& result);
+
+// adapter: has that of the format destroy the one thing that it knows a handle by. What it says of it is
+// lost.
+void DestroyDesignated(Handle const& handle);
+
+// configuration: whether the active one counts empty attributes as set
+bool CountsEmptyAttributes();
+
+}  // namespace orvane_api
