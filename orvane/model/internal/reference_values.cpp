@@ -396,4 +396,24 @@ Result RemoveReferenceAt(ClassData& store, FieldKey key, int index) {
   return ReplaceReference(store, key, index, nullptr);
 }
 
+Result RemoveReferenceTo(ClassData& store, FieldKey key, Object const* target) {
+  FieldDescriptor* const field = FindField(store, key, kAttributes);
+  if (!field) return NoSuchField(store, key);
+  if (field->GetStorage() != Storage::kIdRefs) return kNoReferenceList();
+  FieldData const* const stored = store.FindValue(field);
+  if (!stored || !stored->HasValue()) return Result();
+
+  // Comparing ids is much faster than looking up what each of them leads to.
+  StoredId const targetId = target ? ObjectAccessGuard(target)->GetStoredId() : StoredId();
+  bool const isFoundById = target && store.ResolveId(targetId) == target;
+  auto const leadsToTarget = [&](StoredId id) {
+    if (Object const* const linked = id.GetObject()) return linked == target;
+    return target ? isFoundById && id.Equals(targetId) : !store.ResolveId(id);
+  };
+  auto const ids = stored->GetIds();
+  auto const found = std::ranges::find_if(ids, leadsToTarget);
+  if (found == ids.end()) return Result();
+  return RemoveReferenceAt(store, field, static_cast<int>(found - ids.begin()));
+}
+
 }  // namespace orvane_api

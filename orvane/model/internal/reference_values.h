@@ -26,6 +26,9 @@ Result AddReference(ClassData& store, FieldKey key, Reference const& value, unsi
 /// the entry out. Code 16 for an index outside the list.
 Result SetReferenceAt(ClassData& store, FieldKey key, int index, Reference const& value);
 Result RemoveReferenceAt(ClassData& store, FieldKey key, int index);
+/// Takes the first reference to the object out of a list of references by id, if there is one. Null stands
+/// for references that lead nowhere.
+Result RemoveReferenceTo(ClassData& store, FieldKey key, Object const* target);
 
 /// Instances name their part by its id alone: a text without "#" means an id there, not a document.
 bool IsPartReference(ClassData& store, FieldDescriptor const* field);

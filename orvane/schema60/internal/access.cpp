@@ -332,14 +332,6 @@ orvane60::IdObject* Find(Access const& access, StoredId id) {
   return static_cast<orvane60::IdObject*>(target ? target : access->ResolveId(id));
 }
 
-/// Takes the first reference out of a list for which the test holds.
-template <class Test>
-void RemoveFirst(Access const& access, Test test) {
-  auto const ids = GetIds(access);
-  auto const found = std::ranges::find_if(ids, test);
-  if (found != ids.end()) RemoveReferenceAt(*access, access.GetKey(), static_cast<int>(found - ids.begin()));
-}
-
 }  // namespace
 
 String IdRef::Get(Object const& object) const {
@@ -400,12 +392,15 @@ void IdRefs::Remove(Object& object, int index) const {
 }
 
 void IdRefs::Remove(Object& object, String const& id) const {
-  RemoveFirst(Access(object, *this), [&](StoredId each) { return each.ToString() == id; });
+  Access access(object, *this);
+  auto const ids = GetIds(access);
+  auto const found = std::ranges::find_if(ids, [&](StoredId each) { return each.ToString() == id; });
+  if (found != ids.end()) RemoveReferenceAt(*access, access.GetKey(), static_cast<int>(found - ids.begin()));
 }
 
 void IdRefs::Remove(Object& object, orvane60::IdObject* target) const {
   Access access(object, *this);
-  RemoveFirst(access, [&](StoredId each) { return Find(access, each) == target; });
+  RemoveReferenceTo(*access, access.GetKey(), target);
 }
 
 orvane60::IdObject* IdRefs::Resolve(Object& object, int index) const {
