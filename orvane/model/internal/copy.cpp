@@ -110,7 +110,8 @@ class Copier {
   }
 
   /// The copy's id counts as given by the caller, whoever gave the original its own.
-  static void CopyId(ClassData& from, ClassData& to) {
+  void CopyId(ClassData& from, ClassData& to) const {
+    if (flags_ & kCopyWithoutIds) return;
     ClassDescriptorImpl* sourceClass = from.GetClass();
     StoredId id = from.GetStoredId();
     if (id.IsEmpty() || !sourceClass->IsIdObject() || sourceClass->IsDocumentBase()) return;
@@ -132,8 +133,10 @@ class Copier {
     FieldData* copy = to.GetOrAddValue(field);
     copy->Copy(value);
     if (copy->HoldsIds()) {
-      bool isNamed = true;
-      for (StoredId& id : copy->EditIds()) isNamed &= NameTarget(id);
+      bool isNamed = !(flags_ & kCopyWithoutIds);
+      if (isNamed) {
+        for (StoredId& id : copy->EditIds()) isNamed &= NameTarget(id);
+      }
       if (!isNamed) withReferences_.push_back({to.GetObject(), field});
     } else if (copy->HoldsURIs()) {
       if (flags_ & Object::kCopyReferenceTexts) {
@@ -167,19 +170,26 @@ class Copier {
     Object const* const sourceRoot = source->GetRoot();
     for (Place const& place : withReferences_) {
       if (FindValue(place).HoldsIds()) {
-        ConnectIds(place);
+        ConnectIds(place, source);
       } else {
         ConnectURIs(place, sourceRoot);
       }
     }
   }
 
-  void ConnectIds(Place const& place) {
+  void ConnectIds(Place const& place, Object const* source) {
     for (std::size_t i = 0; i < FindValue(place).GetIds().size(); ++i) {
-      Object* const copied = FindNameless(FindValue(place).GetIds()[i].GetObject());
-      if (!copied) continue;
+      StoredId const named = FindValue(place).GetIds()[i];
+      Object* target = named.GetObject();
+      if (flags_ & kCopyWithoutIds) {
+        if (!target) target = ObjectAccessGuard(source)->ResolveId(named);
+        if (Object* const copied = FindCopy(target)) target = copied;
+      } else {
+        target = FindCopy(target);
+      }
+      if (!target) continue;
       // This can move the values.
-      StoredId id = StoredId::FromLink(ObjectAccessGuard(copied)->ShareLink());
+      StoredId id = StoredId::FromLink(ObjectAccessGuard(target)->ShareLink());
       std::swap(FindValue(place).EditIds()[i], id);
       id.Release();
     }
@@ -190,7 +200,9 @@ class Copier {
       Object* const target = reference->GetObject();
       if (!target || target->GetRoot() != sourceRoot) continue;
       StoredId const id = ObjectAccessGuard(target)->GetStoredId();
-      Object* const copied = id.IsEmpty() ? FindNameless(target) : ObjectAccessGuard(root_)->ResolveId(id);
+      Object* const copied = id.IsEmpty() || (flags_ & kCopyWithoutIds)
+                                 ? FindCopy(target)
+                                 : ObjectAccessGuard(root_)->ResolveId(id);
       if (copied) SetTargetObject(*reference, place.copy, copied);
     }
   }
@@ -202,19 +214,20 @@ class Copier {
   /// References hold an object itself where it has no id to go by.
   void Remember(Object const* source, Object* copy) {
     ObjectAccessGuard store(source);
-    if (store->GetStoredId().IsEmpty() && store->GetExtension(ClassData::kLink)) nameless_[source] = copy;
+    bool const isNameless = store->GetStoredId().IsEmpty() && store->GetExtension(ClassData::kLink);
+    if (isNameless || (flags_ & kCopyWithoutIds)) copies_[source] = copy;
   }
   /// The copy of such an object.
-  Object* FindNameless(Object const* source) const {
-    auto const found = nameless_.find(source);
-    return found == nameless_.end() ? nullptr : found->second;
+  Object* FindCopy(Object const* source) const {
+    auto const found = copies_.find(source);
+    return found == copies_.end() ? nullptr : found->second;
   }
 
   unsigned flags_;
   Object* root_ = nullptr;
   Result result_;
   std::vector<Place> withReferences_;
-  std::unordered_map<Object const*, Object*> nameless_;
+  std::unordered_map<Object const*, Object*> copies_;  // of objects that have no ids to be found by
 };
 
 }  // namespace
