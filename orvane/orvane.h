@@ -38,3 +38,6 @@
 #include "orvane/model/link_node.h"
 #include "orvane/model/object.h"
 #include "orvane/model/traverse_context.h"
+#include "orvane/structure/create.h"
+#include "orvane/structure/occurrences.h"
+#include "orvane/structure/query.h"

@@ -1,0 +1,48 @@
+#include "orvane/structure/create.h"
+#include "orvane/structure/internal/kinds.h"
+#include "orvane/structure/internal/steps.h"
+
+namespace orvane_api {
+namespace {
+
+/// Whether a class name says what kind of structure its views belong to.
+bool NamesKind(Object const* view) {
+  constexpr std::u16string_view kMark = u"RevisionView";
+  std::u16string_view const className = view->GetClassName().View();
+  std::size_t const at = className.find(kMark);
+  return at != className.npos && at == className.rfind(kMark);
+}
+
+}  // namespace
+
+Result CreateStructureInstance(Object* structureRevisionView, Object* assyStructureRevisionView,
+                               Object*& instance, Configuration*) {
+  return Steps::Run([&](Steps& steps) {
+    Object* const part = structureRevisionView;
+    Object* const assembly = assyStructureRevisionView;
+    steps.CheckArguments({{"structureRevisionView", IsKindOf(part, u"StructureRevisionView")},
+                          {"assyStructureRevisionView", IsKindOf(assembly, u"StructureRevisionView")}});
+    if (!NamesKind(part)) steps.Fail("structureRevisionView", 19);
+    if (!NamesKind(assembly)) steps.Fail("assyStructureRevisionView", 19);
+    Kind const* const partKind = FindKindOfView(part);
+    Kind const* const assemblyKind = FindKindOfView(assembly);
+    steps.Require(partKind && assemblyKind && CanUse(*assemblyKind, *partKind),
+                  "structureRevisionView and assyStructureRevisionView are incompatible.");
+
+    String const className(partKind->instance, -1);
+    ClassDescriptor const& instanceClass = steps.FindClass(className);
+    instance = nullptr;
+    Output made(instance, steps.Make(instanceClass, className));
+    Object* const owner = part->GetOwner();
+    steps.Require(owner, "Could not get the owner of structureRevisionView.");
+
+    // What can be refused comes first, so that no list names an instance which isn't there.
+    steps.Attach(instance, owner);
+    steps.Refer(instance, u"partRef", part);
+    steps.AddReference(assembly, u"instanceRefs", instance);
+    if (IsKindOf(owner, u"InstanceGraph")) steps.RemoveReference(owner, u"rootRefs", part);
+    made.Keep();
+  });
+}
+
+}  // namespace orvane_api

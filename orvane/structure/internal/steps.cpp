@@ -1,0 +1,228 @@
+#include "orvane/structure/internal/steps.h"
+
+#include <algorithm>
+
+#include "orvane/core/exception.h"
+#include "orvane/documents/configuration.h"
+#include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/reference_values.h"
+#include "orvane/model/internal/tree_walker.h"
+#include "orvane/model/internal/values.h"
+
+namespace orvane_api {
+
+bool Is(Object const* object, char16_t const* className) {
+  return object && object->Is(String(className, -1)) != 0;
+}
+
+bool IsKindOf(Object const* object, char16_t const* className) {
+  return object && object->IsSubClass(String(className, -1)) != 0;
+}
+
+// --- References ---
+
+bool Contains(Targets const& targets, Object const* object) {
+  return std::ranges::find(targets, object, &Target::object) != targets.end();
+}
+
+namespace {
+
+FieldDescriptor* FindAttribute(Object const* object, std::u16string_view name) {
+  ClassDescriptorImpl* const objectClass = ObjectAccessGuard(object)->GetClass();
+  return objectClass ? objectClass->FindField(name, kAttributes) : nullptr;
+}
+
+/// Reads references whose targets are all known, which is most of them, without making a `Reference` of each.
+/// Answers false when there are others, and has read nothing then.
+bool ReadKnownTargets(Object* object, FieldDescriptor* attribute, Targets& targets) {
+  ObjectAccessGuard store(object);
+  FieldData const* const value = store->FindValue(attribute);
+  if (!value || !value->IsSet()) return false;
+  if (value->HoldsIds()) {
+    for (StoredId const id : value->GetIds()) {
+      Object* const linked = id.GetObject();
+      Object* const target = linked ? linked : store->ResolveId(id);
+      targets.push_back({target, target != nullptr});
+    }
+    return true;
+  }
+  if (!value->HoldsURIs()) return false;
+  auto const uris = value->GetURIs();
+  if (!std::ranges::all_of(uris, [](ExternalRep const* uri) { return uri->GetObject() != nullptr; })) {
+    return false;
+  }
+  for (ExternalRep const* uri : uris) targets.push_back({uri->GetObject(), true});
+  return true;
+}
+
+Result GetTargets(Object* object, char16_t const* name, Targets& targets, bool resolve) {
+  targets.clear();
+  FieldDescriptor* const attribute = FindAttribute(object, name);
+  if (attribute && ReadKnownTargets(object, attribute, targets)) return Result();
+  Array<Reference> references;
+  Result const result = GetValue(*ObjectAccessGuard(object), String(name, -1), references, resolve);
+  for (Reference const& reference : references) {
+    Handle const& handle = reference.GetHandle();
+    targets.push_back({handle.GetObject(), handle.GetData() != nullptr});
+  }
+  return result;
+}
+
+}  // namespace
+
+Result ReadTargets(Object* object, char16_t const* attribute, Targets& targets) {
+  return GetTargets(object, attribute, targets, false);
+}
+
+Result ResolveTargets(Object* object, char16_t const* attribute, Targets& targets) {
+  return GetTargets(object, attribute, targets, true);
+}
+
+Targets ResolveOrThrow(Object* object, char16_t const* name) {
+  FieldDescriptor* const attribute = FindAttribute(object, name);
+  Targets targets;
+  if (attribute && !ObjectAccessGuard(object)->FindValue(attribute)) return targets;
+  Result const result = ResolveTargets(object, name, targets);
+  if (result.HasError()) throw Exception(result.GetCode(), result.GetMessage());
+  return targets;
+}
+
+// --- Texts ---
+
+TextIs::TextIs(char16_t const* attribute, String const& text)
+    : attribute_(attribute), text_(StoredText::FromUTF16(text.View())) {}
+
+bool TextIs::operator()(Object const* object) const {
+  FieldDescriptor* const attribute = FindAttribute(object, attribute_);
+  FieldData const* const value = attribute ? ObjectAccessGuard(object)->FindValue(attribute) : nullptr;
+  return value && value->HasValue() && value->GetStorage() == Storage::kText &&
+         value->GetText().GetUTF8() == text_.GetUTF8();
+}
+
+// --- Steps ---
+
+void Steps::CheckArguments(std::initializer_list<Argument> arguments) {
+  for (Argument const& argument : arguments) {
+    if (!argument.isRight) result_.AddError(19, argument.name);
+  }
+  if (result_.HasError()) throw End();
+}
+
+void Steps::Fail(String const& message, int code) {
+  result_.AddError(code, message);
+  throw End();
+}
+
+Target Steps::Resolve(Object* object, char16_t const* attribute) {
+  Targets const targets = ResolveAll(object, attribute);
+  return targets.empty() ? Target() : targets[0];
+}
+
+Target Steps::Read(Object* object, char16_t const* attribute) {
+  Targets targets;
+  Take(ReadTargets(object, attribute, targets));
+  return targets.empty() ? Target() : targets[0];
+}
+
+Targets Steps::ResolveAll(Object* object, char16_t const* attribute) {
+  Targets targets;
+  Take(ResolveTargets(object, attribute, targets));
+  return targets;
+}
+
+Object* Steps::ResolvePlaced(Object* usage) {
+  Object* const part = Resolve(usage, u"partRef").object;
+  return part ? part : Resolve(usage, u"instancedRef").object;
+}
+
+namespace {
+
+std::vector<Object*> Select(Object* start, String const& className, bool isDeep) {
+  std::vector<Object*> selected;
+  ClassDescriptor const* const wanted = ClassDescriptor::FindByName(className);
+  if (!wanted) return selected;
+  TreeWalker walker;
+  walker.Enter(start);
+  while (Object* const object = walker.Next()) {
+    if (object->Is(wanted->GetClass())) selected.push_back(object);
+    if (isDeep) walker.Enter(object);
+  }
+  return selected;
+}
+
+Result WarnOfNone(std::vector<Object*> const& selected) {
+  return selected.empty() ? Result(526, ErrorSeverity::Warning, "No objects selected") : Result();
+}
+
+}  // namespace
+
+std::vector<Object*> Steps::SelectChildren(Object* object, String const& className) {
+  std::vector<Object*> selected = Select(object, className, false);
+  Take(WarnOfNone(selected));
+  return selected;
+}
+
+std::vector<Object*> Steps::SelectBelow(Object* object, String const& className) {
+  std::vector<Object*> selected = Select(object, className, true);
+  Take(WarnOfNone(selected));
+  return selected;
+}
+
+String Steps::GetText(Object const* object, char16_t const* attribute) {
+  String text;
+  Take(object->GetAttributeValue(String(attribute, -1), text));
+  return text;
+}
+
+Object* Steps::GetDocument(Object* object) {
+  Object* const document = object->GetDocument();
+  Require(document, "Could not find a Document.");
+  return document;
+}
+
+ClassDescriptor& Steps::FindClass(String const& name) {
+  ClassDescriptor* const found = ClassDescriptor::FindByName(name);
+  if (!found) Fail("Could not find \"" + name + "\" ClassDescriptor.");
+  return *found;
+}
+
+std::unique_ptr<Object> Steps::Make(ClassDescriptor const& objectClass, String const& name,
+                                    char const* article) {
+  std::unique_ptr<Object> made(objectClass.MakeObject());
+  if (!made) Fail(String("Could not make ") + article + " " + name + ".");
+  return made;
+}
+
+std::unique_ptr<Object> Steps::Make(String const& className, char const* article) {
+  ClassDescriptor const* const objectClass = ClassDescriptor::FindByName(className);
+  if (!objectClass) Fail(String("Could not make ") + article + " " + className + ".");
+  return Make(*objectClass, className, article);
+}
+
+Object* Steps::Attach(std::unique_ptr<Object> child, Object* owner) {
+  Attach(child.get(), owner);
+  return child.release();
+}
+
+void Steps::Refer(Object* object, char16_t const* attribute, Object* target) {
+  Take(object->SetAttributeValue(String(attribute, -1), Reference(Handle(target))));
+}
+
+void Steps::AddReference(Object* object, char16_t const* list, Object* target) {
+  Take(object->AddAttributeValue(String(list, -1), Reference(Handle(target))));
+}
+
+void Steps::RemoveReference(Object* object, char16_t const* idList, Object* target) {
+  Take(RemoveReferenceTo(*ObjectAccessGuard(object), String(idList, -1), target));
+}
+
+void Steps::SetText(Object* object, char16_t const* attribute, String const& text) {
+  Take(object->SetAttributeValue(String(attribute, -1), text));
+}
+
+bool IsOn(Configuration const* configuration, char const* option) {
+  String value;
+  return configuration && configuration->Get(option, value) && value.LowerCase() == "true";
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,168 @@
+#pragma once
+
+#include <initializer_list>
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include "orvane/core/result.h"
+#include "orvane/core/string.h"
+#include "orvane/model/class_descriptor.h"
+#include "orvane/model/internal/stored_text.h"
+#include "orvane/model/object.h"
+#include "orvane/model/traverse_context.h"
+
+namespace orvane_api {
+
+class Configuration;
+
+/// What a reference leads to.
+struct Target {
+  Object* object = nullptr;  // null for data of another format, too
+  bool isFound = false;
+};
+using Targets = std::vector<Target>;
+bool Contains(Targets const& targets, Object const* object);
+
+/// Whether there is an object and it is of that very class, or of that class or one derived from it.
+bool Is(Object const* object, char16_t const* className);
+bool IsKindOf(Object const* object, char16_t const* className);
+
+/// Reads what the references of an attribute lead to, in their order. `ReadTargets` takes them as they are,
+/// `ResolveTargets` finds their targets first. An attribute without a value gives a warning and no targets.
+Result ReadTargets(Object* object, char16_t const* attribute, Targets& targets);
+Result ResolveTargets(Object* object, char16_t const* attribute, Targets& targets);
+
+/// The same for callers that have no use for warnings. Throws `Exception` when it fails.
+Targets ResolveOrThrow(Object* object, char16_t const* attribute);
+
+/// Whether an attribute has exactly this text.
+class TextIs {
+ public:
+  TextIs(char16_t const* attribute, String const& text);
+  TextIs(TextIs const&) = delete;
+  TextIs& operator=(TextIs const&) = delete;
+  ~TextIs() { text_.Release(); }
+
+  bool operator()(Object const* object) const;
+
+ private:
+  std::u16string_view attribute_;
+  StoredText text_;
+};
+
+/// Calls the function for a document, for all below it, and for the documents that it refers to, until it
+/// answers false.
+template <class Use>
+void Search(Object* document, Use use) {
+  class Walk : public TraverseContext {
+   public:
+    explicit Walk(Use& use) : use_(use) {}
+    orvaneTraverseResult Visit(Object* object) override {
+      return use_(object) ? orvaneTraverseContinue : orvaneTraverseStop;
+    }
+
+   private:
+    Use& use_;
+  };
+  Walk walk(use);
+  document->Traverse(&walk);
+}
+
+/// One call of a product-structure function, as a list of steps. The result of each replaces that of the one
+/// before, and is what the caller gets in the end; the first that fails ends the call.
+class Steps {
+ public:
+  template <class Body>
+  static Result Run(Body body) {
+    Steps steps;
+    try {
+      body(steps);
+    } catch (End const&) {
+    }
+    return std::move(steps.result_);
+  }
+  Steps(Steps const&) = delete;
+  Steps& operator=(Steps const&) = delete;
+
+  struct Argument {
+    char const* name;
+    bool isRight;
+  };
+  /// Reports all arguments that aren't right.
+  void CheckArguments(std::initializer_list<Argument> arguments);
+
+  void Take(Result result) {
+    result_ = std::move(result);
+    if (result_.HasError()) throw End();
+  }
+  /// Drops the warnings of the steps so far.
+  void Forget() { result_ = Result(); }
+  [[noreturn]] void Fail(String const& message, int code = 2);
+  void Require(bool condition, char const* message) {
+    if (!condition) Fail(message);
+  }
+
+  // --- Reading ---
+
+  /// The first target of a reference or of a list.
+  Target Resolve(Object* object, char16_t const* attribute);
+  Target Read(Object* object, char16_t const* attribute);
+  Targets ResolveAll(Object* object, char16_t const* attribute);
+  /// What an instance or an occurrence places by its "partRef", or else by its "instancedRef"; null for
+  /// nothing.
+  Object* ResolvePlaced(Object* usage);
+
+  /// The object's elements of exactly that class: the children, or all below it, in the order of the
+  /// document. A warning tells when there are none.
+  std::vector<Object*> SelectChildren(Object* object, String const& className);
+  std::vector<Object*> SelectBelow(Object* object, String const& className);
+
+  String GetText(Object const* object, char16_t const* attribute);
+  Object* GetDocument(Object* object);
+
+  // --- Making ---
+
+  ClassDescriptor& FindClass(String const& name);
+  std::unique_ptr<Object> Make(ClassDescriptor const& objectClass, String const& name,
+                               char const* article = "a");
+  /// The same in one step, with one message.
+  std::unique_ptr<Object> Make(String const& className, char const* article = "a");
+  void Attach(Object* child, Object* owner) { Take(owner->AddElement(child)); }
+  /// Answers the child, which belongs to the owner from now on.
+  Object* Attach(std::unique_ptr<Object> child, Object* owner);
+  void Refer(Object* object, char16_t const* attribute, Object* target);
+  void AddReference(Object* object, char16_t const* list, Object* target);
+  void RemoveReference(Object* object, char16_t const* idList, Object* target);
+  void SetText(Object* object, char16_t const* attribute, String const& text);
+
+ private:
+  struct End {};
+
+  Steps() = default;
+
+  Result result_;
+};
+
+/// A new object that the caller gets. When the call ends before it is in its place, the object is deleted and
+/// the caller gets null.
+class Output {
+ public:
+  Output(Object*& output, std::unique_ptr<Object> made) : output_(output) { output_ = made.release(); }
+  Output(Output const&) = delete;
+  Output& operator=(Output const&) = delete;
+  ~Output() {
+    if (!isInPlace_) delete std::exchange(output_, nullptr);
+  }
+
+  void Keep() { isInPlace_ = true; }
+
+ private:
+  Object*& output_;
+  bool isInPlace_ = false;
+};
+
+/// Whether an option is on: the given configuration says "true", in whatever case.
+bool IsOn(Configuration const* configuration, char const* option);
+
+}  // namespace orvane_api

@@ -1,0 +1,295 @@
+#include "orvane/structure/occurrences.h"
+
+#include <algorithm>
+#include <memory>
+#include <unordered_map>
+
+#include "orvane/core/exception.h"
+#include "orvane/documents/configuration.h"
+#include "orvane/structure/internal/occurrence_tree.h"
+#include "orvane/structure/internal/steps.h"
+
+namespace orvane_api {
+namespace {
+
+// --- Options ---
+
+enum class Form { kList, kTree, kProductView };
+
+struct Options {
+  Form form = Form::kList;
+  bool hasConditions = true;
+  bool hasOverrides = true;
+};
+
+constexpr char kForm[] = "API/structure_conversion/occurrence_set";
+constexpr char kOverrides[] = "API/structure_conversion/overrides";
+constexpr char kProperties[] = "API/structure_conversion/occurrence_properties";
+
+/// The index of an option's value among its words; the first for an option that isn't there. Warns of others.
+std::size_t ReadOption(Configuration const* configuration, char const* key,
+                       std::initializer_list<char const*> words, Result& warnings) {
+  String value;
+  if (!configuration || !configuration->Get(key, value)) return 0;
+  auto const* const found = std::ranges::find_if(words, [&](char const* word) { return value == word; });
+  if (found != words.end()) return found - words.begin();
+  warnings.AddError(19, ErrorSeverity::Warning, String("Unrecognised option: \"") + key + "/" + value + "\"");
+  return 0;
+}
+
+Options ReadOptions(Configuration const* configuration, Result& warnings) {
+  Options options;
+  options.form =
+      static_cast<Form>(ReadOption(configuration, kForm, {"list", "tree", "product_view"}, warnings));
+  std::size_t const overrides =
+      ReadOption(configuration, kOverrides, {"all", "none", "structure", "property"}, warnings);
+  options.hasConditions = overrides == 0 || overrides == 2;
+  options.hasOverrides = overrides == 0 || overrides == 3;
+  if (ReadOption(configuration, kProperties, {"none", "all"}, warnings) == 1) throw Exception(6, kProperties);
+  return options;
+}
+
+// --- The paths ---
+
+/// Goes through a structure and plans an occurrence for each path of instances.
+class Planner {
+ public:
+  /// Failures to find a part are reported, and don't end the call.
+  Planner(OccurrenceTree& tree, Result& result) : tree_(tree), result_(result) {}
+
+  void Add(Object* root) {
+    if (IsKindOf(root, u"Instance")) {
+      if (Object* const view = FindPlacedView(root)) Enter({root, view, PlannedOccurrence::kNone});
+    } else if (IsKindOf(root, u"StructureRevisionView")) {
+      Enter({nullptr, root, PlannedOccurrence::kNone});
+    }
+    while (!open_.empty()) Advance();
+  }
+
+ private:
+  /// What a revision view lists: an instance and the view that it places, or a view whose instances count as
+  /// its own.
+  struct Entry {
+    Object* instance;
+    Object* view;
+  };
+  struct View {
+    std::vector<Entry> entries;
+    bool isRead = false;
+    bool isOpen = false;
+  };
+  /// A view whose entries are being gone through, for an occurrence.
+  struct Place {
+    View* view;
+    std::size_t next;
+    std::uint32_t occurrence;
+    bool endsOccurrence;
+  };
+
+  void Enter(PlannedOccurrence const& occurrence) {
+    tree_.push_back(occurrence);
+    Open(occurrence.view, static_cast<std::uint32_t>(tree_.size() - 1), true);
+  }
+
+  void Open(Object* object, std::uint32_t occurrence, bool endsOccurrence) {
+    View& view = views_[object];
+    if (view.isOpen) throw Exception(2, "The references form a loop.");
+    if (!view.isRead) Read(object, view);
+    view.isOpen = true;
+    open_.push_back({&view, 0, occurrence, endsOccurrence});
+  }
+
+  void Advance() {
+    Place& place = open_.back();
+    if (place.next < place.view->entries.size()) {
+      Entry const& entry = place.view->entries[place.next++];
+      if (entry.instance) return Enter({entry.instance, entry.view, place.occurrence});
+      return Open(entry.view, place.occurrence, false);
+    }
+    place.view->isOpen = false;
+    if (place.endsOccurrence) tree_[place.occurrence].end = static_cast<std::uint32_t>(tree_.size());
+    open_.pop_back();
+  }
+
+  void Read(Object* object, View& view) {
+    view.isRead = true;
+    Targets listed;
+    ResolveTargets(object, u"instanceRefs", listed);
+    for (Target const& target : listed) {
+      if (IsKindOf(target.object, u"Instance")) {
+        if (Object* const placed = FindPlacedView(target.object))
+          view.entries.push_back({target.object, placed});
+      } else if (IsKindOf(target.object, u"StructureRevisionView")) {
+        view.entries.push_back({nullptr, target.object});
+      }
+    }
+  }
+
+  Object* FindPlacedView(Object* instance) {
+    Targets parts;
+    Result const result = ResolveTargets(instance, u"partRef", parts);
+    if (result.HasError()) result_.Merge(result);
+    Object* const part = parts.empty() ? nullptr : parts[0].object;
+    return IsKindOf(part, u"StructureRevisionView") ? part : nullptr;
+  }
+
+  OccurrenceTree& tree_;
+  Result& result_;
+  std::unordered_map<Object const*, View> views_;
+  std::vector<Place> open_;
+};
+
+// --- The objects ---
+
+ClassDescriptor const& FindClass(char const* name) {
+  ClassDescriptor const* const found = ClassDescriptor::FindByName(name);
+  if (!found) throw Exception(2, String::Format("Unable to find \"%s\" ClassDescriptor.", name));
+  return *found;
+}
+
+std::unique_ptr<Object> MakeObject(ClassDescriptor const& objectClass) {
+  std::unique_ptr<Object> made(objectClass.MakeObject());
+  if (!made) throw Exception(2, "Could not make an object of the class \"" + objectClass.GetName() + "\".");
+  return made;
+}
+
+void Require(Result const& result) {
+  if (result.HasError()) throw Exception(result.GetCode(), result.GetMessage());
+}
+
+void Refer(Object* object, char16_t const* attribute, Object* target) {
+  Require(object->AddAttributeValue(String(attribute, -1), Reference(Handle(target))));
+}
+
+/// Makes the occurrences that were planned. What hasn't been handed over goes with this object.
+class Maker {
+ public:
+  Maker(OccurrenceTree const& tree, Form form)
+      : tree_(tree),
+        form_(form),
+        occurrenceClass_(FindClass("Occurrence")),
+        productViewClass_(FindClass("ProductView")),
+        made_(tree.size()) {}
+  Maker(Maker const&) = delete;
+  Maker& operator=(Maker const&) = delete;
+  ~Maker() {
+    for (Object* const occurrence : made_) delete occurrence;
+  }
+
+  void Make(Array<Object*>& output) {
+    if (form_ == Form::kProductView) productView_ = MakeObject(productViewClass_);
+    Array<Object*> tops;
+    std::uint32_t top = 0;
+    for (std::uint32_t i = 0; i < tree_.size(); ++i) {
+      if (tree_[i].parent == PlannedOccurrence::kNone) top = i;
+      // Below an instance at the top, a list has a tree, too.
+      bool const isListed = form_ == Form::kList && !tree_[top].instance;
+      if (tree_[i].isLeftOut || (isListed && !IsLeaf(i))) continue;
+      MakeOccurrence(i);
+      if (!isListed) ConnectWithParent(i);
+      if (isListed || i == top) tops.Add(made_[i]);
+    }
+    if (productView_) FinishProductView(tops);
+    output.Add(tops.GetSize(), tops.GetData());
+    made_.clear();
+    productView_.release();
+  }
+
+ private:
+  bool IsLeaf(std::uint32_t index) const {
+    std::uint32_t child = index + 1;
+    while (child < tree_[index].end && tree_[child].isLeftOut) child = tree_[child].end;
+    return child == tree_[index].end;
+  }
+
+  void MakeOccurrence(std::uint32_t index) {
+    PlannedOccurrence const& planned = tree_[index];
+    Object* const occurrence = made_[index] = MakeObject(occurrenceClass_).release();
+    Refer(occurrence, u"partRef", planned.view);
+    if (planned.override) TakeOverValues(occurrence, planned.override);
+    if (productView_) Require(productView_->AddElement(occurrence, "Occurrence"));
+    for (Object* const instance : GetPath(tree_, index)) Refer(occurrence, u"instanceRefs", instance);
+  }
+
+  void ConnectWithParent(std::uint32_t index) {
+    if (tree_[index].parent == PlannedOccurrence::kNone) return;
+    Object* const parent = made_[tree_[index].parent];
+    Refer(made_[index], u"parentRef", parent);
+    Refer(parent, u"occurrenceRefs", made_[index]);
+  }
+
+  /// Leaves the view as the only one to hand over.
+  void FinishProductView(Array<Object*>& tops) {
+    for (Object* const top : tops) Refer(productView_.get(), u"rootRefs", top);
+    Require(productView_->SetAttributeValue("default", String("true")));
+    tops.RemoveAll();
+    tops.Add(productView_.get());
+  }
+
+  OccurrenceTree const& tree_;
+  Form form_;
+  ClassDescriptor const& occurrenceClass_;
+  ClassDescriptor const& productViewClass_;
+  std::unique_ptr<Object> productView_;
+  std::vector<Object*> made_;  // null for what isn't handed over
+};
+
+void Convert(std::vector<Object*> const& roots, Configuration const* configuration, Array<Object*>& output,
+             Result& result) {
+  Options const options = ReadOptions(configuration, result);
+  OccurrenceTree tree;
+  Planner planner(tree, result);
+  for (Object* const root : roots) {
+    auto const top = static_cast<std::uint32_t>(tree.size());
+    planner.Add(root);
+    if (top == tree.size() || tree[top].instance) continue;
+    if (options.hasConditions) ApplyConditions(tree, top);
+    if (options.hasOverrides) FindOverrides(tree, top);
+  }
+  Maker(tree, options.form).Make(output);
+}
+
+}  // namespace
+
+Result CreateOccurrenceSet(Object* instanceStructure, Array<Object*>& occurrences,
+                           Configuration* configuration) {
+  if (!instanceStructure) return Result(19, "instanceStructure");
+  Result result;
+  std::vector<Object*> roots;
+  if (IsKindOf(instanceStructure, u"InstanceGraph")) {
+    Array<Reference> references;
+    result = instanceStructure->ResolveAttributeValue("rootRefs", references, configuration);
+    if (result.HasError()) return result;
+    for (Reference const& reference : references) {
+      if (Object* const root = reference.GetHandle().GetObject()) {
+        roots.push_back(root);
+      } else {
+        result.AddError(2,
+                        "InstanceGraph has unresolved root reference to: \"" + reference.GetString() + "\"");
+      }
+    }
+    Targets rootInstance;
+    Result const found = ResolveTargets(instanceStructure, u"rootInstanceRef", rootInstance);
+    if (found.HasError()) return found;
+    for (Target const& target : rootInstance) {
+      if (target.object && std::ranges::find(roots, target.object) == roots.end())
+        roots.push_back(target.object);
+    }
+  } else if (IsKindOf(instanceStructure, u"StructureRevisionView")) {
+    roots.push_back(instanceStructure);
+  } else {
+    return Result(
+        19, "\"instanceStructure\" must either be a <InstanceGraph> or derived from <StructureRevisionView>");
+  }
+
+  try {
+    Result conversion;
+    Convert(roots, configuration, occurrences, conversion);
+    result.Merge(conversion);
+  } catch (Exception const& failure) {
+    result.AddError(failure.GetCode(), failure.GetMessage());
+  }
+  return result;
+}
+
+}  // namespace orvane_api

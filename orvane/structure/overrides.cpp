@@ -1,0 +1,238 @@
+#include <algorithm>
+#include <memory>
+#include <unordered_map>
+#include <unordered_set>
+
+#include "orvane/core/exception.h"
+#include "orvane/model/internal/copy.h"
+#include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/tree_ids.h"
+#include "orvane/model/internal/tree_walker.h"
+#include "orvane/structure/internal/occurrence_tree.h"
+#include "orvane/structure/internal/steps.h"
+
+namespace orvane_api {
+namespace {
+
+using Path = std::vector<Object*>;
+
+/// The instances to which an expression or an occurrence refers.
+Path ReadPath(Object* object) {
+  Path path;
+  for (Target const& instance : ResolveOrThrow(object, u"instanceRefs")) {
+    if (!instance.object) throw Exception(2, "Unexpected non Object reference.");
+    path.push_back(instance.object);
+  }
+  return path;
+}
+
+// --- Conditions ---
+
+/// Says along which path an instance is there, or isn't.
+struct Condition {
+  bool isNegated = false;
+  bool hasPath = false;
+  Path path;
+
+  bool Excludes(Path const& other) const {
+    if (!hasPath) return false;
+    if (path == other) return isNegated;
+    return !isNegated && !path.empty() && path.back() == other.back();
+  }
+};
+
+Array<Object*> GetChildren(Object const* object, char const* field) {
+  Array<Object*> children;
+  Result const result = object->GetElementsByField(field, children);
+  if (result.HasError()) throw Exception(result.GetCode(), result.GetMessage());
+  return children;
+}
+
+Condition ReadCondition(Object const* variantCondition) {
+  Condition condition;
+  Object* pathExpression = nullptr;
+  for (Object* const expression : GetChildren(variantCondition, "LogicalExpression")) {
+    if (expression->GetElementName() == u"PathIs") pathExpression = expression;
+    if (expression->GetElementName() != u"Not") continue;
+    condition.isNegated = true;
+    Array<Object*> const negated = GetChildren(expression, "LogicalExpression");
+    auto const* const found =
+        std::ranges::find_if(negated, [](Object const* each) { return each->GetElementName() == u"PathIs"; });
+    if (found != negated.end()) pathExpression = *found;
+  }
+  condition.hasPath = pathExpression != nullptr;
+  if (pathExpression) condition.path = ReadPath(pathExpression);
+  return condition;
+}
+
+std::vector<Condition> ReadConditions(Object const* instance) {
+  std::vector<Condition> conditions;
+  for (Object const* each : GetChildren(instance, "VariantCondition"))
+    conditions.push_back(ReadCondition(each));
+  return conditions;
+}
+
+/// Reads what belongs to an object once, however often it is asked for.
+template <class Value>
+class Known {
+ public:
+  explicit Known(Value (*read)(Object const*)) : read_(read) {}
+
+  Value const& operator()(Object const* object) {
+    auto const found = values_.find(object);
+    return found == values_.end() ? values_.emplace(object, read_(object)).first->second : found->second;
+  }
+
+ private:
+  Value (*read_)(Object const*);
+  std::unordered_map<Object const*, Value> values_;
+};
+
+}  // namespace
+
+std::vector<Object*> GetPath(OccurrenceTree const& tree, std::uint32_t index) {
+  Path path;
+  for (; index != PlannedOccurrence::kNone && tree[index].instance; index = tree[index].parent) {
+    path.push_back(tree[index].instance);
+  }
+  std::ranges::reverse(path);
+  return path;
+}
+
+void ApplyConditions(OccurrenceTree& tree, std::uint32_t top) {
+  Known<std::vector<Condition>> getConditions(ReadConditions);
+  for (std::uint32_t i = top + 1; i < tree[top].end; ++i) {
+    std::vector<Condition> const& conditions = getConditions(tree[i].instance);
+    if (!conditions.empty()) {
+      Path const path = GetPath(tree, i);
+      tree[i].isLeftOut = std::ranges::any_of(
+          conditions, [&](Condition const& condition) { return condition.Excludes(path); });
+    }
+    tree[i].isLeftOut |= tree[tree[i].parent].isLeftOut;
+  }
+}
+
+// --- Overrides ---
+
+namespace {
+
+/// An occurrence that a revision view holds for the one at a path below the view.
+struct Override {
+  Object* occurrence;
+  Path path;
+};
+
+std::vector<Override> ReadOverrides(Object const* view) {
+  std::vector<Override> overrides;
+  std::unordered_set<Object const*> known;
+  auto const add = [&](Object* occurrence) {
+    known.insert(occurrence);
+    if (occurrence) overrides.push_back({occurrence, ReadPath(occurrence)});
+  };
+  for (Object* const own : GetChildren(view, "Occurrence")) add(own);
+  for (Target const& referred : ResolveOrThrow(const_cast<Object*>(view), u"occurrenceRefs")) {
+    if (known.contains(referred.object)) {
+      throw Exception(2, "Duplicate Occurrence overrides: id=\"" + view->GetId() + "\"");
+    }
+    add(referred.object);
+  }
+  return overrides;
+}
+
+/// The occurrence at a path below another one.
+PlannedOccurrence& Find(OccurrenceTree& tree, std::uint32_t index, Path const& path) {
+  if (path.empty()) throw Exception(2, "Unable to find Occurrence.");
+  for (Object const* const instance : path) {
+    std::uint32_t const end = tree[index].end;
+    std::uint32_t child = index + 1;
+    while (child < end && (tree[child].isLeftOut || tree[child].instance != instance))
+      child = tree[child].end;
+    if (child == end) throw Exception(2, "Unable to find Occurrence.");
+    index = child;
+  }
+  return tree[index];
+}
+
+}  // namespace
+
+void FindOverrides(OccurrenceTree& tree, std::uint32_t top) {
+  Known<std::vector<Override>> getOverrides(ReadOverrides);
+  for (std::uint32_t i = tree[top].end; i-- > top;) {
+    if (tree[i].isLeftOut) continue;
+    for (Override const& override : getOverrides(tree[i].view)) {
+      PlannedOccurrence& target = Find(tree, i, override.path);
+      if (!target.override) target.override = override.occurrence;
+    }
+  }
+}
+
+// --- Their values ---
+
+namespace {
+
+/// What an occurrence has from its own place, whatever it takes over.
+bool BelongsToPlace(String const& field) {
+  return field == u"id" || field == u"instanceRefs" || field == u"parentRef" || field == u"occurrenceRefs";
+}
+
+bool HasOwnValue(Object const& object, FieldInfo const& field) {
+  FieldData const* const value = ObjectAccessGuard(&object)->FindValue(field.GetDescriptor());
+  return value && value->IsSet();
+}
+
+void Require(Result const& result) {
+  if (result.HasError()) throw Exception(2, result.GetMessage());
+}
+
+void MoveChildren(Object* from, Object* to, String const& field) {
+  Array<Object*> children;
+  Require(from->GetElementsByField(field, children));
+  Require(to->DeleteElementsByField(field));
+  for (Object* const child : children) {
+    Require(child->SetOwner(nullptr));
+    std::unique_ptr<Object> moved(child);
+    Require(to->AddElement(child, field));
+    moved.release();
+  }
+}
+
+void CopyReferences(Object* from, Object* to, String const& field) {
+  Array<Reference> references;
+  Require(from->ResolveAttributeValue(field, references, nullptr));
+  Require(to->SetAttributeValue(field, references));
+}
+
+void CopyText(Object const* from, Object* to, String const& field) {
+  String text;
+  Require(from->GetAttributeValue(field, text));
+  Require(to->SetAttributeValue(field, text));
+}
+
+}  // namespace
+
+void TakeOverValues(Object* occurrence, Object const* override) {
+  Object* made = nullptr;
+  Result const result = CopyObject(override, made, Object::kCopyDeep | kCopyWithoutIds);
+  std::unique_ptr<Object> const copy(made);
+  Require(result);
+
+  Array<FieldInfo> fields;
+  copy->GetClassDescriptor()->GetFields(fields, kAllFields, 1);
+  for (FieldInfo const& field : fields) {
+    String const& name = field.GetName();
+    if (BelongsToPlace(name) || !HasOwnValue(*copy, field)) continue;
+    if (field.IsElement()) {
+      MoveChildren(copy.get(), occurrence, name);
+    } else if (field.IsReference()) {
+      CopyReferences(copy.get(), occurrence, name);
+    } else {
+      CopyText(copy.get(), occurrence, name);
+    }
+  }
+  ForEachInTree(occurrence, [&](Object* each) {
+    if (each != occurrence) CompleteId(each, occurrence);
+  });
+  occurrence->SetUserPointer(reinterpret_cast<void*>(1));
+}
+
+}  // namespace orvane_api

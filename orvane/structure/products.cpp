@@ -1,0 +1,212 @@
+#include "orvane/model/internal/tree_walker.h"
+#include "orvane/structure/create.h"
+#include "orvane/structure/internal/kinds.h"
+#include "orvane/structure/internal/steps.h"
+
+namespace orvane_api {
+namespace {
+
+constexpr char kProductInGraph[] = "API/create_product/use_instance_graph";
+constexpr char kStructureInGraph[] = "API/create_structure/use_instance_graph";
+
+// --- What the document has already ---
+
+Object* FindStructure(Object* document, short structureClass, TextIs const& hasId) {
+  Object* found = nullptr;
+  Search(document, [&](Object* object) {
+    if (object->Is(structureClass) && hasId(object)) found = object;
+    return !found;
+  });
+  return found;
+}
+
+/// The search ends at a revision of that name without a structure: nothing tells whose it is.
+Object* FindRevision(Object* document, short revisionClass, TextIs const& hasName, Object* structure) {
+  Object* found = nullptr;
+  Search(document, [&](Object* object) {
+    if (!object->Is(revisionClass) || !hasName(object)) return true;
+    Targets masters;
+    ResolveTargets(object, u"masterRef", masters);
+    Object const* const master = masters.empty() ? nullptr : masters[0].object;
+    if (master == structure) found = object;
+    return master && !found;
+  });
+  return found;
+}
+
+Object* FindChild(Object* owner, ClassDescriptor const& childClass) {
+  TreeWalker walker;
+  walker.Enter(owner);
+  Object* child = walker.Next();
+  while (child && !child->IsSubClass(childClass.GetClass())) child = walker.Next();
+  return child;
+}
+
+// --- Making what is missing ---
+
+/// Makes the view of a revision, and what is missing above it.
+class ViewMaker {
+ public:
+  /// The kind is that of the structure, as callers and messages name it.
+  ViewMaker(Steps& steps, String const& kind, bool usesGraph)
+      : steps_(steps), kind_(kind), usesGraph_(usesGraph) {}
+
+  void Make(Object* document, String const& id, String const& revision, Object*& view) {
+    // Plants are called by the name of their views, too.
+    String const className = kind_ == u"Plant" ? String(FindKind(u"Plant")->structure) : kind_;
+    ClassDescriptor const& structureClass = steps_.FindClass(className);
+    ClassDescriptor const& revisionClass = steps_.FindClass(className + "Revision");
+    ClassDescriptor const& viewClass = FindViewClass(className);
+
+    char16_t const* const idAttribute = className == u"Product" ? u"productId" : u"catalogueId";
+    Object* structure = FindStructure(document, structureClass.GetClass(), TextIs(idAttribute, id));
+    if (!structure) {
+      structure = MakeNamed(document, structureClass, kind_, idAttribute, id);
+      MakeView(document, MakeRevision(document, revisionClass, revision, structure), viewClass, view);
+      return;
+    }
+    MakeView(document, UseRevision(document, revisionClass, revision, structure), viewClass, view);
+  }
+
+  void Make(Object* structure, String const& revision, Object*& view) {
+    Object* const document = steps_.GetDocument(structure);
+    ClassDescriptor const& revisionClass = steps_.FindClass(kind_ + "Revision");
+    ClassDescriptor const& viewClass = FindViewClass(kind_);
+    MakeView(document, UseRevision(document, revisionClass, revision, structure), viewClass, view);
+  }
+
+  void Make(Object* structure, Object* revision, Object*& view) {
+    Object* const document = steps_.GetDocument(structure);
+    MakeView(document, revision, FindViewClass(kind_), view);
+  }
+
+ private:
+  ClassDescriptor const& FindViewClass(String const& structureClass) {
+    Kind const* const kind = FindKindOfStructure(structureClass.View());
+    return steps_.FindClass((kind ? String(kind->name, -1) : structureClass) + "RevisionView");
+  }
+
+  Object* MakeNamed(Object* document, ClassDescriptor const& objectClass, String const& className,
+                    char16_t const* attribute, String const& text) {
+    std::unique_ptr<Object> made = steps_.Make(objectClass, className);
+    steps_.SetText(made.get(), attribute, text);
+    return steps_.Attach(std::move(made), document);
+  }
+
+  Object* MakeRevision(Object* document, ClassDescriptor const& revisionClass, String const& name,
+                       Object* structure) {
+    Object* const revision = MakeNamed(document, revisionClass, kind_ + "Revision", u"revision", name);
+    steps_.Refer(revision, u"masterRef", structure);
+    return revision;
+  }
+
+  Object* UseRevision(Object* document, ClassDescriptor const& revisionClass, String const& name,
+                      Object* structure) {
+    Object* const found =
+        FindRevision(document, revisionClass.GetClass(), TextIs(u"revision", name), structure);
+    return found ? found : MakeRevision(document, revisionClass, name, structure);
+  }
+
+  void MakeView(Object* document, Object* revision, ClassDescriptor const& viewClass, Object*& view) {
+    view = nullptr;
+    Output made(view, steps_.Make(viewClass, kind_ + "RevisionView"));
+    Object* const owner = usesGraph_ ? UseInstanceGraph(document) : document;
+    steps_.Attach(view, owner);
+    steps_.Refer(view, u"revisionRef", revision);
+    if (usesGraph_) steps_.AddReference(owner, u"rootRefs", view);
+    made.Keep();
+  }
+
+  Object* UseInstanceGraph(Object* document) {
+    Kind const* const viewKind = FindKind(kind_.View());
+    Kind const* const kind = viewKind ? viewKind : FindKindOfStructure(kind_.View());
+    if (!kind || !kind->family) {
+      steps_.Fail("Cannot put " + kind_ + "RevisionViews under an InstanceGraph.");
+    }
+    String const definitionName = String(kind->family) + "Def";
+    ClassDescriptor const& definitionClass = steps_.FindClass(definitionName);
+    Object* definition = FindChild(document, definitionClass);
+    std::unique_ptr<Object> newDefinition;
+    if (!definition) newDefinition = steps_.Make(definitionClass, definitionName);
+
+    ClassDescriptor const& graphClass = steps_.FindClass("InstanceGraph");
+    if (Object* const graph = definition ? FindChild(definition, graphClass) : nullptr) return graph;
+    std::unique_ptr<Object> newGraph = steps_.Make(graphClass, "InstanceGraph", definition ? "a" : "an");
+    if (!definition) definition = steps_.Attach(std::move(newDefinition), document);
+    return steps_.Attach(std::move(newGraph), definition);
+  }
+
+  Steps& steps_;
+  String kind_;
+  bool usesGraph_;
+};
+
+}  // namespace
+
+// --- Products ---
+
+Result CreateProduct(Object* document, String const& productId, String const& revision,
+                     Object*& productRevisionView, Configuration* configuration) {
+  return Steps::Run([&](Steps& steps) {
+    steps.CheckArguments({{"document", Is(document, u"Document")},
+                          {"productId", !productId.IsEmpty()},
+                          {"revision", !revision.IsEmpty()}});
+    ViewMaker(steps, "Product", IsOn(configuration, kProductInGraph))
+        .Make(document, productId, revision, productRevisionView);
+  });
+}
+
+Result CreateProduct(Object* product, String const& revision, Object*& productRevisionView,
+                     Configuration* configuration) {
+  return Steps::Run([&](Steps& steps) {
+    steps.CheckArguments({{"revision", !revision.IsEmpty()}, {"product", Is(product, u"Product")}});
+    ViewMaker(steps, "Product", IsOn(configuration, kProductInGraph))
+        .Make(product, revision, productRevisionView);
+  });
+}
+
+Result CreateProduct(Object* productRevision, Object*& productRevisionView, Configuration* configuration) {
+  return Steps::Run([&](Steps& steps) {
+    steps.CheckArguments({{"productRevision", Is(productRevision, u"ProductRevision")}});
+    Object* const product = steps.Read(productRevision, u"masterRef").object;
+    steps.Require(product, "Could not get the Product.");
+    ViewMaker(steps, "Product", IsOn(configuration, kProductInGraph))
+        .Make(product, productRevision, productRevisionView);
+  });
+}
+
+// --- Structures of every kind ---
+
+Result CreateStructure(Object* document, String const& subClass, String const& structureId,
+                       String const& revision, Object*& revisionView, Configuration* configuration) {
+  return Steps::Run([&](Steps& steps) {
+    steps.CheckArguments({{"document", Is(document, u"Document")},
+                          {"subClass", !subClass.IsEmpty()},
+                          {"structureId", !structureId.IsEmpty()},
+                          {"revision", !revision.IsEmpty()}});
+    ViewMaker(steps, subClass, IsOn(configuration, kStructureInGraph))
+        .Make(document, structureId, revision, revisionView);
+  });
+}
+
+Result CreateStructure(Object* structure, String const& revision, Object*& revisionView,
+                       Configuration* configuration) {
+  return Steps::Run([&](Steps& steps) {
+    steps.CheckArguments(
+        {{"revision", !revision.IsEmpty()}, {"structure", IsKindOf(structure, u"Structure")}});
+    ViewMaker(steps, structure->GetClassName(), IsOn(configuration, kStructureInGraph))
+        .Make(structure, revision, revisionView);
+  });
+}
+
+Result CreateStructure(Object* structureRevision, Object*& revisionView, Configuration* configuration) {
+  return Steps::Run([&](Steps& steps) {
+    steps.CheckArguments({{"structureRevision", IsKindOf(structureRevision, u"StructureRevision")}});
+    Object* const structure = steps.Read(structureRevision, u"masterRef").object;
+    steps.Require(structure, "Could not get the Structure.");
+    ViewMaker(steps, structure->GetClassName(), IsOn(configuration, kStructureInGraph))
+        .Make(structure, structureRevision, revisionView);
+  });
+}
+
+}  // namespace orvane_api
