@@ -240,8 +240,7 @@ void ChangeRoot(Object* object, Object* formerRoot) {
 void Reset(Object* object) {
   std::lock_guard const lock(GetJavaLock());
   EndActivations(object);
-  ThreadEnvironment const thread;
-  JNIEnv* const env = thread.Get();
+  JNIEnv* const env = UseEnvironment();
   jthrowable const pending = env ? env->ExceptionOccurred() : nullptr;
   if (pending) env->ExceptionClear();
   Collection::Get().Reset(env, object);

@@ -86,7 +86,7 @@ class KnownPeerClasses {
 
  private:
   void ForgetOld(JNIEnv* env) {
-    std::uint64_t const changes = ClassValues::changes + GetPackages().changes;
+    std::uint64_t const changes = ClassValues::changes + GetPackages().changes + GetCurrentLoad();
     if (changes == changes_) return;
     for (auto const& [key, known] : classes_) env->DeleteWeakGlobalRef(known.type);
     classes_.clear();

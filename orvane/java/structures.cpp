@@ -24,7 +24,9 @@ enum ValueClass : short { kIntValues = -21, kDoubleValues = -22, kTextValues = -
 
 jobject ToJava(JNIEnv* env, Object* value) {
   if (!value) return nullptr;
-  PeerClass const peerClass = FindPeerClass(env, *value->GetClassDescriptor(), true);
+  ClassDescriptor* const objectClass = value->GetClassDescriptor();
+  if (!objectClass) throw Exception(2, "an object without a class");
+  PeerClass const peerClass = FindPeerClass(env, *objectClass, true);
   Local peer(env, env->NewObject(peerClass.type, peerClass.make, reinterpret_cast<jlong>(value)));
   ThrowPending(env);
   AddPeer(env, value, peer);
@@ -32,8 +34,9 @@ jobject ToJava(JNIEnv* env, Object* value) {
 }
 
 bool FromJava(JNIEnv* env, jobject peer, Configuration*& options) {
-  if (peer) options = reinterpret_cast<Configuration*>(JNU_GetHandle(env, peer));
-  return true;
+  if (!peer) return true;
+  options = reinterpret_cast<Configuration*>(JNU_GetHandle(env, peer));
+  return options != nullptr;
 }
 
 // --- Handles ---

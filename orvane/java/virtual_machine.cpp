@@ -30,16 +30,22 @@ JNIEnv* GetEnvironment() {
   return machine && machine->GetEnv(&env, JNI_VERSION_1_2) == JNI_OK ? static_cast<JNIEnv*>(env) : nullptr;
 }
 
-ThreadEnvironment::ThreadEnvironment() : env_(GetEnvironment()) {
-  JavaVM* const machine = recordedMachine;
-  if (env_ || !machine) return;
-  void* env = nullptr;
-  isAttached_ = machine->AttachCurrentThreadAsDaemon(&env, nullptr) == JNI_OK;
-  if (isAttached_) env_ = static_cast<JNIEnv*>(env);
-}
+JNIEnv* UseEnvironment() {
+  struct Attachment {
+    ~Attachment() {
+      if (machine) machine->DetachCurrentThread();
+    }
+    JavaVM* machine = nullptr;
+  };
+  thread_local Attachment attachment;
 
-ThreadEnvironment::~ThreadEnvironment() {
-  if (isAttached_) recordedMachine.load()->DetachCurrentThread();
+  JNIEnv* const known = GetEnvironment();
+  JavaVM* const machine = recordedMachine;
+  if (known || !machine) return known;
+  void* env = nullptr;
+  if (machine->AttachCurrentThreadAsDaemon(&env, nullptr) != JNI_OK) return nullptr;
+  attachment.machine = machine;
+  return static_cast<JNIEnv*>(env);
 }
 
 void JNU_setJVM(void* virtualMachine) { recordedMachine = static_cast<JavaVM*>(virtualMachine); }

@@ -16,6 +16,7 @@ std::atomic<unsigned> currentLoad = 1;
 }  // namespace
 
 void ForgetJavaMembers() { ++currentLoad; }
+unsigned GetCurrentLoad() { return currentLoad; }
 
 jclass JavaClass::Get(JNIEnv* env) {
   if (load_ == currentLoad) return static_cast<jclass>(known_.load());

@@ -18,6 +18,8 @@ inline void ThrowPending(JNIEnv* env) {
 
 /// To be called when the library is unloaded: the classes may go with it.
 void ForgetJavaMembers();
+/// Changes with that.
+unsigned GetCurrentLoad();
 
 class JavaClass {
  public:

@@ -13,20 +13,8 @@ std::recursive_mutex& GetJavaLock();
 /// The environment of the calling thread, null when that doesn't run Java.
 JNIEnv* GetEnvironment();
 
-/// The same, but a thread that doesn't run Java does so for as long as this lives. Null when there is no
-/// virtual machine any more.
-class ThreadEnvironment {
- public:
-  ThreadEnvironment();
-  ThreadEnvironment(ThreadEnvironment const&) = delete;
-  ThreadEnvironment& operator=(ThreadEnvironment const&) = delete;
-  ~ThreadEnvironment();
-
-  JNIEnv* Get() const { return env_; }
-
- private:
-  JNIEnv* env_;
-  bool isAttached_ = false;
-};
+/// The same, but a thread that doesn't run Java does so from now on, up to its end: to begin takes longer
+/// than all that a single object needs of it. Null when there is no virtual machine any more.
+JNIEnv* UseEnvironment();
 
 }  // namespace orvane_api

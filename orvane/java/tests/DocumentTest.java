@@ -26,6 +26,10 @@ final class DocumentTest {
     Expect.equal("the warning", Result.ErrorSeverity.WARNING, () -> result.getError(0).getSeverity());
     Expect.equal("what it says", "Unknown element: Nonsense", () -> result.getError(0).getMessage());
     Expect.raises("no file", ORVANEException.class, "Cannot open file: there-is-none.xml", () -> ObjectBase.load("there-is-none.xml", null, null));
+    LoadOptions gone = new LoadOptions();
+    gone.release();
+    Expect.raises("options that are gone", IllegalArgumentException.class, "Invalid argument.",
+        () -> ObjectBase.load("a.xml", gone, null));
     Expect.raises("no locator", ORVANEException.class, "Invalid uri", () -> ObjectBase.load(null, null, null));
     Expect.raises("nothing to resolve", ORVANEException.class, "Invalid uri", () -> ObjectBase.resolveURI("", null));
   }

@@ -18,6 +18,7 @@ public final class Tests {
     PeerTest.run();
     CollectionTest.run();
     ORVANESession.terminate();
+    PeerTest.collect();  // the finaliser goes on
     Expect.report();
     System.exit(Expect.failures == 0 ? 0 : 1);
   }

@@ -1,0 +1,41 @@
+package orvane.sdk.tests;
+
+import java.lang.reflect.InvocationTargetException;
+import java.net.URL;
+import java.net.URLClassLoader;
+import java.nio.file.Path;
+
+/** Has one class loader after the other load the library, as servers do with each version of a program. */
+public final class ReloadTest {
+  private ReloadTest() {}
+
+  private static void useLibrary(URL jar) throws Exception {
+    try (URLClassLoader loader = new URLClassLoader(new URL[] {jar}, null)) {
+      Class<?> session = loader.loadClass("orvane.sdk.orvane.ORVANESession");
+      session.getMethod("initialise", String[].class, String[].class).invoke(null, null, null);
+      Object options = loader.loadClass("orvane.sdk.orvane.LoadOptions").getConstructor().newInstance();
+      Object node = options.getClass().getMethod("setConfiguration", String.class, String.class).invoke(options, "a", "1");
+      Expect.equal("a value", "1", () -> node.getClass().getMethod("getText", String.class).invoke(node, "value"));
+    }
+  }
+
+  /** The virtual machine lets nobody load the library until it has unloaded the classes of the loader before. */
+  private static void useLibraryOnceFree(URL jar) throws Exception {
+    for (int attempt = 0;; ++attempt) {
+      try {
+        useLibrary(jar);
+        return;
+      } catch (InvocationTargetException | LinkageError inUse) {
+        if (attempt == 100) throw inUse;
+        PeerTest.collect();
+      }
+    }
+  }
+
+  public static void main(String[] arguments) throws Exception {
+    URL jar = Path.of(arguments[0]).toUri().toURL();
+    for (int round = 0; round < 3; ++round) useLibraryOnceFree(jar);
+    Expect.report();
+    System.exit(Expect.failures == 0 ? 0 : 1);
+  }
+}
