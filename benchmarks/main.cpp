@@ -22,6 +22,7 @@ struct {
   std::unique_ptr<Topic> (*make)();
 } const kTopics[] = {
     {"foundation", MakeFoundation},
+    {"delta", MakeDelta},
 };
 
 Documents MakeDocuments(std::string const& folder) {

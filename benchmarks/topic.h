@@ -29,6 +29,7 @@ class Topic {
 };
 
 std::unique_ptr<Topic> MakeFoundation();
+std::unique_ptr<Topic> MakeDelta();
 
 // --- For measurements ---
 

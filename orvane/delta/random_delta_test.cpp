@@ -12,10 +12,7 @@
 
 #include "orvane/core/string_constant.h"
 #include "orvane/delta/testing/canonical_form.h"
-#include "orvane/documents/configuration.h"
-#include "orvane/documents/load.h"
-#include "orvane/documents/testing/messages.h"
-#include "orvane/schema60/delta.h"
+#include "orvane/delta/testing/delta_documents.h"
 
 namespace orvane_api {
 namespace {
@@ -281,41 +278,30 @@ class Generator {
   int lastId_ = 0;
 };
 
-std::unique_ptr<Object> Load(std::string const& text, Configuration const& options) {
-  Object* document = nullptr;
-  Result const result = LoadDocument(text.c_str(), options, document);
-  EXPECT_TRUE(result.Ok()) << JoinMessages(result);
-  return std::unique_ptr<Object>(document);
-}
-
-std::string Save(Object& document) {
-  String text;
-  Configuration options;
-  Result const result = document.GetXML(text, &options);
-  EXPECT_TRUE(result.Ok()) << JoinMessages(result);
-  return ToUtf8(text.View());
-}
-
 struct Mode {
-  bool usesLabels;
-  bool isSaved;
+  bool usesLabels = false;
+  bool isSaved = true;
+  bool groupsUserData = false;
 };
 
 /// Applies the delta of two documents to the first, and compares that with the second.
 void Check(std::string const& textOfA, std::string const& textOfB, Mode mode) {
   Configuration options;
   if (mode.usesLabels) options.Set("delta/compare/label/type", "element");
-  std::unique_ptr<Object> const master = Load(textOfA, options);
-  std::unique_ptr<Object> const modified = Load(textOfB, options);
+  if (mode.groupsUserData) options.Set("delta/create/modify/user_data", "single");
+  std::unique_ptr<Object> const master = LoadText(textOfA);
+  std::unique_ptr<Object> const modified = LoadText(textOfB);
   ASSERT_TRUE(master && modified);
 
   orvane60::ORVANEDelta* delta = nullptr;
   Result const created = orvane60::ORVANEDelta::Create(master.get(), modified.get(), delta, &options);
-  EXPECT_EQ(JoinMessages(created), "");
-  std::string const textOfDelta = Save(*delta);
+  for (int i = 0; i < created.NumberOfErrors(); ++i) {
+    EXPECT_TRUE(mode.groupsUserData && created.GetError(i)->GetMessage().EndsWith("already exists."));
+  }
+  std::string const textOfDelta = WriteText(*delta);
   if (mode.isSaved) {
     delete delta;
-    delta = dynamic_cast<orvane60::ORVANEDelta*>(Load(textOfDelta, options).release());
+    delta = dynamic_cast<orvane60::ORVANEDelta*>(LoadText(textOfDelta).release());
     ASSERT_TRUE(delta);
   }
   Result const applied = delta->Apply(master.get(), &options);
@@ -325,8 +311,8 @@ void Check(std::string const& textOfA, std::string const& textOfB, Mode mode) {
     EXPECT_EQ(ToUtf8(error.GetMessage().View()), "Invalid reference");  // some lead nowhere
   }
   auto const ids = mode.usesLabels ? CanonicalForm::kHideIds : CanonicalForm::kKeepIds;
-  EXPECT_EQ(CanonicalForm::Of(*Load(Save(*master), options), ids),
-            CanonicalForm::Of(*Load(Save(*modified), options), ids))
+  EXPECT_EQ(CanonicalForm::Of(*LoadText(WriteText(*master)), ids),
+            CanonicalForm::Of(*LoadText(WriteText(*modified)), ids))
       << textOfA << "---- B\n"
       << textOfB << "---- delta\n"
       << textOfDelta;
@@ -351,9 +337,10 @@ void CheckSeeds(Mode mode) {
   }
 }
 
-TEST(RandomDeltaTest, GivesTheOtherDocumentByIds) { CheckSeeds({.usesLabels = false, .isSaved = true}); }
-TEST(RandomDeltaTest, GivesTheOtherDocumentInMemory) { CheckSeeds({.usesLabels = false, .isSaved = false}); }
-TEST(RandomDeltaTest, GivesTheOtherDocumentByLabels) { CheckSeeds({.usesLabels = true, .isSaved = true}); }
+TEST(RandomDeltaTest, GivesTheOtherDocumentByIds) { CheckSeeds({}); }
+TEST(RandomDeltaTest, GivesTheOtherDocumentInMemory) { CheckSeeds({.isSaved = false}); }
+TEST(RandomDeltaTest, GivesTheOtherDocumentByLabels) { CheckSeeds({.usesLabels = true}); }
+TEST(RandomDeltaTest, GivesTheOtherDocumentWithGroupedUserData) { CheckSeeds({.groupsUserData = true}); }
 
 }  // namespace
 }  // namespace orvane_api

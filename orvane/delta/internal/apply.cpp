@@ -195,6 +195,9 @@ class Application {
     for (Arrival const& arrival : arrivals_) {
       if (arrival.IsNew()) ForEachInTree(arrival.element, function);
     }
+    for (Modification const& modification : modifications_) {
+      for (Object* carried : GetCarried(modification.modify)) ForEachInTree(carried, function);
+    }
   }
 
   void ChangeId(Object* element, String const& id) {

@@ -1,4 +1,4 @@
-#include <unordered_map>
+#include <algorithm>
 
 #include "orvane/delta/internal/carried_elements.h"
 #include "orvane/delta/internal/changes.h"
@@ -6,6 +6,7 @@
 #include "orvane/delta/internal/matching.h"
 #include "orvane/delta/internal/references.h"
 #include "orvane/delta/internal/stand_ins.h"
+#include "orvane/delta/internal/user_data.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/model/internal/document_network.h"
 #include "orvane/model/internal/document_place.h"
@@ -24,7 +25,6 @@ class DeltaMaker {
       : master_(master), modified_(modified), delta_(delta) {
     bool const writesTypes =
         GetOption(options, "delta/create/modify/external_reference_type").LowerCase() == "true";
-    groupsUserData_ = GetOption(options, "delta/create/modify/user_data").LowerCase() == "single";
     if (GetOption(options, "delta/compare/label/type") == "element") {
       auto labels = std::make_unique<ApplicationLabels>(master);
       references_ = std::make_unique<LabelReferenceWriter>(master, *labels, delta, writesTypes,
@@ -35,6 +35,11 @@ class DeltaMaker {
       labels_ = std::make_unique<IdLabels>(master);
       references_ = std::make_unique<IdReferenceWriter>(master);
       standIns_ = std::make_unique<StandIns>(master, modified, delta);
+    }
+    if (GetOption(options, "delta/create/modify/user_data").LowerCase() == "single") {
+      userData_ = std::make_unique<UserDataGroups>(*standIns_, [this](Object* target) {
+        return AddModify(orvane60::eDeltaModifyOpTypeModifyUserData, target);
+      });
     }
   }
 
@@ -99,13 +104,20 @@ class DeltaMaker {
       if (standIns_->IsCopy(standIn)) {
         standIns_->ConnectReferences(element, standIn);
       } else if (!IsDocument(standIn)) {
-        for (Change const& change : changes.Find(standIn, element)) WriteChange(standIn, change);
+        WriteChanges(standIn, element, changes.Find(standIn, element));
       }
       walker.Enter(element);
     }
     for (auto const& [element, id] : standIns_->GetGivenIds()) {
       WriteChange(element, {.name = "id", .text = id, .kind = Change::kAdded});
     }
+  }
+
+  void WriteChanges(Object* partner, Object* element, std::vector<Change> const& changes) {
+    bool const hasNewValue =
+        std::ranges::any_of(changes, [](Change const& change) { return change.name == u"value"; });
+    if (userData_ && hasNewValue && userData_->Take(partner, element, result_)) return;
+    for (Change const& change : changes) WriteChange(partner, change);
   }
 
   void WriteChange(Object* element, Change const& change) {
@@ -145,10 +157,10 @@ class DeltaMaker {
   Object* master_;
   Object* modified_;
   ORVANEDelta& delta_;
-  bool groupsUserData_;
   std::unique_ptr<StandIns> standIns_;
   std::unique_ptr<Labels> labels_;
   std::unique_ptr<ReferenceWriter> references_;
+  std::unique_ptr<UserDataGroups> userData_;  // null when each value is changed by itself
   Result result_;
 };
 

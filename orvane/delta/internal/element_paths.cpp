@@ -60,15 +60,18 @@ String ElementPaths::Write(Object const* from, Object* to) {
   return String(path);
 }
 
-Object* ElementPaths::Follow(Object* from, std::u16string_view path) {
+Object* ElementPaths::Follow(Object* from, std::u16string_view path, bool& isPath) {
   Object* element = from;
-  while (element && !path.empty()) {
+  while (!path.empty()) {
     std::size_t const end = std::min(path.find(u'/'), path.size());
     std::u16string name;
     std::size_t place;
-    if (!ReadStep(path.substr(0, end), name, place)) return nullptr;
-    std::vector<Object*> const& siblings = GetChildren(element).byName[name];
-    element = place <= siblings.size() ? siblings[place - 1] : nullptr;
+    isPath = ReadStep(path.substr(0, end), name, place);
+    if (!isPath) return nullptr;
+    if (element) {
+      std::vector<Object*> const& siblings = GetChildren(element).byName[name];
+      element = place <= siblings.size() ? siblings[place - 1] : nullptr;
+    }
     path.remove_prefix(std::min(end + 1, path.size()));
   }
   return element;

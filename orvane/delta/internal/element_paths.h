@@ -16,8 +16,8 @@ class ElementPaths {
  public:
   /// The path to an element from one of its owners. It is empty for the same element.
   String Write(Object const* from, Object* to);
-  /// Null when the text isn't such a path, or leads nowhere.
-  Object* Follow(Object* from, std::u16string_view path);
+  /// Null when the path leads nowhere, and when the text isn't one, which the flag tells.
+  Object* Follow(Object* from, std::u16string_view path, bool& isPath);
 
  private:
   /// The children of an element, by their names.

@@ -102,6 +102,8 @@ bool IsCarried(Object const* element) {
   return false;
 }
 
+Result NothingSelected() { return Result(526, "No objects selected"); }
+
 bool IsExternalReference(Object const* element) {
   return element->Is(orvane60::orvaneClassExternalReference);
 }
@@ -123,14 +125,14 @@ Object* ReferenceReader::Find(Reference const& reference, Preference preference,
   String const id(isPath ? path : text.substr(text.starts_with(u'#')));
   Object* carried = known && known->GetRoot() == &delta_ ? known : delta_.ResolveId(id);
   if (carried && IsExternalReference(carried)) return FindExternal(carried, result);
-  if (carried && !IsCarried(carried)) {
-    if (known) result.AddError(2, "ExternalReference element expected but not found");
-    carried = nullptr;
-  }
+  bool const isOther = carried && !IsCarried(carried);  // an operation, or a group of them
+  if (isOther) carried = nullptr;
   if (carried && preference == kNewElement) return carried;
   if (Object* old = target_->ResolveId(id)) return old;
-  if (carried || !isPath) return carried;
-  return FindByPath(target_, id, result);
+  if (carried) return carried;
+  if (isPath) return FindByPath(target_, id, result);
+  result.Merge(isOther ? Result(2, "ExternalReference element expected but not found") : NothingSelected());
+  return nullptr;
 }
 
 Object* ReferenceReader::FindByPath(Object* base, String const& path, Result& result) {
@@ -143,7 +145,10 @@ Object* ReferenceReader::FindByPath(Object* base, String const& path, Result& re
     start = target_->ResolveId(String(steps.substr(0, end)));
     steps.remove_prefix(std::min(end + kIdEnd.size() + 1, steps.size()));
   }
-  if (Object* found = start ? paths_.Follow(start, steps) : nullptr) return found;
+  bool isPath = true;
+  Object* const found = start ? paths_.Follow(start, steps, isPath) : nullptr;
+  if (isPath && !found) result.Merge(NothingSelected());
+  if (isPath) return found;
 
   Array<Object*> selected;
   result.Merge(base->SelectElements(path, selected));

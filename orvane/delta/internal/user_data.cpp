@@ -1,5 +1,7 @@
 #include "orvane/delta/internal/user_data.h"
 
+#include <algorithm>
+
 namespace orvane_api {
 namespace {
 
@@ -27,7 +29,57 @@ UserData* FindUserData(orvane60::AttribOwner& element, String const& type) {
   return nullptr;
 }
 
+/// Whether only one value has the title.
+bool IsIdentified(UserData& data, String const& title) {
+  Array<UserValue*> values;
+  data.GetUserValues(values);
+  return std::ranges::count_if(values, [&](UserValue* value) { return value->GetTitle() == title; }) == 1;
+}
+
 }  // namespace
+
+// --- Creating ---
+
+bool UserDataGroups::Take(Object* master, Object* modified, Result& result) {
+  UserData* const data = AsUserData(master->GetOwner());
+  UserData* const newData = AsUserData(modified->GetOwner());
+  if (!data || !newData || !master->Is(orvane60::orvaneClassUserValue)) return false;
+  String const title = static_cast<UserValue*>(modified)->GetTitle();
+  if (!changedTitles_.emplace(data, title).second) {
+    result.AddError(2, "A UserValue with title, \"" + title + "\", already exists.");
+  }
+  // Neither may have moved, or be known by another name from now on.
+  Object* const owner = data->GetOwner();
+  bool const isInPlace = standIns_.Find(newData) == data && standIns_.Find(newData->GetOwner()) == owner;
+  if (!isInPlace || !owner->IsSubClass(orvane60::orvaneClassAttribOwner)) return false;
+  String const type = newData->GetType();
+  bool const isIdentified = data->GetType() == type && IsIdentified(*data, title) &&
+                            IsIdentified(*newData, title) &&
+                            static_cast<UserValue*>(master)->GetTitle() == title &&
+                            FindUserData(static_cast<orvane60::AttribOwner&>(*owner), type) == data;
+  if (!isIdentified) return false;
+
+  Object* copy = nullptr;
+  modified->Copy(copy, Object::kCopyReferenceTexts);
+  result.Merge(UseUserData(owner, type)->AddElement(copy));
+  standIns_.ConnectReferences(modified, copy);
+  return true;
+}
+
+Object* UserDataGroups::UseUserData(Object* owner, String const& type) {
+  Group& group = groups_[owner];
+  if (!group.modify) group.modify = addModify_(owner);
+  Object*& data = group.byType[type];
+  if (!data) {
+    auto* const made = new UserData(group.modify);
+    made->SetId(String());
+    made->SetType(type);
+    data = made;
+  }
+  return data;
+}
+
+// --- Applying ---
 
 void MergeUserData(Object& element, orvane60::DeltaModify& modify,
                    std::vector<std::unique_ptr<Object>>& replaced, Result& result) {
@@ -47,6 +99,8 @@ void MergeUserData(Object& element, orvane60::DeltaModify& modify,
     if (!data) continue;
     UserData* const known = FindUserData(owner, data->GetType());
     if (!known) {
+      data->SetOwner(nullptr);
+      data->ResolveIdConflict(&owner, 1);
       move(data, &owner);
       continue;
     }

@@ -46,7 +46,7 @@ class CanonicalForm {
       FieldInfo field;
       element.GetClassDescriptor()->GetField(name, field, kAllFields);
       if (field.IsReference() && !withReferences) continue;
-      if (ids_ == kHideIds && name == "id") continue;
+      if (values.GetValue(i) == field.GetDefaultValue() || (ids_ == kHideIds && name == "id")) continue;
       std::string const value = ToUtf8(values.GetValue(i).View());
       lines.push_back(
           ToUtf8(name.View()) + "=" +

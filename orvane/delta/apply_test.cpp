@@ -1,0 +1,199 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <memory>
+#include <sstream>
+#include <string>
+#include <vector>
+
+#include "orvane/delta/internal/engine.h"
+#include "orvane/delta/testing/canonical_form.h"
+#include "orvane/delta/testing/delta_documents.h"
+
+namespace orvane_api {
+namespace {
+
+constexpr char kTarget[] = R"(
+<ProductDef id="def">
+ <UserData id="data" type="sizes">
+  <UserValue title="a" value="1"/><UserValue title="b" value="2"/><UserValue title="b" value="3"/></UserData>
+ <InstanceGraph id="graph" rootRefs="top bolt">
+  <ProductInstance id="use" partRef="#bolt"><Transform id="place" type="translate">1 2 3</Transform></ProductInstance>
+  <ProductRevisionView id="top" name="top" instanceRefs="use">
+   <ApplicationRef application="cad" label="7" version="1"/></ProductRevisionView>
+  <ProductRevisionView id="bolt" name="bolt"><Bound id="size" values="0 0 0 1 1 1"/></ProductRevisionView>
+ </InstanceGraph>
+</ProductDef>)";
+
+std::vector<std::string> GetLines(Object const& document) {
+  std::vector<std::string> lines;
+  std::istringstream form(CanonicalForm::Of(document));
+  for (std::string line; std::getline(form, line);) lines.push_back(line.substr(line.find_first_not_of(' ')));
+  std::ranges::sort(lines);
+  return lines;
+}
+
+/// What a delta changes: "-name=top +name=bottom".
+std::string DescribeChanges(Object const& before, Object const& after) {
+  std::vector<std::string> const old = GetLines(before), now = GetLines(after);
+  std::vector<std::string> gone, come;
+  std::ranges::set_difference(old, now, std::back_inserter(gone));
+  std::ranges::set_difference(now, old, std::back_inserter(come));
+  std::string changes;
+  for (std::string const& line : gone) changes += (changes.empty() ? "-" : " -") + line;
+  for (std::string const& line : come) changes += (changes.empty() ? "+" : " +") + line;
+  return changes;
+}
+
+struct Case {
+  char const* operations;
+  char const* changes;
+  char const* messages = "";
+};
+
+TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
+  Case const cases[] = {
+      {"", ""},
+      // Deleting takes references along, also when an element is deleted twice.
+      {"<Delete targetRefs='#bolt #use #place'/>",
+       "-Bound -Content=1 2 3 -ProductInstance -ProductRevisionView -Transform -id=bolt -id=place -id=size "
+       "-id=use -instanceRefs=use -name=bolt -partRef=#bolt -rootRefs=top bolt -type=translate -values=0 0 0 "
+       "1 1 1 +rootRefs=top"},
+      {"<Delete targetRefs='#graph'/><Delete targetRefs='#top'/>",
+       "-ApplicationRef -Bound -Content=1 2 3 -InstanceGraph -ProductInstance -ProductRevisionView "
+       "-ProductRevisionView -Transform -application=cad -id=bolt -id=graph -id=place -id=size -id=top "
+       "-id=use -instanceRefs=use -label=7 -name=bolt -name=top -partRef=#bolt -rootRefs=top bolt "
+       "-type=translate -values=0 0 0 1 1 1 -version=1"},
+      {"<Delete targetRefs='#nobody'/>", "", "!526 No objects selected"},
+      {"<Delete targetRefs='#ORVANE(ORVANE-doc/.)'/>", "", "!2 The target itself must stay."},
+      {R"x(<Delete targetRefs="#ORVANE(ORVANE-doc///*[@id='data']/UserValue[2])"/>)x",
+       "-UserValue -title=b -value=2"},
+      // A replacement takes over the id, and with it the references.
+      {"<Replace targetRef='#bolt'><ProductRevisionView id='nut' name='nut'/></Replace>",
+       "-Bound -id=size -name=bolt -values=0 0 0 1 1 1 +name=nut"},
+      {"<Replace targetRef='#place'/>", "-Content=1 2 3 -Transform -id=place -type=translate"},
+      {"<Replace targetRef='#place'><UserValue title='c' value='4'/></Replace>", "",
+       "!2 Cannot add child of type: UserValue to parent of type: ProductInstance."},
+      {"<Delete targetRefs='#use'/><Replace targetRef='#place'><Transform>1</Transform></Replace>",
+       "-Content=1 2 3 -ProductInstance -Transform -id=place -id=use -instanceRefs=use -partRef=#bolt "
+       "-type=translate",
+       "!2 Cannot replace an element being deleted"},
+      // New elements
+      {"<Add parentRef='#use'><UserData id='new' type='t'/></Add>", "+UserData +id=new +type=t"},
+      {"<Add siblingRef='#use'><ProductInstance id='use2' partRef='#top'/></Add>",
+       "+ProductInstance +id=use2 +partRef=#top"},
+      {"<Add siblingRef='#ORVANE(ORVANE-doc/.)'><ProductDef id='def2'/></Add>", "",
+       "!2 Sibling has no parent"},
+      {"<Add parentRef='#nobody'><UserData id='new'/></Add>", "", "!526 No objects selected"},
+      {"<Add parentRef='#use'><Transform id='place2'>1</Transform></Add>", "",
+       "!2 Cannot add child of type: Transform to parent of type: ProductInstance."},
+      {"<Add><ProductDef id='def2'/><ProductDef id='def3'/></Add>",
+       "+ProductDef +ProductDef +id=def2 +id=def3"},
+      // An id that is taken gives way, and references follow.
+      {"<Add parentRef='#graph'><ProductInstance id='top' partRef='#bolt'/><ProductRevisionView id='bolt' "
+       "instanceRefs='top use'/></Add>",
+       "+ProductInstance +ProductRevisionView +id=id1 +id=id2 +instanceRefs=id1 use +partRef=#id2"},
+      // Values
+      {"<Modify targetRef='#top' attributeName='name' values='bottom'/>", "-name=top +name=bottom"},
+      {"<Modify targetRef='#top' op='add' attributeName='name' values='2'/>", "-name=top +name=top 2"},
+      {"<Modify targetRef='#top' op='delete' attributeName='name'/>", "-name=top"},
+      {"<Modify targetRef='#top' op='remove' attributeName='name'/>", "",
+       "!2 Remove non-reference not implemented"},
+      {"<Modify targetRef='#top' op='unset' attributeName='name'/>", "", "!2 Unknown Modify op"},
+      {"<Modify targetRef='#top' attributeName='colour' values='red'/>", "",
+       "!2 colour is not a field of: ProductRevisionView."},
+      {"<Modify targetRef='#place'>4 5 6</Modify>", "-Content=1 2 3 +Content=4 5 6"},
+      {"<Modify targetRef='#graph' op='remove' attributeName='rootRefs' valueRefs='#bolt #use'/>",
+       "-rootRefs=top bolt +rootRefs=top"},
+      {"<Modify targetRef='#graph' op='add' attributeName='rootRefs' valueRefs='#use' values='data'/>",
+       "-rootRefs=top bolt +rootRefs=top bolt use data"},
+      // User data goes by type and title.
+      {"<Modify targetRef='#def' op='modifyUserData'><UserData type='sizes'><UserValue title='b' "
+       "value='9'/><UserValue title='c' value='4'/></UserData></Modify>",
+       "-title=b -value=2 -value=3 +title=c +value=4 +value=9"},
+      {"<Modify targetRef='#def' op='modifyUserData'><UserData id='bolt' type='other'><UserValue title='b' "
+       "value='9'/></UserData></Modify>",
+       "+UserData +UserValue +id=id1 +title=b +type=other +value=9"},
+      {"<Modify targetRef='#place' op='modifyUserData'><UserData type='sizes'/></Modify>", "",
+       "!2 Target of ModifyUserData is not an AttribOwner"},
+      // Only the operations directly below the root count.
+      {"<DeltaOperationGroup><Delete targetRefs='#top'/></DeltaOperationGroup>", ""},
+      // Labels
+      {"<Modify targetRef='#x' attributeName='name' values='new'/><ExternalReference id='x'><ApplicationRef "
+       "application='cad' label='7'/></ExternalReference>",
+       "-name=top +name=new"},
+      {"<Delete targetRefs='#x'/><ExternalReference id='x'><ApplicationRef application='cad' "
+       "label='8'/></ExternalReference>",
+       "", "2 Missing ApplicationRef in Master Document, element id x"},
+      {"<Delete targetRefs='#x'/><ExternalReference id='x' "
+       "select='ProductDef[1]/UserData[1]'><ApplicationRef application='cad' label='8'/></ExternalReference>",
+       "-UserData -UserValue -UserValue -UserValue -id=data -title=a -title=b -title=b -type=sizes -value=1 "
+       "-value=2 -value=3",
+       "2 Missing ApplicationRef in Master Document, element id x"},
+      {"<Delete targetRefs='#x'/><ExternalReference id='x' select='ProductDef[3]'/>", "",
+       "2 Missing ApplicationRef in Master Document, element id x|!2 Failed to select sub-elements."},
+      {"<Add parentRef='#x'><ProductDef id='def2'/></Add><ExternalReference id='x'/>", "+ProductDef +id=def2",
+       "2 Missing ApplicationRef in Master Document, element id x"},
+      {"<Delete targetRefs='#group'/><DeltaOperationGroup id='group'/>", "",
+       "!2 ExternalReference element expected but not found"},
+  };
+  for (Case const& each : cases) {
+    SCOPED_TRACE(each.operations);
+    std::unique_ptr<Object> const before = LoadDocumentOf(kTarget), target = LoadDocumentOf(kTarget);
+    std::string const messages =
+        JoinMessages(ApplyDelta(LoadDeltaOf(each.operations), target.get(), nullptr));
+    EXPECT_EQ(messages, each.messages);
+    EXPECT_EQ(DescribeChanges(*before, *LoadText(WriteText(*target))), each.changes);
+  }
+}
+
+TEST(ApplyDeltaTest, MovesElements) {
+  struct Move {
+    char const* element;
+    char const* operations;
+    char const* owner;  // null for the document itself
+    char const* messages = "";
+  } const moves[] = {
+      {"data", "<Modify targetRef='#data' op='setOwner' valueRefs='#top'/>", "top"},
+      {"def2", "<Add><ProductDef id='def2'/></Add><Modify targetRef='#def2' op='setOwner'/>", nullptr},
+      {"data",
+       "<Add><ProductDef id='def2'/></Add><Modify targetRef='#data' op='setOwner' valueRefs='#def2'/>",
+       "def2"},
+      {"place", "<Delete targetRefs='#use'/><Modify targetRef='#place' op='setOwner' valueRefs='#graph'/>",
+       "graph"},
+      // What isn't possible leaves the old state.
+      {"data", "<Modify targetRef='#data' op='setOwner' valueRefs='#nobody'/>", "def",
+       "!526 No objects selected"},
+      {"place", "<Modify targetRef='#place' op='setOwner' valueRefs='#data'/>", "use",
+       "!2 Cannot add child of type: Transform to parent of type: UserData."},
+      {"graph", "<Modify targetRef='#graph' op='setOwner' valueRefs='#top'/>", "def",
+       "!2 Cannot set the owner to be this Object."},
+  };
+  for (Move const& each : moves) {
+    SCOPED_TRACE(each.operations);
+    std::unique_ptr<Object> const target = LoadDocumentOf(kTarget);
+    EXPECT_EQ(JoinMessages(ApplyDelta(LoadDeltaOf(each.operations), target.get(), nullptr)), each.messages);
+    Object const* const element = target->ResolveId(each.element);
+    ASSERT_TRUE(element);
+    EXPECT_EQ(element->GetOwner(), each.owner ? target->ResolveId(each.owner) : target.get());
+  }
+}
+
+TEST(ApplyDeltaTest, RefusesMissingArguments) {
+  std::unique_ptr<Object> const target = LoadDocumentOf(kTarget);
+  EXPECT_EQ(JoinMessages(ApplyDelta(nullptr, target.get(), nullptr)), "!19 delta");
+  EXPECT_EQ(JoinMessages(ApplyDelta(LoadDeltaOf(""), nullptr, nullptr)), "!19 target");
+}
+
+TEST(ApplyDeltaTest, ChangesAPartOfADocument) {
+  std::unique_ptr<Object> const document = LoadDocumentOf(kTarget);
+  Object* const graph = document->ResolveId("graph");
+  char const kOperations[] = R"(<Add><ProductRevisionView id="new"/></Add><Delete targetRefs="#def"/>)";
+  EXPECT_EQ(JoinMessages(ApplyDelta(LoadDeltaOf(kOperations), graph, nullptr)),
+            "!2 Delta must not reference other documents|!2 The target itself must stay.");
+  ASSERT_TRUE(document->ResolveId("new"));
+  EXPECT_EQ(document->ResolveId("new")->GetOwner(), graph);
+}
+
+}  // namespace
+}  // namespace orvane_api

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <memory>
+#include <string>
+
+#include "orvane/core/internal/unicode.h"
+#include "orvane/core/string_constant.h"
+#include "orvane/documents/configuration.h"
+#include "orvane/documents/load.h"
+#include "orvane/documents/testing/messages.h"
+#include "orvane/schema60/delta.h"
+
+namespace orvane_api {
+
+inline std::unique_ptr<Object> LoadText(std::string const& text) {
+  Object* document = nullptr;
+  Result const result = LoadDocument(text.c_str(), Configuration(), document);
+  EXPECT_TRUE(result.Ok()) << JoinMessages(result) << "\n" << text;
+  return std::unique_ptr<Object>(document);
+}
+
+inline std::string WriteText(Object const& document) {
+  String text;
+  Result const result = document.GetXML(text, nullptr);
+  EXPECT_TRUE(result.Ok()) << JoinMessages(result);
+  return ToUtf8(text.View());
+}
+
+/// A document with these elements.
+inline std::unique_ptr<Object> LoadDocumentOf(std::string const& elements) {
+  return LoadText("<ORVANE xmlns=\"" ORVANE_SCHEMAS "ORVANESchema\" schemaVersion=\"6\">" + elements +
+                  "</ORVANE>");
+}
+
+/// The caller's own.
+inline orvane60::ORVANEDelta* LoadDeltaOf(std::string const& operations) {
+  std::unique_ptr<Object> delta =
+      LoadText("<ORVANEDelta xmlns=\"" ORVANE_SCHEMAS "ORVANESchema\" schemaVersion=\"6\">" + operations +
+               "</ORVANEDelta>");
+  return dynamic_cast<orvane60::ORVANEDelta*>(delta.release());
+}
+
+}  // namespace orvane_api
