@@ -56,11 +56,17 @@ class DeltaMaker {
  private:
   /// What is new, and what lies elsewhere now.
   void WritePlaces() {
+    PairWalk walk(standIns_->GetPairs());
+    Object* holder = nullptr;
+    Object* owner = nullptr;
     TreeWalker walker;
     walker.Enter(modified_);
     while (Object* element = walker.Next()) {
-      Object* const owner = standIns_->Find(walker.GetHolder());
-      Object* const partner = standIns_->Find(element);
+      if (walker.GetHolder() != holder) {
+        holder = walker.GetHolder();
+        owner = standIns_->Find(holder);
+      }
+      Object* const partner = walk.FindMaster(element);
       bool const stays = partner && partner->GetOwner() == owner;
       if (!stays && (!partner || !Move(element, partner, owner)) && !Add(element, walker.GetField(), owner))
         continue;
@@ -97,15 +103,14 @@ class DeltaMaker {
 
   void WriteValues() {
     ChangeFinder changes(*standIns_);
+    PairWalk walk(standIns_->GetPairs());
     TreeWalker walker;
     for (Object* element = modified_; element; element = walker.Next()) {
-      Object* const standIn = standIns_->Find(element);
-      if (!standIn) continue;  // the delta can't hold it
-      if (standIns_->IsCopy(standIn)) {
-        standIns_->ConnectReferences(element, standIn);
-      } else if (!IsDocument(standIn)) {
-        WriteChanges(standIn, element, changes.Find(standIn, element));
-      }
+      Object* const partner = walk.FindMaster(element);
+      Object* const copy = partner ? nullptr : standIns_->FindCopy(element);
+      if (!partner && !copy) continue;  // the delta can't hold it
+      if (copy) standIns_->ConnectReferences(element, copy);
+      if (partner && !IsDocument(partner)) WriteChanges(partner, element, changes.Find(partner, element));
       walker.Enter(element);
     }
     for (auto const& [element, id] : standIns_->GetGivenIds()) {
@@ -133,10 +138,11 @@ class DeltaMaker {
   /// The outermost of the elements that are gone, and whatever else doesn't go with these.
   void WriteDeletions() {
     Pairs const& pairs = standIns_->GetPairs();
+    PairWalk walk(pairs);
     TreeWalker walker;
     walker.Enter(master_);
     while (Object* element = walker.Next()) {
-      if (!pairs.FindModified(element) && pairs.FindModified(walker.GetHolder())) {
+      if (!walk.FindModified(element) && pairs.FindModified(walker.GetHolder())) {
         delta_.AddDelete()->AddTargetURI(references_->Write(element));
       }
       walker.Enter(element);

@@ -11,48 +11,58 @@ namespace orvane_api {
 
 // --- Pairs ---
 
-std::size_t Pairs::GetHome(Object const* object) const {
+std::size_t Pairs::FindPlace(Index const& index, Object const* object) const {
   constexpr std::uint64_t kGoldenRatio = 0x9e3779b97f4a7c15;
-  return (reinterpret_cast<std::uintptr_t>(object) * kGoldenRatio) >>
-         (64 - std::countr_zero(byMaster_.size()));
+  std::size_t const last = index.places.size() - 1;
+  std::size_t place = (reinterpret_cast<std::uintptr_t>(object) * kGoldenRatio) >> std::countl_zero(last);
+  while (index.places[place] && pairs_[index.places[place] - 1].*index.side != object)
+    place = (place + 1) & last;
+  return place;
 }
 
-Pairs::Pair Pairs::Find(Object const* object, Object* Pair::*side, Places const& places) const {
-  if (places.empty()) return {};
-  for (std::size_t place = GetHome(object); places[place]; place = (place + 1) & (places.size() - 1)) {
-    Pair const& pair = pairs_[places[place] - 1];
-    if (pair.*side == object) return pair.master ? pair : Pair();
+Pairs::Pair Pairs::GetPair(Index const& index, Object const* object) const {
+  std::uint32_t const number = index.places.empty() ? 0 : index.places[FindPlace(index, object)];
+  return number && pairs_[number - 1].master ? pairs_[number - 1] : Pair();
+}
+
+void Pairs::Grow(Index& index) const {
+  index.places.assign(std::max<std::size_t>(16, 2 * index.places.size()), 0);
+  for (std::uint32_t number = 1; number <= pairs_.size(); ++number) {
+    index.places[FindPlace(index, pairs_[number - 1].*index.side)] = number;
   }
-  return {};
 }
 
-void Pairs::Enter(std::uint32_t number, Object* Pair::*side, Places& places) const {
-  std::size_t place = GetHome(pairs_[number - 1].*side);
-  while (places[place]) place = (place + 1) & (places.size() - 1);
-  places[place] = number;
-}
-
-void Pairs::Add(Object* master, Object* modified) {
+bool Pairs::Add(Object* master, Object* modified) {
+  if (byMaster_.places.size() * 3 <= pairs_.size() * 4) {
+    Grow(byMaster_);
+    Grow(byModified_);
+  }
+  std::uint32_t& place = byMaster_.places[FindPlace(byMaster_, master)];
+  if (place) return false;
   pairs_.push_back({master, modified});
-  std::size_t firstToEnter = pairs_.size();
-  if (byMaster_.size() * 3 < pairs_.size() * 4) {
-    std::size_t const size = std::max<std::size_t>(16, 2 * byMaster_.size());
-    byMaster_.assign(size, 0);
-    byModified_.assign(size, 0);
-    firstToEnter = 1;
-  }
-  for (std::size_t number = firstToEnter; number <= pairs_.size(); ++number) {
-    Enter(static_cast<std::uint32_t>(number), &Pair::master, byMaster_);
-    Enter(static_cast<std::uint32_t>(number), &Pair::modified, byModified_);
-  }
+  place = static_cast<std::uint32_t>(pairs_.size());
+  byModified_.places[FindPlace(byModified_, modified)] = place;
+  return true;
 }
 
 void Pairs::Separate(Object const* modified) {
-  for (std::size_t place = GetHome(modified); byModified_[place];
-       place = (place + 1) & (byModified_.size() - 1)) {
-    Pair& pair = pairs_[byModified_[place] - 1];
-    if (pair.modified == modified) pair.master = nullptr;
+  std::uint32_t const number = byModified_.places[FindPlace(byModified_, modified)];
+  if (number) pairs_[number - 1].master = nullptr;
+}
+
+Pairs::Pair PairWalk::Find(Pairs::Index const& index, Object const* object) {
+  for (int i : {last_, 1 - last_}) {
+    if (next_[i] >= pairs_.GetSize() || pairs_.GetAt(next_[i]).*index.side != object) continue;
+    last_ = i;
+    Pairs::Pair const& pair = pairs_.GetAt(next_[i]++);
+    return pair.master ? pair : Pairs::Pair();
   }
+  if (index.places.empty()) return {};
+  std::uint32_t const number = index.places[pairs_.FindPlace(index, object)];
+  if (!number) return {};
+  last_ = 1 - last_;
+  next_[last_] = number;
+  return pairs_.GetAt(number - 1).master ? pairs_.GetAt(number - 1) : Pairs::Pair();
 }
 
 // --- Matching ---
@@ -85,18 +95,18 @@ class Matching {
       walker.Enter(element);
     }
     // Pairs that are made here have their own turn.
+    PairWalk walk(pairs_);
     for (std::size_t i = 0; i < pairs_.GetSize(); ++i) {
       Pairs::Pair const pair = pairs_.GetAt(i);
-      if (HasLooseChild(pair.modified)) PairChildren(pair.master, pair.modified);
+      if (HasLooseChild(pair.modified, walk)) PairChildren(pair.master, pair.modified);
     }
   }
 
  private:
   void PairByLabel(Object* element) {
-    Object* const master = labels_.Find(element, [&](Object* candidate) {
-      return IsSameKind(candidate, element) && !pairs_.FindModified(candidate) && IsInMaster(candidate);
+    labels_.Find(element, [&](Object* candidate) {
+      return IsSameKind(candidate, element) && IsInMaster(candidate) && pairs_.Add(candidate, element);
     });
-    if (master) pairs_.Add(master, element);
   }
 
   bool IsInMaster(Object* candidate) const {
@@ -106,13 +116,13 @@ class Matching {
   }
 
   /// Whether an element of the modified tree has no partner, and may have one that its label doesn't tell.
-  bool IsLoose(Object* element) const { return !labels_.IsLabelled(element) && !pairs_.FindMaster(element); }
+  bool IsLoose(Object* element) const { return !pairs_.FindMaster(element) && !labels_.IsLabelled(element); }
 
-  bool HasLooseChild(Object* owner) const {
+  bool HasLooseChild(Object* owner, PairWalk& walk) const {
     for (FieldData const& value : ObjectAccessGuard(owner)->GetValues()) {
       if (!value.HoldsElements()) continue;
       for (Object* child : value.GetElements()) {
-        if (IsLoose(child)) return true;
+        if (!walk.FindMaster(child) && !labels_.IsLabelled(child)) return true;
       }
     }
     return false;

@@ -19,12 +19,11 @@ class Pairs {
   };
 
   /// Each answers null for an element without a partner.
-  Object* FindMaster(Object const* modified) const {
-    return Find(modified, &Pair::modified, byModified_).master;
-  }
-  Object* FindModified(Object const* master) const { return Find(master, &Pair::master, byMaster_).modified; }
+  Object* FindMaster(Object const* modified) const { return GetPair(byModified_, modified).master; }
+  Object* FindModified(Object const* master) const { return GetPair(byMaster_, master).modified; }
 
-  void Add(Object* master, Object* modified);
+  /// Answers false, and adds nothing, when the first has a partner already.
+  bool Add(Object* master, Object* modified);
   void Separate(Object const* modified);
 
   /// In the order in which they were added.
@@ -32,16 +31,40 @@ class Pairs {
   Pair const& GetAt(std::size_t index) const { return pairs_[index]; }
 
  private:
-  /// The numbers of pairs, counted from 1, in the places that their objects' addresses choose.
-  using Places = std::vector<std::uint32_t, StandardAllocator<std::uint32_t>>;
+  friend class PairWalk;
 
-  Pair Find(Object const* object, Object* Pair::*side, Places const& places) const;
-  void Enter(std::uint32_t number, Object* Pair::*side, Places& places) const;
-  std::size_t GetHome(Object const* object) const;
+  /// Finds the pairs by one of their two objects, whose address chooses the place.
+  struct Index {
+    Object* Pair::*side;
+    std::vector<std::uint32_t, StandardAllocator<std::uint32_t>> places = {};  // numbers of pairs from 1 on
+  };
+
+  /// The place where an object's pair is, or would be.
+  std::size_t FindPlace(Index const& index, Object const* object) const;
+  Pair GetPair(Index const& index, Object const* object) const;
+  void Grow(Index& index) const;
 
   std::deque<Pair, StandardAllocator<Pair>> pairs_;
-  Places byMaster_;
-  Places byModified_;
+  Index byMaster_{&Pair::master};
+  Index byModified_{&Pair::modified};
+};
+
+/// Finds partners in the course of a walk through one of the trees: they are mostly beside those found last.
+class PairWalk {
+ public:
+  explicit PairWalk(Pairs const& pairs) : pairs_(pairs) {}
+
+  /// As `Pairs` answers them. One walk is for one of the two.
+  Object* FindMaster(Object const* modified) { return Find(pairs_.byModified_, modified).master; }
+  Object* FindModified(Object const* master) { return Find(pairs_.byMaster_, master).modified; }
+
+ private:
+  Pairs::Pair Find(Pairs::Index const& index, Object const* object);
+
+  Pairs const& pairs_;
+  // Labelled elements and others were paired separately, so each has a place of its own.
+  std::size_t next_[2] = {0, 0};
+  int last_ = 0;
 };
 
 /// Whether two elements have the same class and stand under the same name: others are never the same element.
