@@ -30,14 +30,18 @@ class Surveyor {
       if (store->NeedsId()) GenerateId(store->GetObject(), documentRoot_);
       AddClass(*store);
       for (FieldData const& value : store->GetValues()) {
-        if (value.HoldsElements()) {
+        if (!value.HasValue()) continue;
+        FieldDescriptor* const field = value.GetField();
+        Storage const storage = field->GetStorage();
+        if (storage == Storage::kElement || storage == Storage::kElements) {
           std::size_t const first = open.size();
           for (Object* child : value.GetElements()) open.push_back(child);
           std::reverse(open.begin() + first, open.end());
-          survey_.hidesIds = survey_.hidesIds || value.GetField()->GetSuppressId();
-        } else if (value.HasValue()) {
-          AddValue(store->GetObject(), value);
+          survey_.hidesIds = survey_.hidesIds || field->GetSuppressId();
+          continue;
         }
+        if (field == location_ || field->IsQualified()) AddNamespaceOf(field);
+        if (storage == Storage::kUri || storage == Storage::kUris) AddReferences(store->GetObject(), value);
       }
     }
     return std::move(survey_);
@@ -61,16 +65,18 @@ class Surveyor {
     if (state == ClassState::kHasNoIds && !store.GetStoredId().IsEmpty()) survey_.hidesIds = true;
   }
 
-  void AddValue(Object* owner, FieldData const& value) {
-    FieldDescriptor* const field = value.GetField();
+  void AddNamespaceOf(FieldDescriptor* field) {
     if (field == location_) {
       AddNamespace(Namespace::FindByPrefix(field->GetNamespacePrefix().View()));
-    } else if (field->IsQualified() && qualified_.insert(field).second) {
+    } else if (qualified_.insert(field).second) {
       survey_.namespaces.ofAttributes.push_back(field);
     }
-    if (!value.HoldsURIs()) return;
-    int index = 0;
-    for (ExternalRep const* uri : value.GetURIs()) AddReference({owner, field, index++}, *uri);
+  }
+
+  void AddReferences(Object* owner, FieldData const& value) {
+    for (int index = 0; ExternalRep const* uri : value.GetURIs()) {
+      AddReference({owner, value.GetField(), index++}, *uri);
+    }
   }
 
   void AddReference(ReferenceData const& reference, ExternalRep const& uri) {
