@@ -307,9 +307,9 @@ TEST_F(ClassDescriptorTest, NewerVersionsReplaceFields) {
   EXPECT_EQ(crate->FindField(u"colour", kAttributes), colour) << "values are stored for it";
   EXPECT_EQ(colour->GetDefault(), "red");
   EXPECT_EQ(crate->FindField(u"label", kAttributes), nullptr);
-  EXPECT_EQ(label->GetStorage(), Storage::kText) << "still there for the values that have it";
-  EXPECT_EQ(size->GetStorage(), Storage::kText);
-  EXPECT_EQ(crate->FindField(u"size", kAttributes)->GetStorage(), Storage::kInt);
+  EXPECT_EQ(label->GetValueForm(), ValueForm::kText) << "still there for the values that have it";
+  EXPECT_EQ(size->GetValueForm(), ValueForm::kText);
+  EXPECT_EQ(crate->FindField(u"size", kAttributes)->GetValueForm(), ValueForm::kInt);
   EXPECT_EQ(crate->GetOwnFields().size(), 3u);
   EXPECT_EQ(crate->GetOwnFields()[0]->GetOwner(), crate);
 }
@@ -338,8 +338,8 @@ TEST_F(ClassDescriptorTest, ChangesOfRegisteredClassesReachTheClassesBelow) {
   EXPECT_TRUE(base->RegisterField("draught", kDoubleField));
   FieldDescriptor* draught = derived->FindField(u"draught", kAttributes);
   base->GetDescriptor()->SetFieldLength("draught", 3);
-  EXPECT_EQ(draught->GetStorage(), Storage::kDouble);
-  EXPECT_EQ(derived->FindField(u"draught", kAttributes)->GetStorage(), Storage::kDoubles);
+  EXPECT_EQ(draught->GetValueForm(), ValueForm::kDouble);
+  EXPECT_EQ(derived->FindField(u"draught", kAttributes)->GetValueForm(), ValueForm::kDoubles);
   EXPECT_EQ(base->GetDescriptor()->SetFieldLength("draught", -1), 0);
   EXPECT_EQ(base->GetDescriptor()->SetFieldLength("mast", 1), 0);
 

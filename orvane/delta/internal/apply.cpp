@@ -352,7 +352,8 @@ class Application {
 
   static void Drop(ClassData& store, FieldData& value, int index) {
     FieldDescriptor* const field = value.GetField();
-    bool const isList = value.GetStorage() == Storage::kIdRefs || value.GetStorage() == Storage::kUris;
+    bool const isList =
+        value.GetValueForm() == ValueForm::kIdRefs || value.GetValueForm() == ValueForm::kUris;
     isList ? RemoveReferenceAt(store, field, index) : ResetValue(store, field);
   }
 

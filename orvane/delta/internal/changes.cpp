@@ -10,16 +10,16 @@ namespace {
 /// Whether two values are the same at a glance. Others can still have the same text.
 bool IsIdentical(FieldData const* a, FieldData const* b) {
   if (!a || !b || !a->IsSet() || !b->IsSet()) return (!a || !a->IsSet()) && (!b || !b->IsSet());
-  switch (a->GetStorage()) {
-    case Storage::kInt:
+  switch (a->GetValueForm()) {
+    case ValueForm::kInt:
       return a->GetInt() == b->GetInt();
-    case Storage::kText:
+    case ValueForm::kText:
       return a->GetText().GetUTF8() == b->GetText().GetUTF8();
-    case Storage::kEnumeration:
+    case ValueForm::kEnumeration:
       return a->GetEntry() && a->GetEntry() == b->GetEntry();
-    case Storage::kDouble:
+    case ValueForm::kDouble:
       return a->GetDouble() == b->GetDouble();
-    case Storage::kDoubles:
+    case ValueForm::kDoubles:
       return a->GetNumbers().GetAll<double>() == b->GetNumbers().GetAll<double>();
     default:
       return false;

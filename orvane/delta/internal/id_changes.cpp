@@ -10,7 +10,8 @@ namespace {
 
 /// Replaces one entry of a field; an empty text takes it out.
 void SetReference(ClassData& store, FieldDescriptor* field, int index, String const& text) {
-  bool const isList = field->GetStorage() == Storage::kIdRefs || field->GetStorage() == Storage::kUris;
+  bool const isList =
+      field->GetValueForm() == ValueForm::kIdRefs || field->GetValueForm() == ValueForm::kUris;
   if (isList) {
     text.IsEmpty() ? RemoveReferenceAt(store, field, index)
                    : SetReferenceAt(store, field, index, Reference(text));

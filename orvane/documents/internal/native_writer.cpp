@@ -210,15 +210,15 @@ std::string_view ORVANEWriter::GetText(ClassData& store, FieldForm const& form, 
   FieldData const& value = store.GetValues()[entry.value];
   if (form.isLoadFlag) return value.GetURIs()[0]->GetLoad() ? "true" : "";
   value_.clear();
-  switch (value.GetStorage()) {
-    case Storage::kText:
+  switch (value.GetValueForm()) {
+    case ValueForm::kText:
       return value.GetText().GetUTF8();
-    case Storage::kIdRef:
-    case Storage::kIdRefs:
+    case ValueForm::kIdRef:
+    case ValueForm::kIdRefs:
       for (StoredId id : value.GetIds()) AppendItem([&] { AppendId(store, id); });
       break;
-    case Storage::kUri:
-    case Storage::kUris:
+    case ValueForm::kUri:
+    case ValueForm::kUris:
       for (int i = 0; ExternalRep * uri : value.GetURIs()) {
         AppendItem([&] { AppendURI({store.GetObject(), value.GetField(), i++}, *uri); });
       }

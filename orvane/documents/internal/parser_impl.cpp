@@ -222,8 +222,8 @@ void ParserImpl::ReadValue(ClassData& object, FieldDescriptor* field, std::u16st
                            Result& result) {
   Result read = SetText(object, field, text, textOptions_);
   result.Merge(read);
-  Storage storage = field->GetStorage();
-  if ((storage != Storage::kUri && storage != Storage::kUris) || read.HasError()) return;
+  ValueForm storage = field->GetValueForm();
+  if ((storage != ValueForm::kUri && storage != ValueForm::kUris) || read.HasError()) return;
   if (FieldKey(field).MeansLoadFlag(field)) return;
   FieldData const* value = object.FindValue(field);
   int count = value && value->HasValue() ? static_cast<int>(value->GetURIs().size()) : 0;
@@ -330,7 +330,7 @@ void ParserImpl::ReadContent(ClassData& object, ElementRule const& rule, std::u1
 
 void ParserImpl::ReadContentElement(ClassData& object, FieldDescriptor* field, std::u16string_view text,
                                     Result& result) {
-  bool isText = field->GetStorage() == Storage::kText;
+  bool isText = field->GetValueForm() == ValueForm::kText;
   if (!isText && IsBlank(text)) return;
   FieldData const* former = object.FindValue(field);
   if (!former || !former->HasValue()) return ReadValue(object, field, text, result);

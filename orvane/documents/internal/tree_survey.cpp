@@ -32,8 +32,8 @@ class Surveyor {
       for (FieldData const& value : store->GetValues()) {
         if (!value.HasValue()) continue;
         FieldDescriptor* const field = value.GetField();
-        Storage const storage = field->GetStorage();
-        if (storage == Storage::kElement || storage == Storage::kElements) {
+        ValueForm const storage = field->GetValueForm();
+        if (storage == ValueForm::kElement || storage == ValueForm::kElements) {
           std::size_t const first = open.size();
           for (Object* child : value.GetElements()) open.push_back(child);
           std::reverse(open.begin() + first, open.end());
@@ -41,7 +41,8 @@ class Surveyor {
           continue;
         }
         if (field == location_ || field->IsQualified()) AddNamespaceOf(field);
-        if (storage == Storage::kUri || storage == Storage::kUris) AddReferences(store->GetObject(), value);
+        if (storage == ValueForm::kUri || storage == ValueForm::kUris)
+          AddReferences(store->GetObject(), value);
       }
     }
     return std::move(survey_);

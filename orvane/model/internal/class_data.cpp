@@ -50,7 +50,7 @@ FieldData* ClassData::FindValue(FieldDescriptor const* field) const {
 
 FieldData* ClassData::GetOrAddValue(FieldDescriptor* field) {
   if (FieldData* value = FindValue(field)) return value;
-  if (field->GetStorage() == Storage::kNone || field->IsId()) return nullptr;
+  if (field->GetValueForm() == ValueForm::kNone || field->IsId()) return nullptr;
   if (valueCount_ == valueCapacity_) {
     if (valueCount_ == UINT16_MAX) return nullptr;
     ReserveValues(std::min(valueCount_ + valueCount_ / 4 + 1, int{UINT16_MAX}));

@@ -346,7 +346,7 @@ bool ClassDescriptorImpl::ChangeField(FieldDescriptor& field, FieldChange const&
       New<FieldDescriptor>(this, field.GetName(), field.GetType(), field.GetNamespacePrefix(), false));
   changed->SetOptions(field);
   if (!change(*changed)) return false;
-  if (changed->GetStorage() == field.GetStorage()) {
+  if (changed->GetValueForm() == field.GetValueForm()) {
     bool const keepsName = changed->GetOutputName() == field.GetOutputName();
     field.SetOptions(*changed);
     if (keepsName) return true;
@@ -374,7 +374,7 @@ void ClassDescriptorImpl::TakeFields(ClassDescriptorImpl& newer) {
     auto old = std::find_if(former.begin(), former.end(), isSame);
     std::atomic<FieldDescriptor*>* place =
         old != former.end() && (*old)->place_ ? (*old)->place_ : field->place_;
-    if (old != former.end() && (*old)->GetStorage() == field->GetStorage()) {
+    if (old != former.end() && (*old)->GetValueForm() == field->GetValueForm()) {
       (*old)->SetOptions(*field);
       fields_.push_back(std::move(*old));
     } else {

@@ -125,7 +125,7 @@ class Copier {
     }
     FieldData const& value = *from.FindValue(field);
     // A word that its enumeration lacks is worth a warning in the copy, too.
-    bool const isForeignWord = value.GetStorage() == Storage::kEnumeration && !value.GetEntry();
+    bool const isForeignWord = value.GetValueForm() == ValueForm::kEnumeration && !value.GetEntry();
     if (field->HasDefault() || isForeignWord || from.GetClass() != to.GetClass()) {
       return CopyText(from, field, to);
     }

@@ -5,29 +5,29 @@ namespace orvane_api {
 bool FieldData::IsSet() const {
   if (!HasValue()) return false;
   if (GetField()->HasDefault()) return true;
-  switch (GetStorage()) {
-    case Storage::kNone:
+  switch (GetValueForm()) {
+    case ValueForm::kNone:
       return false;
-    case Storage::kInt:
-    case Storage::kDouble:
+    case ValueForm::kInt:
+    case ValueForm::kDouble:
       return true;
-    case Storage::kInts:
-    case Storage::kDoubles:
+    case ValueForm::kInts:
+    case ValueForm::kDoubles:
       return slot_.numbers.GetSize() > 0;
-    case Storage::kText:
+    case ValueForm::kText:
       return !slot_.text.IsEmpty();
-    case Storage::kEnumeration:
+    case ValueForm::kEnumeration:
       return GetEntry() || !slot_.text.IsEmpty();
-    case Storage::kIdRef:
+    case ValueForm::kIdRef:
       return !slot_.id.IsEmpty();
-    case Storage::kIdRefs:
+    case ValueForm::kIdRefs:
       return slot_.ids.GetSize() > 0;
-    case Storage::kElement:
-    case Storage::kElements:
+    case ValueForm::kElement:
+    case ValueForm::kElements:
       return slot_.elements.GetSize() > 0;
-    case Storage::kUri:
+    case ValueForm::kUri:
       return slot_.uri->IsSet();
-    case Storage::kUris:
+    case ValueForm::kUris:
       return slot_.uris.GetSize() > 0;
   }
   return false;
@@ -38,17 +38,17 @@ String const* FieldData::GetEntry() const {
 }
 
 std::span<StoredId const> FieldData::GetIds() const {
-  if (GetStorage() == Storage::kIdRef) return {&slot_.id, 1};
+  if (GetValueForm() == ValueForm::kIdRef) return {&slot_.id, 1};
   return slot_.ids.GetAll();
 }
 
 std::span<StoredId> FieldData::EditIds() {
-  if (GetStorage() == Storage::kIdRef) return {&slot_.id, 1};
+  if (GetValueForm() == ValueForm::kIdRef) return {&slot_.id, 1};
   return slot_.ids.GetAll();
 }
 
 std::span<ExternalRep* const> FieldData::GetURIs() const {
-  if (GetStorage() == Storage::kUri) return {&slot_.uri, 1};
+  if (GetValueForm() == ValueForm::kUri) return {&slot_.uri, 1};
   return slot_.uris.GetAll();
 }
 
@@ -71,34 +71,34 @@ void FieldData::SetURIs(StoredList<ExternalRep*> values) { Replace().uris = valu
 
 void FieldData::Copy(FieldData const& other) {
   if (!other.HasValue()) return Clear();
-  switch (other.GetStorage()) {
-    case Storage::kNone:
-    case Storage::kElement:
-    case Storage::kElements:
+  switch (other.GetValueForm()) {
+    case ValueForm::kNone:
+    case ValueForm::kElement:
+    case ValueForm::kElements:
       return;
-    case Storage::kInt:
-    case Storage::kDouble:
+    case ValueForm::kInt:
+    case ValueForm::kDouble:
       Replace() = other.slot_;
       return;
-    case Storage::kInts:
-    case Storage::kDoubles:
+    case ValueForm::kInts:
+    case ValueForm::kDoubles:
       return SetNumbers(other.slot_.numbers.Copy());
-    case Storage::kText:
+    case ValueForm::kText:
       return SetText(other.slot_.text.Share());
-    case Storage::kEnumeration:
+    case ValueForm::kEnumeration:
       if (other.GetEntry()) return SetEntry(other.GetEntry());
       return SetText(other.slot_.text.Share());
-    case Storage::kIdRef:
+    case ValueForm::kIdRef:
       return SetId(other.slot_.id.Share());
-    case Storage::kIdRefs: {
+    case ValueForm::kIdRefs: {
       StoredList<StoredId> ids;
       ids.Reserve(other.GetIds().size());
       for (StoredId id : other.GetIds()) ids.Append(id.Share());
       return SetIds(ids);
     }
-    case Storage::kUri:
+    case ValueForm::kUri:
       return SetURI(other.slot_.uri->Copy());
-    case Storage::kUris: {
+    case ValueForm::kUris: {
       StoredList<ExternalRep*> uris;
       uris.Reserve(other.GetURIs().size());
       for (ExternalRep const* uri : other.GetURIs()) uris.Append(uri->Copy());
@@ -109,36 +109,36 @@ void FieldData::Copy(FieldData const& other) {
 
 void FieldData::Clear() {
   if (!HasValue()) return;
-  switch (GetStorage()) {
-    case Storage::kNone:
-    case Storage::kInt:
-    case Storage::kDouble:
+  switch (GetValueForm()) {
+    case ValueForm::kNone:
+    case ValueForm::kInt:
+    case ValueForm::kDouble:
       break;
-    case Storage::kInts:
-    case Storage::kDoubles:
+    case ValueForm::kInts:
+    case ValueForm::kDoubles:
       slot_.numbers.Free();
       break;
-    case Storage::kText:
+    case ValueForm::kText:
       slot_.text.Release();
       break;
-    case Storage::kEnumeration:
+    case ValueForm::kEnumeration:
       if (!GetEntry()) slot_.text.Release();
       break;
-    case Storage::kIdRef:
+    case ValueForm::kIdRef:
       slot_.id.Release();
       break;
-    case Storage::kIdRefs:
+    case ValueForm::kIdRefs:
       for (StoredId id : GetIds()) id.Release();
       slot_.ids.Free();
       break;
-    case Storage::kElement:
-    case Storage::kElements:
+    case ValueForm::kElement:
+    case ValueForm::kElements:
       slot_.elements.Free();
       break;
-    case Storage::kUri:
+    case ValueForm::kUri:
       delete slot_.uri;
       break;
-    case Storage::kUris:
+    case ValueForm::kUris:
       for (ExternalRep* uri : GetURIs()) delete uri;
       slot_.uris.Free();
       break;

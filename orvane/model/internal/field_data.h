@@ -13,7 +13,7 @@
 
 namespace orvane_api {
 
-/// One value of an object: the field that it belongs to and a slot that the field's `Storage` says how to
+/// One value of an object: the field that it belongs to and a slot that the field's `ValueForm` says how to
 /// read. A record whose value was taken away stays, since a field that was set and reset differs from one
 /// never set.
 ///
@@ -23,7 +23,7 @@ class FieldData {
   explicit FieldData(FieldDescriptor* field) : field_(reinterpret_cast<std::uintptr_t>(field)) {}
 
   FieldDescriptor* GetField() const { return reinterpret_cast<FieldDescriptor*>(field_ & ~kHasValue); }
-  Storage GetStorage() const { return GetField()->GetStorage(); }
+  ValueForm GetValueForm() const { return GetField()->GetValueForm(); }
   bool HasValue() const { return field_ & kHasValue; }
   /// Holds more than an empty text, id or list, or belongs to a field with a default.
   bool IsSet() const;
@@ -45,9 +45,9 @@ class FieldData {
   ElementList const& GetElements() const { return slot_.elements; }  // kElement, kElements
   ElementList& UseElements() { return Use().elements; }              // kElement, kElements
 
-  bool HoldsElements() const { return Holds(Storage::kElement, Storage::kElements); }
-  bool HoldsIds() const { return Holds(Storage::kIdRef, Storage::kIdRefs); }
-  bool HoldsURIs() const { return Holds(Storage::kUri, Storage::kUris); }
+  bool HoldsElements() const { return Holds(ValueForm::kElement, ValueForm::kElements); }
+  bool HoldsIds() const { return Holds(ValueForm::kIdRef, ValueForm::kIdRefs); }
+  bool HoldsURIs() const { return Holds(ValueForm::kUri, ValueForm::kUris); }
 
   /// The lists for changes, made when there are none.
   StoredList<StoredId>& UseIdList() { return Use().ids; }        // kIdRefs
@@ -89,8 +89,8 @@ class FieldData {
     ElementList elements;
   };
 
-  bool Holds(Storage one, Storage several) const {
-    return HasValue() && (GetStorage() == one || GetStorage() == several);
+  bool Holds(ValueForm one, ValueForm several) const {
+    return HasValue() && (GetValueForm() == one || GetValueForm() == several);
   }
   Slot& Use() {
     field_ |= kHasValue;

@@ -105,39 +105,39 @@ void FieldDescriptor::FindStorage() {
     switch (kind_) {
       case kLogicalField:
       case kIntField:
-        return isSingle ? Storage::kInt : Storage::kInts;
+        return isSingle ? ValueForm::kInt : ValueForm::kInts;
       case kDoubleField:
       case kMatrixField:
       case kVectorField:
-        return isSingle ? Storage::kDouble : Storage::kDoubles;
+        return isSingle ? ValueForm::kDouble : ValueForm::kDoubles;
       case kStringField:
-        return Storage::kText;
+        return ValueForm::kText;
       case kIdRefField:
-        return Storage::kIdRef;
+        return ValueForm::kIdRef;
       case kIdRefsField:
-        return Storage::kIdRefs;
+        return ValueForm::kIdRefs;
       case kElementField:
-        return Storage::kElement;
+        return ValueForm::kElement;
       case kElementsField:
-        return Storage::kElements;
+        return ValueForm::kElements;
       case kUriField:
       case kExternalField:
-        return Storage::kUri;
+        return ValueForm::kUri;
       case kUrisField:
-        return Storage::kUris;
+        return ValueForm::kUris;
       case kContentElementField:
         switch (FindValueClass(GetClassName())) {
           case -21:
-            return isSingle ? Storage::kInt : Storage::kInts;
+            return isSingle ? ValueForm::kInt : ValueForm::kInts;
           case -22:
-            return isSingle ? Storage::kDouble : Storage::kDoubles;
+            return isSingle ? ValueForm::kDouble : ValueForm::kDoubles;
           case -23:
-            return Storage::kText;
+            return ValueForm::kText;
           default:
-            return Storage::kNone;
+            return ValueForm::kNone;
         }
       default:
-        return IsEnum() ? Storage::kEnumeration : Storage::kNone;
+        return IsEnum() ? ValueForm::kEnumeration : ValueForm::kNone;
     }
   };
   storage_ = choose();

@@ -40,7 +40,7 @@ enum FieldKind : int {
 };
 
 /// How the values of a field are held: all that the field store needs to know of kind, class and length.
-enum class Storage : std::uint8_t {
+enum class ValueForm : std::uint8_t {
   kNone,  // can't hold a value
   kInt,   // one number or logical
   kInts,  // a fixed or free number of them
@@ -68,7 +68,7 @@ class FieldDescriptor : public Allocator {
   FieldDescriptor(ClassDescriptorImpl* owner, FieldTable const& table, bool lowerCase);
 
   int GetType() const { return kind_; }
-  Storage GetStorage() const { return storage_; }
+  ValueForm GetValueForm() const { return storage_; }
   String const& GetName() const { return name_; }
   /// The name by which callers know a reference, without "Ref" or "Refs", or an attribute with a namespace.
   String const& GetBaseName() const { return baseName_.IsEmpty() ? name_ : baseName_; }
@@ -173,7 +173,7 @@ class FieldDescriptor : public Allocator {
       nullptr;  // where the accessors of a generated class find this field
   std::atomic<int> kind_;
   std::atomic<int> length_ = 1;
-  std::atomic<Storage> storage_ = Storage::kNone;
+  std::atomic<ValueForm> storage_ = ValueForm::kNone;
   std::uint8_t groups_ = 0;
   bool isContent_;
   bool isQualified_;

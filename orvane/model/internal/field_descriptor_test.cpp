@@ -41,31 +41,31 @@ TEST(FieldDescriptorTest, StorageFollowsKindClassAndLength) {
     int kind;
     char const* className;
     int length;
-    Storage storage;
+    ValueForm storage;
   } const cases[] = {
-      {kUnsetField, "", 1, Storage::kNone},
-      {kLogicalField, "", 1, Storage::kInt},
-      {kIntField, "", 0, Storage::kInts},
-      {kDoubleField, "", 1, Storage::kDouble},
-      {kDoubleField, "", 3, Storage::kDoubles},
-      {kMatrixField, "", 0, Storage::kDoubles},
-      {kStringField, "", 1, Storage::kText},
-      {kExternalField, "", 1, Storage::kUri},
-      {kInternalField, "", 1, Storage::kNone},
-      {kContentElementField, "Integer", 1, Storage::kInt},
-      {kContentElementField, "Int", 2, Storage::kInts},
-      {kContentElementField, "Double", 3, Storage::kDoubles},
-      {kContentElementField, "String", 1, Storage::kText},
-      {kContentElementField, "Point", 1, Storage::kNone},
-      {14, "", 1, Storage::kNone},
-      {kLastPlainKind, "", 1, Storage::kNone},
-      {kLastPlainKind + 1, "", 1, Storage::kEnumeration},
+      {kUnsetField, "", 1, ValueForm::kNone},
+      {kLogicalField, "", 1, ValueForm::kInt},
+      {kIntField, "", 0, ValueForm::kInts},
+      {kDoubleField, "", 1, ValueForm::kDouble},
+      {kDoubleField, "", 3, ValueForm::kDoubles},
+      {kMatrixField, "", 0, ValueForm::kDoubles},
+      {kStringField, "", 1, ValueForm::kText},
+      {kExternalField, "", 1, ValueForm::kUri},
+      {kInternalField, "", 1, ValueForm::kNone},
+      {kContentElementField, "Integer", 1, ValueForm::kInt},
+      {kContentElementField, "Int", 2, ValueForm::kInts},
+      {kContentElementField, "Double", 3, ValueForm::kDoubles},
+      {kContentElementField, "String", 1, ValueForm::kText},
+      {kContentElementField, "Point", 1, ValueForm::kNone},
+      {14, "", 1, ValueForm::kNone},
+      {kLastPlainKind, "", 1, ValueForm::kNone},
+      {kLastPlainKind + 1, "", 1, ValueForm::kEnumeration},
   };
   for (Case const& each : cases) {
     FieldDescriptor field(nullptr, "field", each.kind, String(), false);
     field.SetClass(each.className, false);
     EXPECT_TRUE(field.SetLength(each.length));
-    EXPECT_EQ(field.GetStorage(), each.storage) << each.kind << ' ' << each.className << ' ' << each.length;
+    EXPECT_EQ(field.GetValueForm(), each.storage) << each.kind << ' ' << each.className << ' ' << each.length;
   }
 }
 

@@ -17,7 +17,7 @@ String const& GetClassName(Object const* object) {
 // --- Fields ---
 
 bool IsFull(ClassData const& owner, FieldDescriptor const* field) {
-  if (field->GetStorage() != Storage::kElement) return false;
+  if (field->GetValueForm() != ValueForm::kElement) return false;
   FieldData const* value = owner.FindValue(field);
   return value && value->HasValue() && !value->GetElements().IsEmpty();
 }
@@ -57,7 +57,7 @@ FieldDescriptor* ChooseField(ClassData& owner, ClassData& child, String const& n
 
 /// Puts a child where the field's value is kept. A child that was there is destroyed.
 bool Store(ClassData& owner, FieldDescriptor* field, Object* child) {
-  if (field->GetStorage() == Storage::kElement && IsFull(owner, field)) {
+  if (field->GetValueForm() == ValueForm::kElement && IsFull(owner, field)) {
     delete owner.FindValue(field)->GetElements().GetFirst();
   }
   FieldData* value = owner.GetOrAddValue(field);
@@ -133,7 +133,7 @@ bool AppendChild(Object* child, Object* owner, FieldDescriptor* field, IdTable& 
   FieldData* value = ownerStore->GetOrAddValue(field);
   if (!value) return false;
   ElementList& children = value->UseElements();
-  if (value->GetStorage() == Storage::kElement && !children.IsEmpty()) return false;
+  if (value->GetValueForm() == ValueForm::kElement && !children.IsEmpty()) return false;
   children.Append(child);
   childStore->SetOwner(owner);
   StoredId id = childStore->GetStoredId();

@@ -23,7 +23,7 @@ bool IsIdObject(Handle const& handle) {
 }
 
 bool HoldsList(FieldDescriptor const* field) {
-  return field->GetStorage() == Storage::kIdRefs || field->GetStorage() == Storage::kUris;
+  return field->GetValueForm() == ValueForm::kIdRefs || field->GetValueForm() == ValueForm::kUris;
 }
 
 bool IsEmpty(Reference const& value) {
@@ -47,7 +47,7 @@ bool IsSame(ExternalRep const* a, ExternalRep const* b) {
 }
 
 void AppendId(StoredId id, FieldData& made) {
-  made.GetStorage() == Storage::kIdRef ? made.SetId(id) : made.UseIdList().Append(id);
+  made.GetValueForm() == ValueForm::kIdRef ? made.SetId(id) : made.UseIdList().Append(id);
 }
 
 void Free(StoredId id) { id.Release(); }
@@ -130,7 +130,7 @@ template <class Use>
 Result ReadReferences(ClassData& store, FieldDescriptor* field, bool resolve, Configuration* options,
                       Use use) {
   FieldData const* value = store.FindValue(field);
-  if (value->GetStorage() == Storage::kIdRef || value->GetStorage() == Storage::kIdRefs) {
+  if (value->GetValueForm() == ValueForm::kIdRef || value->GetValueForm() == ValueForm::kIdRefs) {
     for (StoredId const id : value->GetIds()) use(GetReference(store, id));
     return Result();
   }
@@ -155,7 +155,7 @@ Result GetValue(ClassData& store, FieldKey key, Array<Reference>& values, bool r
   FieldData const* const stored = FindReferences(store, key, result);
   if (!stored) return result;
   FieldDescriptor* const field = stored->GetField();
-  if (field->GetStorage() != Storage::kIdRef) values.RemoveAll();
+  if (field->GetValueForm() != ValueForm::kIdRef) values.RemoveAll();
   return ReadReferences(store, field, resolve, options,
                         [&](Reference const& reference) { values.Add(reference); });
 }
@@ -165,8 +165,8 @@ Result GetValue(ClassData& store, FieldKey key, Reference& value, bool resolve, 
   FieldData const* const stored = FindReferences(store, key, result);
   if (!stored) return result;
   FieldDescriptor* const field = stored->GetField();
-  if (field->GetStorage() == Storage::kIdRefs && stored->GetIds().size() != 1) return kNotOneId();
-  if (field->GetStorage() == Storage::kUris && stored->GetURIs().size() != 1) return kNotOneURI();
+  if (field->GetValueForm() == ValueForm::kIdRefs && stored->GetIds().size() != 1) return kNotOneId();
+  if (field->GetValueForm() == ValueForm::kUris && stored->GetURIs().size() != 1) return kNotOneURI();
   return ReadReferences(store, field, resolve, options,
                         [&](Reference const& reference) { value = reference; });
 }
@@ -215,7 +215,7 @@ ExternalRep* MakeURI(ClassData& store, FieldDescriptor const* field, String cons
 bool AppendTarget(ClassData& store, Handle const& handle, String const& text, FieldData& made,
                   Result& result) {
   FieldDescriptor const* const field = made.GetField();
-  if (field->GetStorage() == Storage::kUris) {
+  if (field->GetValueForm() == ValueForm::kUris) {
     if (!IsIdObject(handle)) return false;
     ExternalRep* const uri = MakeURI(store, field, text);
     made.UseURIList().Append(uri);
@@ -237,10 +237,10 @@ Result AppendReference(ClassData& store, Reference const& value, FieldData& made
   String const& text = value.GetString();
   bool const isOne = handles.GetSize() == 1;
   // A locator may have loaded several documents.
-  bool const staysOne = isEntry && field->GetStorage() == Storage::kUris;
+  bool const staysOne = isEntry && field->GetValueForm() == ValueForm::kUris;
   Result result;
   bool hasTarget = false;
-  if (isOne || field->GetStorage() != Storage::kIdRef) {
+  if (isOne || field->GetValueForm() != ValueForm::kIdRef) {
     for (Handle const& handle : handles) {
       if (hasTarget && staysOne) break;
       hasTarget |=
@@ -250,7 +250,7 @@ Result AppendReference(ClassData& store, Reference const& value, FieldData& made
   bool const canBeEmpty = handles.GetSize() == 0 && KeepsEmptyAttributes();
   if (hasTarget || result.HasError() || (text.IsEmpty() && !canBeEmpty)) return result;
 
-  if (field->GetStorage() == Storage::kUris) {
+  if (field->GetValueForm() == ValueForm::kUris) {
     made.UseURIList().Append(MakeURI(store, field, text));
   } else {
     AppendId(StoredId::FromUTF16(text.View().substr(text.View().starts_with(u'#'))), made);
@@ -311,8 +311,8 @@ Result SetValue(ClassData& store, FieldKey key, Reference const& value) {
   FieldDescriptor* const field = FindField(store, key);
   if (!field) return NoSuchField(store, key);
   if (!field->IsReference()) return kWrongType(key.GetName());
-  if (field->GetStorage() == Storage::kUri) return SetURI(store, field, value);
-  if (field->GetStorage() == Storage::kUris && SaysNothing(value)) return kRefused(field->GetName());
+  if (field->GetValueForm() == ValueForm::kUri) return SetURI(store, field, value);
+  if (field->GetValueForm() == ValueForm::kUris && SaysNothing(value)) return kRefused(field->GetName());
   return StoreReferences(store, key, {&value, 1}, field, false);
 }
 
@@ -351,8 +351,8 @@ Result AddReference(ClassData& store, FieldKey key, Reference const& value, unsi
     if (taken > 0) store.MarkRootChanged();
     return taken == offered ? Result() : kExistsAlready();
   };
-  return field->GetStorage() == Storage::kIdRefs ? add(made.UseIdList(), stored->UseIdList())
-                                                 : add(made.UseURIList(), stored->UseURIList());
+  return field->GetValueForm() == ValueForm::kIdRefs ? add(made.UseIdList(), stored->UseIdList())
+                                                     : add(made.UseURIList(), stored->UseURIList());
 }
 
 namespace {
@@ -381,8 +381,8 @@ Result ReplaceReference(ClassData& store, FieldKey key, int index, Reference con
     store.MarkRootChanged();
     Free(former);  // last, as in Store
   };
-  field->GetStorage() == Storage::kIdRefs ? replace(made.UseIdList(), stored->UseIdList())
-                                          : replace(made.UseURIList(), stored->UseURIList());
+  field->GetValueForm() == ValueForm::kIdRefs ? replace(made.UseIdList(), stored->UseIdList())
+                                              : replace(made.UseURIList(), stored->UseURIList());
   return Result();
 }
 
@@ -399,7 +399,7 @@ Result RemoveReferenceAt(ClassData& store, FieldKey key, int index) {
 Result RemoveReferenceTo(ClassData& store, FieldKey key, Object const* target) {
   FieldDescriptor* const field = FindField(store, key, kAttributes);
   if (!field) return NoSuchField(store, key);
-  if (field->GetStorage() != Storage::kIdRefs) return kNoReferenceList();
+  if (field->GetValueForm() != ValueForm::kIdRefs) return kNoReferenceList();
   FieldData const* const stored = store.FindValue(field);
   if (!stored || !stored->HasValue()) return Result();
 

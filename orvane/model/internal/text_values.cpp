@@ -26,7 +26,7 @@ bool CanBeEmpty(FieldDescriptor const* field) {
 
 void ConvertDoubles(std::u16string_view text, FieldData& made) {
   FieldDescriptor const* field = made.GetField();
-  if (made.GetStorage() == Storage::kDouble) {
+  if (made.GetValueForm() == ValueForm::kDouble) {
     double value;
     ParseNumbers(text, {&value, 1});
     return made.SetDouble(value);
@@ -69,7 +69,7 @@ void AppendNumbersOf(FieldData const& value, TextBuffer& out) {
     NumberList<Number> const numbers = value.GetNumbers().GetAll<Number>();
     AppendNumbers(std::span<Number const>(numbers), out);
   };
-  value.GetStorage() == Storage::kInts ? append(int()) : append(double());
+  value.GetValueForm() == ValueForm::kInts ? append(int()) : append(double());
 }
 
 template <class Items, class Append>
@@ -91,7 +91,8 @@ namespace {
 /// What the "type" of a transform says; null when that is no such word.
 TransformForm const* GetTransformForm(ClassData& store) {
   for (FieldData const& value : store.GetValues()) {
-    bool const isText = value.GetStorage() == Storage::kEnumeration || value.GetStorage() == Storage::kText;
+    bool const isText =
+        value.GetValueForm() == ValueForm::kEnumeration || value.GetValueForm() == ValueForm::kText;
     if (!isText || !value.HasValue() || value.GetField()->GetName() != u"type") continue;
     String const* const entry = value.GetEntry();
     return FindTransformForm(entry ? entry->View() : value.GetText().ToString().View());
@@ -111,14 +112,14 @@ Result ConvertTransform(ClassData& store, std::u16string_view text, FieldData& m
 }  // namespace
 
 bool IsTransformContent(ClassData& store, FieldDescriptor const* field) {
-  return field->GetType() == kMatrixField && field->GetStorage() == Storage::kDoubles &&
+  return field->GetType() == kMatrixField && field->GetValueForm() == ValueForm::kDoubles &&
          store.GetClass()->IsTransform();
 }
 
 Result SetTransformContent(ClassData& store, std::u16string_view text) {
   ClassDescriptorImpl* const objectClass = store.GetClass();
   FieldDescriptor* const field = objectClass ? objectClass->GetContentField() : nullptr;
-  if (!field || field->GetType() != kMatrixField || field->GetStorage() != Storage::kDoubles) {
+  if (!field || field->GetType() != kMatrixField || field->GetValueForm() != ValueForm::kDoubles) {
     return kNoTransformContent();
   }
   FieldData made(field);
@@ -144,7 +145,7 @@ namespace {
 
 Result ConvertInts(std::u16string_view text, FieldData& made) {
   FieldDescriptor const* field = made.GetField();
-  if (made.GetStorage() == Storage::kInt) {
+  if (made.GetValueForm() == ValueForm::kInt) {
     int value;
     if (!ParseNumbers(text, {&value, 1})) return kOverflow(String(text));
     made.SetInt(value);
@@ -171,13 +172,13 @@ void ConvertLogicals(ClassData& store, std::u16string_view text, FieldData& made
     ForEachToken(field->GetDefault().View(), kBlankOrComma, [&, i = 0u](std::u16string_view word) mutable {
       if (i < values.size()) values[i++] = word == u"true";
     });
-  } else if (made.GetStorage() == Storage::kInt) {
+  } else if (made.GetValueForm() == ValueForm::kInt) {
     values[0] = former->GetInt();
   } else {
     former->GetNumbers().Read(values);
   }
   ParseLogicals(text, values);
-  if (made.GetStorage() == Storage::kInt) return made.SetInt(values[0]);
+  if (made.GetValueForm() == ValueForm::kInt) return made.SetInt(values[0]);
   made.SetNumbers(StoredNumbers::From(std::span<int const>(values)));
 }
 
@@ -185,41 +186,41 @@ void ConvertLogicals(ClassData& store, std::u16string_view text, FieldData& made
 Result ConvertText(ClassData& store, std::u16string_view text, RecentTexts* recent, FieldData& made) {
   FieldDescriptor const* field = made.GetField();
   auto const makeText = [&] { return recent ? recent->Get(text) : StoredText::FromUTF16(text); };
-  switch (made.GetStorage()) {
-    case Storage::kInt:
-    case Storage::kInts:
+  switch (made.GetValueForm()) {
+    case ValueForm::kInt:
+    case ValueForm::kInts:
       if (!field->IsLogical()) return ConvertInts(text, made);
       ConvertLogicals(store, text, made);
       break;
-    case Storage::kDouble:
-    case Storage::kDoubles:
+    case ValueForm::kDouble:
+    case ValueForm::kDoubles:
       if (IsTransformContent(store, field)) return ConvertTransform(store, text, made);
       ConvertDoubles(text, made);
       break;
-    case Storage::kText:
+    case ValueForm::kText:
       made.SetText(makeText());
       break;
-    case Storage::kEnumeration: {
+    case ValueForm::kEnumeration: {
       String const* const entry = field->FindAllowedValue(text);
       if (!entry) return ConvertWord(text, makeText(), made);
       made.SetEntry(entry);
       break;
     }
-    case Storage::kIdRef:
+    case ValueForm::kIdRef:
       made.SetId(StoredId::FromUTF16(text));
       break;
-    case Storage::kIdRefs:
+    case ValueForm::kIdRefs:
       made.SetIds(MakeList<StoredId>(text, StoredId::FromUTF16));
       break;
-    case Storage::kUri:
+    case ValueForm::kUri:
       made.SetURI(ParseURI(text));
       break;
-    case Storage::kUris:
+    case ValueForm::kUris:
       made.SetURIs(MakeList<ExternalRep*>(text, ParseURI));
       break;
-    case Storage::kNone:
-    case Storage::kElement:
-    case Storage::kElements:
+    case ValueForm::kNone:
+    case ValueForm::kElement:
+    case ValueForm::kElements:
       return field->GetType() == kContentElementField ? kWrongContentClass(field->GetClassName())
                                                       : kNoTextForm();
   }
@@ -243,7 +244,7 @@ Result StoreText(ClassData& store, FieldKey key, FieldDescriptor* field, std::u1
   if (isFormat && text == u"qZV") text = u"ORVANE";
 
   Result result;
-  if (field->GetStorage() == Storage::kUri) {
+  if (field->GetValueForm() == ValueForm::kUri) {
     SetURIText(store, key, field, text);
     if (options.markChanged) store.MarkRootChanged();
   } else {
@@ -281,36 +282,36 @@ Result SetText(ClassData& store, FieldKey key, std::u16string_view text, TextOpt
 void AppendText(ClassData& store, FieldData const& value, TextBuffer& out) {
   if (!value.HasValue()) return;
   FieldDescriptor const* field = value.GetField();
-  switch (value.GetStorage()) {
-    case Storage::kInt:
+  switch (value.GetValueForm()) {
+    case ValueForm::kInt:
       if (!field->IsLogical()) return AppendNumber(value.GetInt(), out);
       return AppendLogicals(std::initializer_list<int>{value.GetInt()}, out);
-    case Storage::kInts:
+    case ValueForm::kInts:
       if (!field->IsLogical()) return AppendNumbersOf(value, out);
       return AppendLogicals(value.GetNumbers().GetAll<int>(), out);
-    case Storage::kDouble:
+    case ValueForm::kDouble:
       return AppendNumber(value.GetDouble(), out);
-    case Storage::kDoubles: {
+    case ValueForm::kDoubles: {
       TransformForm const* form = IsTransformContent(store, field) ? GetTransformForm(store) : nullptr;
       if (!form) return AppendNumbersOf(value, out);
       return AppendTransform(value.GetNumbers().GetAll<double>(), *form, out);
     }
-    case Storage::kText:
+    case ValueForm::kText:
       out.append(value.GetText().GetUTF8());
       return;
-    case Storage::kEnumeration:
+    case ValueForm::kEnumeration:
       if (String const* entry = value.GetEntry()) return AppendUTF16(entry->View(), out);
       out.append(value.GetText().GetUTF8());
       return;
-    case Storage::kIdRef:
-    case Storage::kIdRefs:
+    case ValueForm::kIdRef:
+    case ValueForm::kIdRefs:
       return AppendAll(value.GetIds(), out, [&](StoredId id) { id.AppendTo(out); });
-    case Storage::kUri:
-    case Storage::kUris:
+    case ValueForm::kUri:
+    case ValueForm::kUris:
       return AppendAll(value.GetURIs(), out, [&](ExternalRep* uri) { uri->AppendText(out); });
-    case Storage::kNone:
-    case Storage::kElement:
-    case Storage::kElements:
+    case ValueForm::kNone:
+    case ValueForm::kElement:
+    case ValueForm::kElements:
       return;
   }
 }

@@ -42,7 +42,7 @@ orvaneTraverseResult Traverse(Object* start, TraverseContext& context) {
       object = object->GetDocumentBase();
       if (!object || state.documents.count(object)) continue;
     }
-    bool isInList = walker.GetField()->GetStorage() == Storage::kElements;
+    bool isInList = walker.GetField()->GetValueForm() == ValueForm::kElements;
     answer = Visit(object, context);
     if (answer == orvaneTraverseStop) return answer;
     if (answer == orvaneTraverseContinue) {

@@ -10,7 +10,8 @@ namespace orvane_api {
 namespace {
 
 bool HoldsReferences(FieldData const& value) {
-  return value.HasValue() && (value.GetStorage() == Storage::kUri || value.GetStorage() == Storage::kUris);
+  return value.HasValue() &&
+         (value.GetValueForm() == ValueForm::kUri || value.GetValueForm() == ValueForm::kUris);
 }
 
 Object* GetNext(FieldData const& value, std::uint32_t& next) {

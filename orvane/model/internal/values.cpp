@@ -14,16 +14,18 @@
 namespace orvane_api {
 namespace {
 
-bool HoldsInts(Storage storage) { return storage == Storage::kInt || storage == Storage::kInts; }
-bool HoldsDoubles(Storage storage) { return storage == Storage::kDouble || storage == Storage::kDoubles; }
+bool HoldsInts(ValueForm storage) { return storage == ValueForm::kInt || storage == ValueForm::kInts; }
+bool HoldsDoubles(ValueForm storage) {
+  return storage == ValueForm::kDouble || storage == ValueForm::kDoubles;
+}
 
 bool HoldsVector(FieldDescriptor const* field) {
-  return field->GetStorage() == Storage::kDoubles && field->GetType() != kMatrixField &&
+  return field->GetValueForm() == ValueForm::kDoubles && field->GetType() != kMatrixField &&
          (field->GetType() == kVectorField || field->IsList() || field->GetLength() == 3);
 }
 
 bool HoldsTransform(FieldDescriptor const* field) {
-  if (field->GetStorage() != Storage::kDoubles) return false;
+  if (field->GetValueForm() != ValueForm::kDoubles) return false;
   return field->GetType() == kMatrixField || (field->GetType() == kContentElementField &&
                                               (field->IsList() || field->GetLength() == kTransformSize));
 }
@@ -58,22 +60,22 @@ void Assign(NumberList<Number> const& from, Array<Number>& to) {
 // --- The numbers of a value, one or many ---
 
 void GetNumbers(FieldData const& value, NumberList<int>& numbers) {
-  if (value.GetStorage() == Storage::kInt) return numbers.assign(1, value.GetInt());
+  if (value.GetValueForm() == ValueForm::kInt) return numbers.assign(1, value.GetInt());
   numbers = value.GetNumbers().GetAll<int>();
 }
 
 void GetNumbers(FieldData const& value, NumberList<double>& numbers) {
-  if (value.GetStorage() == Storage::kDouble) return numbers.assign(1, value.GetDouble());
+  if (value.GetValueForm() == ValueForm::kDouble) return numbers.assign(1, value.GetDouble());
   numbers = value.GetNumbers().GetAll<double>();
 }
 
 void SetNumbers(FieldData& value, std::span<int const> numbers) {
-  if (value.GetStorage() == Storage::kInts) return value.SetNumbers(StoredNumbers::From(numbers));
+  if (value.GetValueForm() == ValueForm::kInts) return value.SetNumbers(StoredNumbers::From(numbers));
   value.SetInt(value.GetField()->IsLogical() ? numbers[0] > 0 : numbers[0]);
 }
 
 void SetNumbers(FieldData& value, std::span<double const> numbers) {
-  if (value.GetStorage() == Storage::kDoubles) return value.SetNumbers(StoredNumbers::From(numbers));
+  if (value.GetValueForm() == ValueForm::kDoubles) return value.SetNumbers(StoredNumbers::From(numbers));
   value.SetDouble(numbers[0]);
 }
 
@@ -203,7 +205,7 @@ Result GetValue(ClassData& store, FieldKey key, int& value) {
   FieldDescriptor* const field = FindField(store, key);
   if (!field) return NoSuchField(store, key);
   FieldData const* const stored = store.FindValue(field);
-  if (stored && stored->HasValue() && stored->GetStorage() == Storage::kInt) {
+  if (stored && stored->HasValue() && stored->GetValueForm() == ValueForm::kInt) {
     value = stored->GetInt();
     return Result();
   }
@@ -217,7 +219,7 @@ Result GetValue(ClassData& store, FieldKey key, int& value) {
     value = stored->GetURIs()[0]->GetLoad();
     return Result();
   }
-  bool const isReadable = HoldsInts(field->GetStorage()) || !stored || !stored->IsSet();
+  bool const isReadable = HoldsInts(field->GetValueForm()) || !stored || !stored->IsSet();
   if (!isReadable || !ReadOne(field, stored, value)) return kNotSet(key.GetName());
   if (field->IsLogical()) value = value > 0;
   return Result();
@@ -227,11 +229,11 @@ Result GetValue(ClassData& store, FieldKey key, double& value) {
   FieldDescriptor* const field = FindField(store, key);
   if (!field) return NoSuchField(store, key);
   FieldData const* const stored = store.FindValue(field);
-  if (stored && stored->HasValue() && stored->GetStorage() == Storage::kDouble) {
+  if (stored && stored->HasValue() && stored->GetValueForm() == ValueForm::kDouble) {
     value = stored->GetDouble();
     return Result();
   }
-  bool const isReadable = HoldsDoubles(field->GetStorage()) || !stored || !stored->IsSet();
+  bool const isReadable = HoldsDoubles(field->GetValueForm()) || !stored || !stored->IsSet();
   return isReadable && ReadOne(field, stored, value) ? Result() : kNotSetWarning(key.GetName());
 }
 
@@ -243,9 +245,9 @@ Result GetValue(ClassData& store, FieldKey key, String& value) {
     value = store.GetStoredId().ToString();
   } else if (!stored || !stored->IsSet()) {
     value = field->GetDefault();
-  } else if (stored->GetStorage() == Storage::kText) {
+  } else if (stored->GetValueForm() == ValueForm::kText) {
     value = stored->GetText().ToString();
-  } else if (stored->GetStorage() == Storage::kEnumeration && stored->GetEntry()) {
+  } else if (stored->GetValueForm() == ValueForm::kEnumeration && stored->GetEntry()) {
     value = *stored->GetEntry();
   } else if (key.MeansLoadFlag(field)) {
     value = stored->GetURIs()[0]->GetLoad() ? "true" : "false";
@@ -263,13 +265,13 @@ Result GetValue(ClassData& store, FieldKey key, String& value) {
 Result GetValue(ClassData& store, FieldKey key, Array<int>& values) {
   FieldDescriptor* const field = FindField(store, key);
   if (!field) return NoSuchField(store, key);
-  return ReadAll(key, field, store.FindValue(field), HoldsInts(field->GetStorage()), values);
+  return ReadAll(key, field, store.FindValue(field), HoldsInts(field->GetValueForm()), values);
 }
 
 Result GetValue(ClassData& store, FieldKey key, Array<double>& values) {
   FieldDescriptor* const field = FindField(store, key);
   if (!field) return NoSuchField(store, key);
-  return ReadAll(key, field, store.FindValue(field), HoldsDoubles(field->GetStorage()), values);
+  return ReadAll(key, field, store.FindValue(field), HoldsDoubles(field->GetValueForm()), values);
 }
 
 bool ReadDoubles(ClassData const& store, FieldDescriptor* field, std::span<double> values) {
@@ -372,7 +374,7 @@ Result SetValue(ClassData& store, FieldKey key, int value) {
     store.MarkRootChanged();
     return Result();
   }
-  if (!HoldsInts(field->GetStorage()) || field->GetLength() > 1) return kWrongType(key.GetName());
+  if (!HoldsInts(field->GetValueForm()) || field->GetLength() > 1) return kWrongType(key.GetName());
   FieldData made(field);
   SetNumbers(made, std::span<int const>(&value, 1));
   return StoreValue(store, key, made);
@@ -393,7 +395,7 @@ Result SetValue(ClassData& store, FieldKey key, Array<int> const& values) {
   if (values.GetSize() == 0) return ResetValue(store, key);
   FieldDescriptor* const field = FindField(store, key);
   if (!field) return NoSuchField(store, key);
-  if (!HoldsInts(field->GetStorage())) return kWrongType(key.GetName());
+  if (!HoldsInts(field->GetValueForm())) return kWrongType(key.GetName());
   if (!Takes(field, values.GetSize())) return kRefused(key.GetName());
   FieldData made(field);
   SetNumbers(made, std::span<int const>(values.begin(), values.end()));
@@ -404,7 +406,7 @@ Result SetValue(ClassData& store, FieldKey key, Array<double> const& values) {
   if (values.GetSize() == 0) return ResetValue(store, key);
   FieldDescriptor* const field = FindField(store, key);
   if (!field) return NoSuchField(store, key);
-  if (HoldsDoubles(field->GetStorage()))
+  if (HoldsDoubles(field->GetValueForm()))
     return StoreDoubles(store, key, field, {values.begin(), values.end()});
   return field->GetType() == kContentElementField ? kWrongType(key.GetName()) : kRefused(key.GetName());
 }

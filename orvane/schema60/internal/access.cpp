@@ -59,12 +59,12 @@ Result Field::Unset(Object& object) const {
 // A newer version of a class may hold a field's values in another way than the accessor was made for.
 
 static bool ReadNumber(FieldData const& data, int& value) {
-  if (data.GetStorage() != Storage::kInt) return false;
+  if (data.GetValueForm() != ValueForm::kInt) return false;
   value = data.GetInt();
   return true;
 }
 static bool ReadNumber(FieldData const& data, double& value) {
-  if (data.GetStorage() != Storage::kDouble) return false;
+  if (data.GetValueForm() != ValueForm::kDouble) return false;
   value = data.GetDouble();
   return true;
 }

@@ -95,7 +95,7 @@ TextIs::TextIs(char16_t const* attribute, String const& text)
 bool TextIs::operator()(Object const* object) const {
   FieldDescriptor* const attribute = FindAttribute(object, attribute_);
   FieldData const* const value = attribute ? ObjectAccessGuard(object)->FindValue(attribute) : nullptr;
-  return value && value->HasValue() && value->GetStorage() == Storage::kText &&
+  return value && value->HasValue() && value->GetValueForm() == ValueForm::kText &&
          value->GetText().GetUTF8() == text_.GetUTF8();
 }
 
