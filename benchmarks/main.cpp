@@ -23,6 +23,7 @@ struct {
 } const kTopics[] = {
     {"foundation", MakeFoundation},
     {"delta", MakeDelta},
+    {"validation", MakeValidation},
 };
 
 Documents MakeDocuments(std::string const& folder) {

@@ -30,6 +30,7 @@ class Topic {
 
 std::unique_ptr<Topic> MakeFoundation();
 std::unique_ptr<Topic> MakeDelta();
+std::unique_ptr<Topic> MakeValidation();
 
 // --- For measurements ---
 

@@ -1,5 +1,5 @@
 // Loads whatever it is given as a document, from a text or from a file. What the library writes of the tree
-// must read as the same tree.
+// must read as the same tree, and can be checked against the rules.
 //
 // The last byte of the input chooses how, by the bits of a digit: "0", or the line feed that ends a file, for
 // a text without options.
@@ -23,6 +23,7 @@
 #include "orvane/documents/load.h"
 #include "orvane/documents/uri_resolver.h"
 #include "orvane/model/object.h"
+#include "orvane/validation/validate.h"
 
 namespace orvane_api {
 namespace {
@@ -184,6 +185,10 @@ void Test(std::string const& bytes, unsigned choice) {
   Expect(loaded && isWellFormed, first);
   std::string const second = store.Save(*loaded, "c.xml");
   std::string const after = Describe(*loaded, store.options);
+  {
+    ConfigurationRef const active(&store.options);  // references are resolved by these
+    orvane60::Validate(loaded.get(), nullptr);
+  }
   // What the classes made for a document are like depends on which of its elements come first.
   if (!isWhole || choice & kMakesClasses) return;
   Expect(before == after, before, after);

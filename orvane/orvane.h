@@ -41,3 +41,4 @@
 #include "orvane/structure/create.h"
 #include "orvane/structure/occurrences.h"
 #include "orvane/structure/query.h"
+#include "orvane/validation/validate.h"

@@ -24,6 +24,7 @@ bool IsOption(Configuration* options, char const* path, char const* expected) {
 /// second.
 template <class Item, class Hash, class Function>
 void ForEachEqualPair(std::vector<Item> const& items, Hash hash, Function function) {
+  if (items.size() < 2) return;
   std::unordered_multimap<std::size_t, std::size_t> later;
   for (std::size_t i = 0; i < items.size(); ++i) later.emplace(hash(items[i]), i);
   std::vector<std::size_t> equal;
@@ -43,7 +44,6 @@ class Validator {
   Validator(Object const* object, Configuration* options)
       : object_(const_cast<Object*>(object)),
         options_(options),
-        id_(object->GetId()),
         className_(object->GetClassName()),
         checksTargets_(!IsOption(options, "validation/type_checking", "off")) {}
 
@@ -52,19 +52,32 @@ class Validator {
     ClassDescriptorImpl* objectClass = store->GetClass();
     if (!objectClass) return result_;
     if (objectClass->GetDeprecated()) {
-      Warn("<" + className_ + "> id=\"" + id_ + "\" is a deprecated element");
+      Warn("<" + className_ + "> id=\"" + GetId() + "\" is a deprecated element");
     }
-    for (FieldDescriptor* field : objectClass->GetAllFields()) {
-      FieldData const* value = store->FindValue(field);
-      if (value && value->HasValue() && value->IsSet()) CheckField(field, *value);
-    }
+    for (FieldDescriptor* field : GetFieldsToCheck(*store, *objectClass))
+      CheckField(field, *store->FindValue(field));
     return result_;
   }
 
  private:
+  /// Those with values about which there is something to say, in the order of the class.
+  static std::vector<FieldDescriptor*> GetFieldsToCheck(ClassData const& store,
+                                                        ClassDescriptorImpl& objectClass) {
+    std::vector<FieldDescriptor*> fields;
+    for (FieldData const& value : store.GetValues()) {
+      bool const leadsToObjects = value.HoldsElements() || value.HoldsIds() || value.HoldsURIs();
+      if (value.HasValue() && (leadsToObjects || value.GetField()->GetDeprecated()) && value.IsSet())
+        fields.push_back(value.GetField());
+    }
+    if (fields.size() < 2) return fields;
+    auto const order = objectClass.GetAllFields();
+    std::ranges::sort(fields, {}, [&](FieldDescriptor* field) { return std::ranges::find(order, field); });
+    return fields;
+  }
+
   void CheckField(FieldDescriptor* field, FieldData const& value) {
     if (field->GetDeprecated()) {
-      Warn("<" + className_ + "> id=\"" + id_ + "\" uses deprecated field (" + field->GetName() + ")");
+      Warn("<" + className_ + "> id=\"" + GetId() + "\" uses deprecated field (" + field->GetName() + ")");
     }
     if (field->GetName() == "locationRef" && object_->Is("ExternalFile")) return;
     switch (field->GetType()) {
@@ -90,7 +103,7 @@ class Validator {
       return id.IsEmpty() ? std::hash<void const*>()(&id) : std::hash<std::u16string_view>()(id.View());
     };
     ForEachEqualPair(ids, getHash, [&](std::size_t i, std::size_t) {
-      Fail("Element id=" + id_ + " has duplicate ids (" + ids[i] + ") in field " + field->GetName());
+      Fail("Element id=" + GetId() + " has duplicate ids (" + ids[i] + ") in field " + field->GetName());
     });
     for (std::size_t i = 0; i < ids.size(); ++i) {
       if (!value.GetIds()[i].IsEmpty()) CheckId(field, ids[i]);
@@ -100,7 +113,8 @@ class Validator {
   void CheckId(FieldDescriptor* field, String const& id) {
     Object* target = object_->ResolveId(id);
     if (!target) {
-      return Fail("Element id=" + id_ + " has unresolved reference (" + field->GetName() + ") to id=" + id);
+      return Fail("Element id=" + GetId() + " has unresolved reference (" + field->GetName() +
+                  ") to id=" + id);
     }
     if (!checksTargets_) return;
     short expected = field->GetClassValue();
@@ -112,12 +126,14 @@ class Validator {
   // --- Children ---
 
   void CheckChildren(FieldDescriptor* field, FieldData const& value) {
-    short expected = field->GetClassValue();
-    ClassDescriptor* representation = ClassDescriptor::FindByName("InternalRep");
-    bool takesTopologies = representation && representation->GetClass() == expected;
+    short const expected = field->GetClassValue();
+    auto const isTopology = [&](Object* child) {
+      ClassDescriptor* const representation = ClassDescriptor::FindByName("InternalRep");
+      return representation && representation->GetClass() == expected && child->Is("FacetTopology");
+    };
     for (Object* child : value.GetElements()) {
-      if (child->IsSubClass(expected) || (takesTopologies && child->Is("FacetTopology"))) continue;
-      Fail("Element id=" + id_ + " has wrong child type, id=" + child->GetId());
+      if (child->IsSubClass(expected) || isTopology(child)) continue;
+      Fail("Element id=" + GetId() + " has wrong child type, id=" + child->GetId());
     }
   }
 
@@ -136,7 +152,7 @@ class Validator {
       return std::hash<void const*>()(IsEmpty(target) ? &target : target.GetData());
     };
     ForEachEqualPair(targets, getHash, [&](std::size_t i, std::size_t j) {
-      Fail("Element id=" + id_ + " has duplicate uri references " + references[i]->GetString() + " and " +
+      Fail("Element id=" + GetId() + " has duplicate uri references " + references[i]->GetString() + " and " +
            references[j]->GetString() + " in field " + field->GetName());
     });
     for (std::size_t i = 0; i < targets.size(); ++i) CheckURI(field, *references[i], targets[i]);
@@ -162,7 +178,7 @@ class Validator {
       return isLocal ? Fail(message) : Warn(message);
     }
     if (!reference.IsConsistent()) {
-      Fail("<" + className_ + "> id=\"" + id_ + "\" has invalid reference (" + field->GetName() +
+      Fail("<" + className_ + "> id=\"" + GetId() + "\" has invalid reference (" + field->GetName() +
            ") to local URI: " + text + ".");
     }
     short expected = field->GetClassValue();
@@ -190,19 +206,20 @@ class Validator {
 
   // --- Findings ---
 
+  String GetId() const { return object_->GetId(); }
+
   String DescribeReference(FieldDescriptor* field) const {
-    return "<" + className_ + "> id=\"" + id_ + "\" has reference (" + field->GetName() + ")";
+    return "<" + className_ + "> id=\"" + GetId() + "\" has reference (" + field->GetName() + ")";
   }
   String DescribeUnresolved(FieldDescriptor* field) const {
-    return "<" + className_ + "> id=\"" + id_ + "\" has unresolved reference (" + field->GetName() + ")";
+    return "<" + className_ + "> id=\"" + GetId() + "\" has unresolved reference (" + field->GetName() + ")";
   }
   void Warn(String const& message) { result_.AddError(kFinding, ErrorSeverity::Warning, message); }
   void Fail(String const& message) { result_.AddError(kFinding, message); }
 
   Object* object_;
   Configuration* options_;
-  String id_;
-  String className_;
+  String const& className_;
   bool checksTargets_;
   Result result_;
 };

@@ -1,0 +1,145 @@
+#include "orvane/validation/internal/loops.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace orvane60::validation {
+namespace {
+
+/// Objects that all lead to one another, by their numbers.
+class Group {
+ public:
+  using Index = std::uint32_t;
+  using Steps = std::vector<std::vector<Index>>;
+
+  Group(std::span<Object* const> members, Loops::Next next)
+      : forwards_(members.size()), backwards_(members.size()), isOnLoop_(members.size()) {
+    std::unordered_map<Object const*, Index> numbers;
+    for (Index i = 0; i < members.size(); ++i) numbers.emplace(members[i], i);
+    for (Index from = 0; from < members.size(); ++from) {
+      for (Object* object : next(members[from])) {
+        auto const to = numbers.find(object);
+        if (to == numbers.end()) continue;
+        forwards_[from].push_back(to->second);
+        backwards_[to->second].push_back(from);
+      }
+    }
+  }
+
+  /// Whether each of them lies on a loop that isn't too long.
+  std::vector<bool> FindLoops() {
+    // A way through the first member is short enough for most.
+    std::vector<int> const from = GetDistances(0, forwards_), to = GetDistances(0, backwards_);
+    for (Index i = 0; i < isOnLoop_.size(); ++i) isOnLoop_[i] = i > 0 && from[i] + to[i] <= Loops::kLongest;
+    for (Index i = 0; i < isOnLoop_.size(); ++i) {
+      if (!isOnLoop_[i]) SearchLoop(i);
+    }
+    return std::move(isOnLoop_);
+  }
+
+ private:
+  static constexpr Index kNone = std::numeric_limits<Index>::max();
+
+  static std::vector<int> GetDistances(Index start, Steps const& steps) {
+    std::vector<int> distances(steps.size(), -1);
+    std::vector<Index> reached = {start};
+    distances[start] = 0;
+    for (std::size_t i = 0; i < reached.size(); ++i) {
+      for (Index const next : steps[reached[i]]) {
+        if (distances[next] >= 0) continue;
+        distances[next] = distances[reached[i]] + 1;
+        reached.push_back(next);
+      }
+    }
+    return distances;
+  }
+
+  /// Goes on until it is back, or has gone too far. Whatever lies on the way back is on the same loop.
+  void SearchLoop(Index start) {
+    cameFrom_.resize(forwards_.size(), kNone);
+    std::vector<Index> reached = {start};
+    std::size_t done = 0;
+    bool isFound = false;
+    for (int length = 1; length <= Loops::kLongest && !isFound && done < reached.size(); ++length) {
+      for (std::size_t const end = reached.size(); done < end && !isFound; ++done) {
+        for (Index const next : forwards_[reached[done]]) {
+          if (cameFrom_[next] != kNone) continue;
+          cameFrom_[next] = reached[done];
+          if (next == start) {
+            isFound = true;
+            break;
+          }
+          reached.push_back(next);
+        }
+      }
+    }
+    if (isFound) {
+      Index member = start;
+      do isOnLoop_[member] = true;
+      while ((member = cameFrom_[member]) != start);
+    }
+    for (Index const member : reached) cameFrom_[member] = kNone;
+  }
+
+  Steps forwards_, backwards_;
+  std::vector<bool> isOnLoop_;
+  std::vector<Index> cameFrom_;
+};
+
+}  // namespace
+
+bool Loops::Contain(Object* object) {
+  if (!places_.contains(object)) Search(object);
+  return places_.at(object).isOnLoop;
+}
+
+/// Finds the groups of objects that lead to one another: outside them nothing lies on a loop. Each object
+/// goes on the way once, and stays open until it is known that nothing behind it leads back further.
+void Loops::Search(Object* start) {
+  std::vector<Visit> way;
+  std::vector<Object*> open;
+  auto const enter = [&](Object* object) {
+    Index const order = static_cast<Index>(places_.size());
+    Place& place = places_.emplace(object, Place{order, order}).first->second;
+    way.push_back({object, &place, next_(object)});
+    open.push_back(object);
+  };
+  enter(start);
+  while (!way.empty()) {
+    Visit& visit = way.back();
+    if (visit.done < visit.next.GetSize()) {
+      Object* const next = visit.next[visit.done++];
+      auto const known = places_.find(next);
+      if (known == places_.end()) {
+        enter(next);
+      } else if (known->second.isOpen) {
+        visit.place->lowest = std::min(visit.place->lowest, known->second.order);
+      }
+      continue;
+    }
+    Place const& place = *visit.place;
+    if (place.lowest == place.order) {
+      auto const first = std::ranges::find(open.rbegin(), open.rend(), visit.object).base() - 1;
+      Close({first, open.end()});
+      open.erase(first, open.end());
+    }
+    way.pop_back();
+    if (!way.empty()) way.back().place->lowest = std::min(way.back().place->lowest, place.lowest);
+  }
+}
+
+void Loops::Close(std::span<Object* const> group) {
+  std::vector<bool> isOnLoop(group.size(), true);
+  if (group.size() == 1) {
+    isOnLoop[0] = next_(group[0]).Contains(group[0]);
+  } else if (group.size() > kLongest) {
+    isOnLoop = Group(group, next_).FindLoops();
+  }
+  for (std::size_t i = 0; i < group.size(); ++i) {
+    Place& place = places_.at(group[i]);
+    place.isOpen = false;
+    place.isOnLoop = isOnLoop[i];
+  }
+}
+
+}  // namespace orvane60::validation

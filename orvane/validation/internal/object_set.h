@@ -1,0 +1,117 @@
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+#include <initializer_list>
+#include <string_view>
+#include <vector>
+
+#include "orvane/core/string.h"
+#include "orvane/model/internal/object_access_guard.h"
+
+namespace orvane60::validation {
+
+using orvane_api::ExternalRep;
+using orvane_api::FieldData;
+using orvane_api::Object;
+using orvane_api::ObjectAccessGuard;
+using orvane_api::StoredId;
+using orvane_api::String;
+
+/// The name of a field that leads from an object to others: to its children, as "Bound" does, or to what it
+/// refers to, as "masterRef" does.
+using Step = std::u16string_view;
+
+/// The value of a field, null when it has none. Objects have few values, so this is faster than to look the
+/// field up.
+FieldData const* FindValue(Object* object, Step field);
+inline bool HasValue(Object* object, Step field) { return FindValue(object, field) != nullptr; }
+/// The text of an attribute, or its default.
+String GetText(Object* object, Step attribute);
+
+bool IsKindOf(Object const* object, short classValue);
+
+/// Null for one that isn't resolved, and for data in other formats.
+Object* GetTarget(ExternalRep const& reference);
+
+/// Calls the function for each object that a value leads to; references that aren't resolved lead nowhere.
+template <class Function>
+void ForEachTarget(ObjectAccessGuard const& store, FieldData const& value, Function function) {
+  if (value.HoldsElements()) {
+    for (Object* child : value.GetElements()) function(child);
+  } else if (value.HoldsIds()) {
+    for (StoredId const id : value.GetIds()) {
+      if (Object* target = store->ResolveId(id)) function(target);
+    }
+  } else if (value.HoldsURIs()) {
+    for (ExternalRep const* reference : value.GetURIs()) {
+      if (Object* target = GetTarget(*reference)) function(target);
+    }
+  }
+}
+
+/// Calls the function for each object that a step leads to.
+template <class Function>
+void ForEachReached(Object* object, Step step, Function function) {
+  ObjectAccessGuard const store(object);
+  if (FieldData const* value = FindValue(object, step)) ForEachTarget(store, *value, function);
+}
+/// The same for several steps, but in no particular order.
+template <class Function>
+void ForEachReached(Object* object, std::initializer_list<Step> steps, Function function) {
+  ObjectAccessGuard const store(object);
+  for (FieldData const& value : store->GetValues()) {
+    if (!value.HasValue() || std::ranges::find(steps, value.GetField()->GetName().View()) == steps.end())
+      continue;
+    ForEachTarget(store, value, function);
+  }
+}
+
+/// Objects in the order in which they were found, each once.
+class ObjectSet {
+ public:
+  ObjectSet() = default;
+  explicit ObjectSet(Object* object) { Add(object); }
+
+  bool IsEmpty() const { return objects_.empty(); }
+  std::size_t GetSize() const { return objects_.size(); }
+  Object* operator[](std::size_t index) const { return objects_[index]; }
+  auto begin() const { return objects_.begin(); }
+  auto end() const { return objects_.end(); }
+  /// Whether they are the same objects in the same order.
+  bool operator==(ObjectSet const& other) const { return objects_ == other.objects_; }
+
+  bool Contains(Object const* object) const;
+  bool Contains(ObjectSet const& others) const;
+  void Add(Object* object);
+
+  /// What the members lead to by one step.
+  ObjectSet Follow(Step step) const;
+  ObjectSet Select(short classValue) const;
+  /// The owner of a root is null, and a member like any other.
+  ObjectSet GetOwners() const;
+  bool AreAllKindOf(short classValue) const;
+
+ private:
+  /// Where the object is in the index, or would go.
+  std::size_t FindSlot(Object const* object) const;
+
+  std::vector<Object*> objects_;
+  std::vector<std::uint32_t> index_;  // once there are many: a hash table of their numbers, from 1 on
+};
+
+/// The members of the first set, then the others of the second.
+ObjectSet operator|(ObjectSet first, ObjectSet const& second);
+/// The members of the first set that aren't in the second.
+ObjectSet operator-(ObjectSet const& first, ObjectSet const& second);
+
+inline ObjectSet Follow(Object* object, Step step) { return ObjectSet(object).Follow(step); }
+
+/// The first object, in the order of all that the step leads to, that it leads to more than once; null when
+/// there is none.
+Object* FindSharedTarget(ObjectSet const& objects, Step step);
+
+/// The ids of all members that have one, with blanks between them.
+std::u16string JoinIds(ObjectSet const& objects);
+
+}  // namespace orvane60::validation

@@ -1,0 +1,87 @@
+#pragma once
+
+#include <span>
+#include <string_view>
+
+#include "orvane/core/result.h"
+#include "orvane/validation/internal/loops.h"
+#include "orvane/validation/internal/object_set.h"
+#include "orvane/validation/internal/referrers.h"
+
+namespace orvane60::validation {
+
+using Message = std::u16string_view;
+struct Rule;
+
+/// One object under one rule.
+struct Examination {
+  Rule const& rule;
+  Object* object;
+  Referrers const& referrers;
+  Loops* loops;  ///< of the rule's own steps, if it has any
+  orvane_api::Result& result;
+
+  void Report(Message message) const;
+  void Warn(Message message) const;
+};
+
+struct Rule {
+  std::u16string_view name;  ///< the class that it applies to, "_" and a number
+  void (*check)(Examination const&);
+  // What a check that several rules share needs to know.
+  Message message = {};
+  Step step = {};
+  Step back = {};
+  short const* classValue = nullptr;
+  Loops::Next next = nullptr;
+  /// Tells whether there is anything to examine. Rules that follow one another share one answer.
+  bool (*concerns)(Object*) = nullptr;
+
+  std::u16string_view GetClassName() const { return name.substr(0, name.rfind(u'_')); }
+};
+
+/// All rules in the order in which they run.
+std::span<Rule const> GetRules();
+
+/// What an assembly leads to: whatever its instances stand for.
+ObjectSet GetInstancedObjects(Object* view);
+
+/// Whether a user value has a type, a list or a reference: without them nothing can be wrong with it, and
+/// nearly all are like that.
+bool HasTypeOrList(Object* userValue);
+
+// The checks that only one rule has.
+
+void CheckDocumentChildren(Examination const&);
+void CheckDocumentHeaders(Examination const&);
+void CheckViewsOfInstance(Examination const&);
+void CheckQuantityAndTransform(Examination const&);
+void CheckGraphRoots(Examination const&);
+void CheckParentOfPath(Examination const&);
+void CheckRootOfPath(Examination const&);
+void CheckThreadTargets(Examination const&);
+void CheckThreadParents(Examination const&);
+void CheckInstancedClass(Examination const&);
+void CheckRevisionTexts(Examination const&);
+void CheckDefaultView(Examination const&);
+void CheckViewsOfRevision(Examination const&);
+void CheckMasterOfView(Examination const&);
+void CheckTransforms(Examination const&);
+
+void CheckInstanceChain(Examination const&);
+void CheckChildPaths(Examination const&);
+void CheckViewRoots(Examination const&);
+void CheckViewOrigin(Examination const&);
+void CheckOccurrenceTree(Examination const&);
+
+void CheckGeometrySets(Examination const&);
+void CheckBoundValues(Examination const&);
+void CheckDeterminations(Examination const&);
+void CheckAssertedProperties(Examination const&);
+void CheckUserList(Examination const&);
+void CheckListOfType(Examination const&);
+void CheckEnumeratedValue(Examination const&);
+void CheckValueOfType(Examination const&);
+void CheckReferenceOfType(Examination const&);
+
+}  // namespace orvane60::validation
