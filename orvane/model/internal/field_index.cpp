@@ -39,12 +39,12 @@ FieldIndex::FieldIndex(std::span<FieldDescriptor* const> fields) {
 
 bool FieldIndex::Add(FieldDescriptor* field) {
   std::size_t names = 0;
-  bool isNew = true;
+  bool isLast = true;
   VisitNames(*field, [&](std::u16string_view name) {
     ++names;
-    isNew = isNew && !HasName(name);
+    isLast = isLast && !IsInherited(name, field->GetOwner());
   });
-  if (!isNew || used_ + names > last_ / 4 * 3) return false;
+  if (!isLast || used_ + names > last_ / 4 * 3) return false;
   VisitNames(*field, [&](std::u16string_view name) { AddName(name, field); });
   return true;
 }
@@ -70,12 +70,13 @@ FieldDescriptor* FieldIndex::Find(std::u16string_view name, unsigned mask, bool 
   }
 }
 
-bool FieldIndex::HasName(std::u16string_view name) const {
+bool FieldIndex::IsInherited(std::u16string_view name, ClassDescriptorImpl const* heir) const {
   std::uint32_t hash = HashName(name);
-  for (std::size_t i = hash & last_; slots_[i].field.load(std::memory_order_relaxed); i = (i + 1) & last_) {
-    if (slots_[i].hash == hash) return true;
+  for (std::size_t i = hash & last_;; i = (i + 1) & last_) {
+    FieldDescriptor const* field = slots_[i].field.load(std::memory_order_relaxed);
+    if (!field) return false;
+    if (slots_[i].hash == hash && field->GetOwner() != heir) return true;
   }
-  return false;
 }
 
 }  // namespace orvane_api

@@ -18,8 +18,8 @@ class FieldIndex {
   /// Earlier fields win over later ones.
   explicit FieldIndex(std::span<FieldDescriptor* const> fields);
 
-  /// Answers false when there is no room, or when names that the field's might be taken for are there
-  /// already: then their order matters, and a new index has to be made.
+  /// Adds the last of a class's own fields. Answers false when there is no room, or when the class inherits a
+  /// field that this one hides: then a new index has to be made.
   bool Add(FieldDescriptor* field);
 
   /// Of the fields that the mask admits, the one of exactly that name, else the first that matches leniently.
@@ -32,7 +32,7 @@ class FieldIndex {
   };
 
   void AddName(std::u16string_view name, FieldDescriptor* field);
-  bool HasName(std::u16string_view name) const;
+  bool IsInherited(std::u16string_view name, ClassDescriptorImpl const* heir) const;
 
   std::vector<Slot, StandardAllocator<Slot>> slots_;  // a power of two, never full
   std::size_t last_ = 0;
