@@ -53,6 +53,9 @@ struct Memory : orvane_api::AllocatorBase, orvane_api::DeAllocatorBase {
   if (void* block = Shortage::Allocate(size)) return block;
   throw std::bad_alloc();
 }
+[[gnu::noinline]] void* operator new(std::size_t size, std::nothrow_t const&) noexcept {
+  return Shortage::Allocate(size);
+}
 [[gnu::noinline]] void operator delete(void* block) noexcept { std::free(block); }
 [[gnu::noinline]] void operator delete(void* block, std::size_t) noexcept { std::free(block); }
 

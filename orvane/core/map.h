@@ -9,6 +9,8 @@ namespace orvane_api {
 ///
 /// The key type needs `==` and `<`; keys and values follow the rules for the elements of an `Array`. A key
 /// can be added more than once: each time makes an entry of its own.
+///
+/// Any change may move the entries: references to keys and values are valid only until then.
 template <class K, class V>
 class ORVANE_EXPORT Map {
  public:

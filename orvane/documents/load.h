@@ -10,7 +10,8 @@ namespace orvane_api {
 
 // Each function takes the path of a file, an address or the text of a document. The caller owns the documents
 // that it gets and deletes them; a document that others refer to goes with the last of them. Errors of a
-// document that could be read all the same stand in the result beside it.
+// document that could be read all the same stand in the result beside it. Arrays keep what they hold: what is
+// found goes behind it.
 
 /// Loads one document; null when there is none. Further documents of the same text belong to the first.
 ORVANE_EXPORT Result LoadDocument(String const& uri, Configuration const& options, Object*& document);

@@ -52,6 +52,7 @@ class ORVANE_EXPORT ClassDescriptor {
   int GetConcreteClasses(Array<ClassDescriptor*>& classes) const;
 
   Result GetField(String const& name, FieldInfo& field, unsigned mask);
+  /// Appends the fields that the mask admits, with `inherited` those of the bases as well.
   Result GetFields(Array<FieldInfo>& fields, unsigned mask, int inherited);
   int IsField(String const& name, unsigned mask) const;
   int HasContent() const;

@@ -59,6 +59,7 @@ class ORVANE_EXPORT Object : public Allocator {
 
   // --- Attributes and content ---
   // Each answers code 525 for a name that the class doesn't have, and a warning for a field without a value.
+  // Arrays and maps are replaced; only the reference of a field for a single id goes behind what is there.
 
   Result GetAttributeValue(String const& name, int& value) const;
   Result GetAttributeValue(String const& name, double& value) const;
@@ -70,6 +71,7 @@ class ORVANE_EXPORT Object : public Allocator {
   Result GetAttributeValue(String const& name, Transf& value) const;
   Result GetAttributeValue(String const& name, Vector& value) const;
   Result GetAttributeValues(Map<String, String>& values) const;
+  /// Adds the attributes to those that the map holds.
   Result GetAttributeTypes(Map<String, int>& types) const;
 
   Result SetAttributeValue(String const& name, String const& value);

@@ -46,8 +46,8 @@ TEST(ObjectTest, KnowsItsClass) {
 }
 
 TEST(ObjectTest, TheRootClassHasTheSchemaLocationOfItsNamespace) {
-  ClassDescriptorImpl* object = ClassDescriptor::FindByClass(orvaneClassObject)->GetImplementation();
-  ASSERT_EQ(object->GetName(), "Object");
+  ClassDescriptorImpl* object = ClassDescriptor::FindByName("Object")->GetImplementation();
+  ASSERT_EQ(object->GetClassValue(), orvaneClassObject);
   EXPECT_EQ(object->GetOwnFields()[0]->GetName(), "schemaLocation");
   EXPECT_EQ(object->GetOwnFields()[0]->GetOutputName(), "xsi:schemaLocation");
 }

@@ -228,6 +228,7 @@ ClassDescriptorImpl* ClassDescriptorNameMap::GetAt(int index) {
 }
 
 ClassDescriptorImpl* ClassDescriptorNameMap::Create() {
+  RegisterAll();  // the format comes first, and has its namespace without a prefix
   std::lock_guard lock(mutex_);
   for (int tries = 0; tries < ClassValues::kHighest; ++tries) {
     lastValue_ = lastValue_ % ClassValues::kHighest + 1;
@@ -426,7 +427,9 @@ void ClassDescriptorNameMap::RegisterPending() {
   unsigned announced = announced_;
   if (Namespace::GetCount() == 0) RegisterNamespaces();
   for (ModuleNode* module = modules_; module; module = module->next_) {
-    if (std::exchange(module->isPending_, false)) RegisterModule(module->table_);
+    if (!module->isPending_) continue;
+    RegisterModule(module->table_);
+    module->isPending_ = false;
   }
   for (LinkNode* node = LinkNode::GetHeadNode(); node; node = node->GetNext()) {
     if (node->GetKind() == LinkNode::kClass && std::exchange(node->isPending_, false)) RegisterNode(*node);

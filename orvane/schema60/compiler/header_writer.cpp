@@ -39,6 +39,8 @@ constexpr char kContract[] = R"(///
 ///   destroys children.
 /// - References: a URI has a target once it is resolved or was set from a handle. `Resolve...` loads documents
 ///   that aren't there yet. References by id stay within the document.
+/// - Arrays: numbers and children replace what an array of the caller's holds; ids, handles and the targets of
+///   references go behind it.
 /// - An index outside a list gives null, 0 or error 16, or, where no answer could tell, throws `Exception` 16.
 )";
 
