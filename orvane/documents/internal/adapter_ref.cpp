@@ -94,11 +94,11 @@ void AdapterRef::Build(Pointer const& pointer, Configuration* configuration) {
 
 void AdapterRef::Add(Adapter* adapter, String const& context, bool isOwn) {
   Adapter* top = GetTop();
-  if (top) top->SetNext(adapter);
-  adapter->SetPrevious(top);
-  adapter->SetContext(context);
+  chain_.push_back({adapter, isOwn});  // first, so that the chain ends what it is given if the rest fails
   AdapterRecord::Of(*adapter).ownsPrevious = false;
-  chain_.push_back({adapter, isOwn});
+  adapter->SetPrevious(top);
+  if (top) top->SetNext(adapter);
+  adapter->SetContext(context);
 }
 
 void AdapterRef::Release() {

@@ -102,7 +102,13 @@ void ClassData::SetExtension(int key, void* value) {
       return;
     }
     std::copy(found + 1, extensions.end(), found);
-    return Reallocate(extensionCount_ - 1, valueCapacity_);
+    extensions.back() = {key, nullptr};
+    try {
+      Reallocate(extensionCount_ - 1, valueCapacity_);
+    } catch (std::bad_alloc const&) {
+      // The empty place stays.
+    }
+    return;
   }
   if (!value) return;
   Reallocate(extensionCount_ + 1, valueCapacity_);
@@ -114,7 +120,7 @@ ObjectLink* ClassData::ShareLink() {
   bool const lacksId = id_.IsEmpty() && !id_.IsUnset();
   if (lacksId && owner_) GenerateId(object_, GetRoot());
   auto* link = static_cast<ObjectLink*>(GetExtension(kLink));
-  if (!link) SetExtension(kLink, link = New<ObjectLink>(object_));
+  if (!link) link = AddExtension(kLink, std::unique_ptr<ObjectLink>(New<ObjectLink>(object_)));
   return link->Share();
 }
 

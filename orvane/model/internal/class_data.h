@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <span>
 
 #include "orvane/core/allocator.h"
@@ -73,6 +74,11 @@ class ClassData : public Allocator {
   void* GetExtension(int key) const;
   /// Null takes the extension away. What it pointed to stays: it is its keeper's.
   void SetExtension(int key, void* value);
+  template <class T>
+  T* AddExtension(int key, std::unique_ptr<T> value) {
+    SetExtension(key, value.get());
+    return value.release();
+  }
 
   /// What a reference to this object holds, made on first use; the caller gets a use of its own.
   ObjectLink* ShareLink();

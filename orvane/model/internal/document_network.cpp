@@ -1,6 +1,7 @@
 #include "orvane/model/internal/document_network.h"
 
 #include <atomic>
+#include <memory>
 #include <unordered_set>
 #include <vector>
 
@@ -34,11 +35,9 @@ void SetLoadedForReference(Object* document, bool isLoaded) {
 }
 
 LoadedDocuments& UseLoadedDocuments(Object* root) {
-  LoadedDocuments* documents = GetLoadedDocuments(root);
-  if (!documents) {
-    ObjectAccessGuard(root)->SetExtension(ClassData::kLoadedDocuments, documents = New<LoadedDocuments>());
-  }
-  return *documents;
+  if (LoadedDocuments* documents = GetLoadedDocuments(root)) return *documents;
+  std::unique_ptr<LoadedDocuments> documents(New<LoadedDocuments>());
+  return *ObjectAccessGuard(root)->AddExtension(ClassData::kLoadedDocuments, std::move(documents));
 }
 
 /// References lead from one document to the other. Each knows, so that the one is found to be in use when

@@ -1,5 +1,6 @@
 #include "orvane/model/internal/tree_ids.h"
 
+#include <memory>
 #include <unordered_map>
 #include <utility>
 #include <vector>
@@ -127,12 +128,11 @@ void CompleteId(Object* object, Object* root) {
 
 IdTable& UseIdTable(Object* root) {
   if (IdTable* ids = GetIdTable(root)) return *ids;
-  auto* ids = New<IdTable>();
+  std::unique_ptr<IdTable> ids(New<IdTable>());
   ObjectAccessGuard store(root);
-  store->SetExtension(ClassData::kIdTable, ids);
   // The root's own id needs no table as long as it is the only one.
   if (!store->GetStoredId().IsEmpty()) ids->Insert(store->GetStoredId(), root);
-  return *ids;
+  return *store->AddExtension(ClassData::kIdTable, std::move(ids));
 }
 
 void GenerateId(Object* object, Object* root) {

@@ -1,6 +1,7 @@
 #include "orvane/model/internal/values.h"
 
 #include <algorithm>
+#include <new>
 #include <utility>
 
 #include "orvane/core/map.h"
@@ -332,7 +333,13 @@ Result GetValues(ClassData& store, Map<String, String>& values) {
 // --- Writing ---
 
 Result StoreValue(ClassData& store, FieldKey key, FieldData value, bool markChanged) {
-  FieldData* const record = store.GetOrAddValue(value.GetField());
+  FieldData* record = nullptr;
+  try {
+    record = store.GetOrAddValue(value.GetField());
+  } catch (std::bad_alloc const&) {
+    value.Clear();
+    throw;
+  }
   if (!record) {
     value.Clear();
     ClassDescriptorImpl* const objectClass = store.GetClass();
