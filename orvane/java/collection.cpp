@@ -177,12 +177,10 @@ class Collection {
       abandoned_.pop_back();
       tree->isAbandoned = false;
       if (tree->count > 0) continue;
-      while (!tree->roots.empty()) {
-        Object* const root = tree->roots.back();
-        RemoveRoot(root);
-        ReleaseByJava(root);
-      }
+      std::vector<Object*> const roots(tree->roots.begin(), tree->roots.end());
+      for (Object* root : roots) trees_.erase(root);
       delete tree;
+      ReleaseByJava(roots);
     }
   }
 

@@ -1,4 +1,5 @@
 #include <memory>
+#include <vector>
 
 #include "orvane/delta/internal/engine.h"
 #include "orvane/documents/configuration.h"
@@ -8,6 +9,7 @@
 #include "orvane/java/internal/cached_resolver.h"
 #include "orvane/java/internal/native_call.h"
 #include "orvane/schema60/delta.h"
+#include "orvane/structure/occurrences.h"
 #include "orvane_sdk_orvane_ObjectBase.h"
 
 using namespace orvane_api;
@@ -31,6 +33,19 @@ jobjectArray LoadWithOptions(JNIEnv* env, jobject options, jobject result, LoadD
   Local answer(env, ToJava(env, documents));
   if (result) AddErrors(env, result, loaded);
   return answer.Detach();
+}
+
+/// An occurrence and those below it. None of them has an owner: only references connect them.
+std::vector<Object*> CollectOccurrences(Object* top) {
+  std::vector<Object*> occurrences = {top};
+  for (std::size_t next = 0; next < occurrences.size(); ++next) {
+    Array<Reference> below;
+    occurrences[next]->GetAttributeValue("occurrenceRefs", below);
+    for (Reference const& reference : below) {
+      if (Object* const occurrence = reference.GetHandle().GetObject()) occurrences.push_back(occurrence);
+    }
+  }
+  return occurrences;
 }
 
 }  // namespace
@@ -119,10 +134,14 @@ void Java_orvane_sdk_orvane_ObjectBase_JNI_1delta_1apply(JNIEnv* env, jobject, j
 }
 
 jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1createOccurrenceSet(JNIEnv* env, jobject, jlong handle,
-                                                                        jobject) {
-  return Call(env, [&]() -> jobjectArray {
-    GetObject(handle, kNoMessage);
-    throw Refusal(JNU_Exception::SdkException, "Occurrence sets aren't available yet.");
+                                                                        jobject options) {
+  return Call(env, [&] {
+    Object& structure = GetObject(handle, kNoMessage);
+    Array<Object*> occurrences;
+    Result const result = CreateOccurrenceSet(&structure, occurrences, Take<Configuration*>(env, options));
+    for (Object* occurrence : occurrences) JoinTrees(CollectOccurrences(occurrence));
+    Require(result);
+    return MakeArray(env, java::peerClass.Get(env), occurrences);
   });
 }
 

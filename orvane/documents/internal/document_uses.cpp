@@ -84,7 +84,7 @@ void AddDocumentsOfSameFile(Array<Handle>& documents) {
   auto* loaded =
       static_cast<LoadedDocuments*>(ObjectAccessGuard(first)->GetExtension(ClassData::kLoadedDocuments));
   if (!loaded) return;
-  loaded->ForEach([&](Object* other, bool) {
+  loaded->targets.ForEach([&](Object* other) {
     if (other != first && GetPlace(other) == GetPlace(first)) documents.Add(Handle(other));
   });
 }

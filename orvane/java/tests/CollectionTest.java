@@ -1,5 +1,6 @@
 package orvane.sdk.tests;
 
+import orvane.sdk.orvane.Configuration;
 import orvane.sdk.orvane.ORVANESession;
 import orvane.sdk.orvane.ObjectBase;
 import orvane.sdk.orvane.Reference;
@@ -13,6 +14,7 @@ final class CollectionTest {
     takesTrees();
     keepsWhatIsReached();
     keepsDocumentsWhenTold();
+    keepsOccurrencesTogether();
     deletesWhileTheFinaliserReleases();
   }
 
@@ -66,6 +68,24 @@ final class CollectionTest {
     ObjectBase again = document.getRoot();
     Expect.equal("a document that was released", 0, () -> goneAfter(document::release));
     Expect.equal("and deleted", 1, () -> goneAfter(() -> ORVANESession.delete(again)));
+  }
+
+  /** Only references connect the occurrences of a tree. */
+  private static void keepsOccurrencesTogether() {
+    String elements = "<ProductDef><InstanceGraph id='graph' rootRefs='top'><ProductInstance id='i' partRef='#part'/>"
+        + "<ProductRevisionView id='top' instanceRefs='i'/><ProductRevisionView id='part'/></InstanceGraph></ProductDef>";
+    Configuration options = new Configuration();
+    options.setConfiguration("API/structure_conversion/occurrence_set", "tree");
+    ObjectBase top = Sample.load(elements).resolveId("graph").createOccurrenceSet(options)[0];
+    ObjectBase below = follow(top, "occurrenceRefs");
+    top.release();
+    PeerTest.collect();
+    Expect.equal("the part below", "part", () -> follow(below, "partRef").getId());
+    Expect.equal("the part above", "top", () -> follow(follow(below, "parentRef"), "partRef").getId());
+  }
+
+  private static ObjectBase follow(ObjectBase object, String field) {
+    return object.resolveAttribute(field, null, null)[0].getHandles()[0].getObject();
   }
 
   private static void deletesWhileTheFinaliserReleases() {

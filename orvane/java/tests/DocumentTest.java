@@ -15,6 +15,7 @@ final class DocumentTest {
   static void run() throws Exception {
     loads();
     savesWhatItLoaded();
+    appliesDeltas();
     refusesWhatIsNoDelta();
     validates();
   }
@@ -61,6 +62,16 @@ final class DocumentTest {
         () -> referrer.resolveId("i").resolveAttribute("partRef", null, result));
     Expect.equal("what is said about it", "Locator failed: lost", () -> result.getError(0).getMessage());
     for (Path file : new Path[] {original, changed, folder}) Files.delete(file);
+  }
+
+  private static void appliesDeltas() {
+    String original = "<ProductDef id='a' name='A'/>";
+    ObjectBase master = Sample.load(original);
+    ObjectBase delta = master.createDelta(Sample.load("<ProductDef id='a' name='A'/><ProductDef id='b' name='B'/>"), null);
+    Expect.equal("a delta", "ORVANEDelta", () -> delta.getClassDescriptor().getName());
+    Expect.succeeds("applying it", () -> master.applyDelta(delta, null));
+    Expect.equal("what it added", "B", () -> master.resolveId("b").getText("name"));
+    Expect.equal("the delta's peer", 0L, delta::getHandle);
   }
 
   private static void refusesWhatIsNoDelta() {

@@ -241,7 +241,7 @@ TEST_F(DocumentNetworkTest, StaysForWhatJavaHolds) {
     }
     for (int i : each.released) HoldByJava(documents_[i]);
     for (std::size_t step = 0; step < each.released.size(); ++step) {
-      ReleaseByJava(documents_[each.released[step]]);
+      ReleaseByJava({documents_[each.released[step]]});
       EXPECT_EQ(gone_, each.gone[step]) << "step " << step;
     }
     for (int i = 0; i < 3; ++i) {
@@ -258,9 +258,9 @@ TEST_F(DocumentNetworkTest, GoesAsACircleThatJavaHasLetGoOf) {
   }
   Refer(0, 1);
   Refer(1, 0);
-  ReleaseByJava(documents_[0]);
+  ReleaseByJava({documents_[0]});
   EXPECT_EQ(gone_, (std::vector<int>{0, 0}));
-  ReleaseByJava(documents_[1]);
+  ReleaseByJava({documents_[1]});
   EXPECT_EQ(gone_, (std::vector<int>{1, 1}));
 }
 

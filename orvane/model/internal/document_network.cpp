@@ -44,71 +44,68 @@ LoadedDocuments& UseLoadedDocuments(Object* root) {
 /// another referrer goes.
 void Tie(Object* referrer, Object* target) {
   if (referrer == target) return;
-  UseLoadedDocuments(referrer).Add(target, false);
-  UseLoadedDocuments(target).Add(referrer, true);
+  UseLoadedDocuments(referrer).targets.Add(target);
+  UseLoadedDocuments(target).referrers.Add(referrer);
 }
 
-/// Without binding the class, which takes memory: the object may be about to go.
 /// Whether somebody has the document, or may get it in his turn.
 bool IsKept(Object* document) {
   ObjectAccessGuard const store(document);
   return !store->IsLoadedForReference() || store->IsHeldByJava();
 }
 
+/// A document may lie within another by now.
+Object* GetRoot(Object* document) { return ObjectAccessGuard(document)->GetRoot(); }
+
 /// A set of documents, in the order in which they were found.
 class Network {
  public:
+  Network() = default;
+  explicit Network(std::vector<Object*> const& documents) {
+    for (Object* document : documents) Add(document);
+  }
+
   bool Contains(Object* document) const { return known_.count(document) != 0; }
   std::vector<Object*> const& GetAll() const { return documents_; }
 
   void Add(Object* document) {
     if (known_.insert(document).second) documents_.push_back(document);
   }
-  /// Adds all documents that are tied to one of these by a load.
+  /// Adds all documents that are tied to one of these.
   void CloseLoaded() {
-    for (std::size_t next = 0; next < documents_.size(); ++next) AddLoaded(documents_[next], kBoth);
+    Close([&](LoadedDocuments const& loaded) {
+      AddRoots(loaded.targets);
+      AddRoots(loaded.referrers);
+    });
   }
-  /// Adds all that have references to one of these, until somebody has one of them. Answers whether it is so.
-  bool CloseReferrers() {
-    for (std::size_t next = 0; next < documents_.size(); ++next) {
-      if (next > 0 && IsKept(documents_[next])) return true;
-      AddLoaded(documents_[next], kReferrers);
-    }
-    return false;
-  }
-  /// Adds all documents that are reached from the first, and their neighbours, up to those that are kept.
+  /// Adds all that belong to nobody and are reached from one of these.
   void CloseUnkept() {
-    for (std::size_t next = 0; next < documents_.size(); ++next) {
-      if (next == 0 || !IsKept(documents_[next])) AddNeighbours(documents_[next], kBoth);
-    }
+    Close([&](LoadedDocuments const& loaded) {
+      loaded.targets.ForEach([&](Object* target) {
+        Object* const document = GetRoot(target);
+        if (!IsKept(document)) Add(document);
+      });
+    });
   }
-  /// Adds all documents that are reached from the ones behind the first.
-  void CloseKept() {
-    for (std::size_t next = 1; next < documents_.size(); ++next) AddNeighbours(documents_[next], kTargets);
+  /// Whether one of these is reached from a document that somebody has. Adds those on the way.
+  bool FindReferrer() {
+    bool isFound = false;
+    Close([&](LoadedDocuments& loaded) {
+      isFound = isFound || loaded.referrers.Has([](Object* referrer) { return IsKept(GetRoot(referrer)); });
+      if (!isFound) AddRoots(loaded.referrers);
+    });
+    return isFound;
   }
 
  private:
-  enum Direction : unsigned { kTargets = 1, kReferrers = 2, kBoth = 3 };
-
-  void AddLoaded(Object* document, Direction direction) {
-    LoadedDocuments* const loaded = GetLoadedDocuments(document);
-    if (!loaded) return;
-    loaded->ForEach([&](Object* further, bool isReferrer) {
-      // A document may lie within another by now.
-      if (direction & (isReferrer ? kReferrers : kTargets)) Add(ObjectAccessGuard(further)->GetRoot());
-    });
+  void AddRoots(DocumentList const& documents) {
+    documents.ForEach([&](Object* document) { Add(GetRoot(document)); });
   }
-
-  void AddNeighbours(Object* document, Direction direction) {
-    AddLoaded(document, direction);
-    TreeWalker walker(true);
-    walker.Enter(document);
-    while (Object* object = walker.Next()) {
-      if (walker.IsReferenceTarget()) {
-        Add(ObjectAccessGuard(object)->GetRoot());
-      } else {
-        walker.Enter(object);
-      }
+  /// Calls the function for each document that has ties, also for those that it adds.
+  template <class Function>
+  void Close(Function addNeighbours) {
+    for (std::size_t next = 0; next < documents_.size(); ++next) {
+      if (LoadedDocuments* const loaded = GetLoadedDocuments(documents_[next])) addNeighbours(*loaded);
     }
   }
 
@@ -116,26 +113,36 @@ class Network {
   std::vector<Object*> documents_;
 };
 
-/// The documents that nobody needs any more once this one goes.
-std::vector<Object*> FindUnneeded(Object* document) {
-  std::vector<Object*> left;
-  if (!IsDocument(document) && !GetLoadedDocuments(document)) return left;
-  Network reached;
-  reached.Add(document);
+bool IsReached(Object* document) { return Network({document}).FindReferrer(); }
+
+/// The documents that nobody needs any more once these go.
+std::vector<Object*> FindUnneeded(std::vector<Object*> const& going) {
+  Network reached(going);
   reached.CloseUnkept();
+  std::vector<Object*> const others(reached.GetAll().begin() + going.size(), reached.GetAll().end());
 
-  Network kept;
-  kept.Add(document);
-  for (Object* other : reached.GetAll()) {
-    if (IsKept(other)) kept.Add(other);
+  Network needed;
+  for (Object* other : others) {
+    auto const isElsewhere = [&](Object* referrer) { return !reached.Contains(GetRoot(referrer)); };
+    LoadedDocuments* const loaded = GetLoadedDocuments(other);
+    if (loaded && loaded->referrers.Has(isElsewhere)) needed.Add(other);
   }
-  if (kept.GetAll().size() == reached.GetAll().size()) return left;
-  kept.CloseKept();
+  needed.CloseUnkept();
 
-  for (Object* other : reached.GetAll()) {
-    if (!kept.Contains(other)) left.push_back(other);
+  std::vector<Object*> left;
+  for (Object* other : others) {
+    if (!needed.Contains(other)) left.push_back(other);
   }
   return left;
+}
+
+/// Destroys them as one network, which has been searched by now.
+void DeleteAll(std::vector<Object*> const& documents) {
+  for (Object* document : documents) {
+    KeepDocument(document);
+    ObjectAccessGuard(document)->SetNetworkGoes();
+  }
+  for (Object* document : documents) delete document;
 }
 
 }  // namespace
@@ -155,10 +162,8 @@ void JoinLoadedDocuments(Object* child, Object* root) {
   KeepDocument(child);
   LoadedDocuments* const documents = GetLoadedDocuments(child);
   if (!documents) return;
-  documents->ForEach([&](Object* document, bool isReferrer) {
-    Object* const other = ObjectAccessGuard(document)->GetRoot();
-    isReferrer ? Tie(other, root) : Tie(root, other);
-  });
+  documents->targets.ForEach([&](Object* target) { Tie(root, GetRoot(target)); });
+  documents->referrers.ForEach([&](Object* referrer) { Tie(GetRoot(referrer), root); });
 }
 
 void HoldTarget(Object* referrer, Object* target) {
@@ -203,27 +208,29 @@ void HoldByJava(Object* root) {
   if (store->IsCollectable()) SetLoadedForReference(root, true);
 }
 
-void ReleaseByJava(Object* root) {
-  ObjectAccessGuard(root)->SetHeldByJava(false);
-  if (IsKept(root) && IsDocument(root)) return;
-  Network referrers;
-  referrers.Add(root);
-  if (!referrers.CloseReferrers()) delete root;
+void ReleaseByJava(std::vector<Object*> const& roots) {
+  for (Object* root : roots) ObjectAccessGuard(root)->SetHeldByJava(false);
+  std::vector<Object*> going;
+  for (Object* root : roots) {
+    bool const isSomebodys = IsKept(root) && IsDocument(root);
+    if (!isSomebodys && !IsReached(root)) going.push_back(root);
+  }
+  std::vector<Object*> const left = FindUnneeded(going);
+  going.insert(going.end(), left.begin(), left.end());
+  DeleteAll(going);
 }
 
 void DeleteDocumentNetwork(Object* document) {
   if (!IsSearchNeeded()) return;
   KeepDocument(document);
+  if (!GetLoadedDocuments(document)) return;
   std::vector<Object*> left;
   try {
-    left = FindUnneeded(document);
+    left = FindUnneeded({document});
   } catch (std::bad_alloc const&) {
     return;  // they stay, since nobody knows which ones are still needed
   }
-  // They form one network, which has been searched by now.
-  for (Object* other : left) KeepDocument(other);
-  for (Object* other : left) ObjectAccessGuard(other)->SetNetworkGoes();
-  for (Object* other : left) delete other;
+  DeleteAll(left);
 }
 
 }  // namespace orvane_api

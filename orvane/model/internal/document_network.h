@@ -33,9 +33,9 @@ void KeepDocument(Object* document);
 void MakeCollectable(Object* document);
 /// Must be called when a Java program gets the first object of a tree.
 void HoldByJava(Object* root);
-/// Must be called when it has let go of the last: destroys the tree, unless somebody else has its document or
-/// reaches it.
-void ReleaseByJava(Object* root);
+/// Must be called when it has let go of the last of trees that go together: destroys each, unless somebody
+/// else has its document or reaches it.
+void ReleaseByJava(std::vector<Object*> const& roots);
 
 /// Destroys what a document that is about to go would leave to nobody. Passes over any other object, unless
 /// documents were loaded for it: a file may hold elements without a document around them.

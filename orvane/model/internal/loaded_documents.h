@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+#include <unordered_set>
 #include <vector>
 
 #include "orvane/core/allocator.h"
@@ -10,39 +12,66 @@
 
 namespace orvane_api {
 
-/// The documents to which references of one document lead, and those that have references to it, as far as
-/// they were loaded for that. Those that are gone count no more.
-class LoadedDocuments : public Allocator {
+/// Documents, each as long as it is there.
+class DocumentList {
  public:
-  LoadedDocuments() = default;
-  LoadedDocuments(LoadedDocuments const&) = delete;
-  LoadedDocuments& operator=(LoadedDocuments const&) = delete;
-  ~LoadedDocuments() {
-    for (Tie const& tie : ties_) tie.link->Release();
+  DocumentList() = default;
+  DocumentList(DocumentList const&) = delete;
+  DocumentList& operator=(DocumentList const&) = delete;
+  ~DocumentList() {
+    for (ObjectLink* link : links_) link->Release();
   }
 
-  void Add(Object* document, bool isReferrer) {
+  void Add(Object* document) {
     // Many references in a row lead to one document.
-    if (!ties_.empty() && ties_.back().link->GetObject() == document && ties_.back().isReferrer == isReferrer)
-      return;
-    ties_.push_back({ObjectAccessGuard(document)->ShareLink(), isReferrer});
+    if (!links_.empty() && links_.back()->GetObject() == document) return;
+    if (links_.size() >= limit_) Compact();
+    links_.push_back(ObjectAccessGuard(document)->ShareLink());
   }
 
-  /// Calls the function with each document, and with whether that is the one which refers to this.
+  /// Calls the function with each document. One may come twice.
   template <class Function>
   void ForEach(Function function) const {
-    for (Tie const& tie : ties_) {
-      if (tie.link->GetObject()) function(tie.link->GetObject(), tie.isReferrer);
+    for (ObjectLink* link : links_) {
+      if (link->GetObject()) function(link->GetObject());
     }
   }
 
- private:
-  struct Tie {
-    ObjectLink* link;
-    bool isReferrer;
-  };
+  /// Whether the test holds for one of them. It begins with the one for which it held last: there may be
+  /// many, which go one after the other.
+  template <class Test>
+  bool Has(Test test) {
+    for (std::size_t count = links_.size(); count > 0; --count, ++lastFound_) {
+      if (lastFound_ >= links_.size()) lastFound_ = 0;
+      Object* const document = links_[lastFound_]->GetObject();
+      if (document && test(document)) return true;
+    }
+    return false;
+  }
 
-  std::vector<Tie, StandardAllocator<Tie>> ties_;
+ private:
+  /// Drops those that are gone, and those that are there already.
+  void Compact() {
+    std::unordered_set<Object*> known;
+    std::erase_if(links_, [&](ObjectLink* link) {
+      bool const isWanted = link->GetObject() && known.insert(link->GetObject()).second;
+      if (!isWanted) link->Release();
+      return !isWanted;
+    });
+    limit_ = std::max(kFirstLimit, 2 * links_.size());
+  }
+
+  static constexpr std::size_t kFirstLimit = 16;
+
+  std::vector<ObjectLink*, StandardAllocator<ObjectLink*>> links_;
+  std::size_t limit_ = kFirstLimit;
+  std::size_t lastFound_ = 0;
+};
+
+/// The documents that are tied to one by references, as far as one of the two was loaded for that.
+struct LoadedDocuments : Allocator {
+  DocumentList targets;
+  DocumentList referrers;
 };
 
 }  // namespace orvane_api
