@@ -10,7 +10,7 @@
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/class_registry.h"
 #include "orvane/model/internal/class_table.h"
-#include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/open_children.h"
 #include "orvane/model/internal/values.h"
 
 namespace orvane_api {
@@ -63,10 +63,7 @@ int HasText(Configuration const& node, Field field) {
   return hasValue;
 }
 
-ElementList GetChildren(Configuration const& node) {
-  FieldData* children = ObjectAccessGuard(&node)->FindValue(GetField(kChildren));
-  return children ? children->GetElements() : ElementList();
-}
+OpenChildren GetChildren(Configuration const& node) { return OpenChildren(node, GetField(kChildren)); }
 
 /// Calls `visit` with each name of a path until it answers false.
 template <class Visit>
@@ -148,7 +145,7 @@ Configuration* Configuration::AddConfiguration() {
 }
 
 Configuration* Configuration::GetConfiguration(int index) const {
-  return static_cast<Configuration*>(GetChildren(*this).GetAt(static_cast<std::uint32_t>(index)));
+  return static_cast<Configuration*>(GetChildren(*this).GetAt(index));
 }
 
 void Configuration::GetConfigurations(Array<Configuration*>& children) const {
@@ -156,7 +153,7 @@ void Configuration::GetConfigurations(Array<Configuration*>& children) const {
   for (Object* child : GetChildren(*this)) children.Add(static_cast<Configuration*>(child));
 }
 
-int Configuration::NumberOfConfigurations() const { return static_cast<int>(GetChildren(*this).GetSize()); }
+int Configuration::NumberOfConfigurations() const { return GetChildren(*this).GetSize(); }
 
 void Configuration::DeleteConfiguration(int index) {
   Configuration* child = GetConfiguration(index);

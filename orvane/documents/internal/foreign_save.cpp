@@ -53,7 +53,7 @@ void ForeignSave::SaveTargets(SavedNetwork::Document& document, Result& result) 
 void ForeignSave::SaveTarget(SavedNetwork::Document& document, ReferenceData const& reference,
                              Result& result) {
   ReferenceSite const site{reference.owner, reference.field};
-  ExternalRep* const value = reference.FindValue();
+  ReferenceData::Value const value = reference.FindValue();
   String const format = GetTargetFormat(*value, site.owner);
   Pointer pointer(value->GetString());
   pointer.EnsureFormat(format);

@@ -10,14 +10,16 @@
 
 namespace orvane_api {
 
-ExternalRep* ReferenceData::FindValue() const {
-  ObjectAccessGuard store(owner);
-  if (field->GetType() == kExternalField) return GetExternalReference(*store);
-  FieldData* value = store->FindValue(field);
+static ExternalRep* FindReference(ClassData& owner, FieldDescriptor const* field, std::size_t index) {
+  if (field->GetType() == kExternalField) return GetExternalReference(owner);
+  FieldData const* const value = owner.FindValue(field);
   if (!value || !value->HoldsURIs()) return nullptr;
   auto const uris = value->GetURIs();
-  return static_cast<std::size_t>(index) < uris.size() ? uris[index] : nullptr;
+  return index < uris.size() ? uris[index] : nullptr;
 }
+
+ReferenceData::Value::Value(ReferenceData const& reference)
+    : owner_(reference.owner), value_(FindReference(*owner_, reference.field, reference.index)) {}
 
 UnclaimedDocuments::~UnclaimedDocuments() {
   if (!documents_) return;

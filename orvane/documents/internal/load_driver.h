@@ -7,6 +7,7 @@
 #include "orvane/core/standard_allocator.h"
 #include "orvane/core/stream.h"
 #include "orvane/core/string.h"
+#include "orvane/model/internal/object_access_guard.h"
 
 namespace orvane_api {
 
@@ -21,8 +22,19 @@ struct ReferenceData {
   FieldDescriptor* field;
   int index;
 
-  /// Null when it has gone since.
-  ExternalRep* FindValue() const;
+  /// Its value, for which the owner's store stays open. Null when it has gone since.
+  class Value {
+   public:
+    explicit Value(ReferenceData const& reference);
+    explicit operator bool() const { return value_; }
+    ExternalRep& operator*() const { return *value_; }
+    ExternalRep* operator->() const { return value_; }
+
+   private:
+    ObjectAccessGuard owner_;
+    ExternalRep* value_;
+  };
+  Value FindValue() const { return Value(*this); }
   auto operator<=>(ReferenceData const&) const = default;
 };
 using ReferenceList = std::vector<ReferenceData, StandardAllocator<ReferenceData>>;

@@ -16,6 +16,7 @@
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/document_network.h"
 #include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/reference_values.h"
 #include "orvane/model/internal/target_format.h"
 
 namespace orvane_api {
@@ -172,7 +173,7 @@ void ReferenceResolver::ResolveFile(LoadedFile& file) {
   Referrer referrer{.place = file.place, .chain = {}, .destinations = {}};
   bool const isSingle = file.documents.GetSize() == 1;
   for (ReferenceData const& reference : file.references) {
-    ExternalRep* value = reference.FindValue();
+    ReferenceData::Value const value = reference.FindValue();
     if (!value || !value->HasText() || value->IsResolved()) continue;
     Object* own = isSingle ? file.documents[0] : ObjectAccessGuard(reference.owner)->GetRoot();
     if (ResolveWithinFile(*value, own, file.documents)) continue;
@@ -225,16 +226,18 @@ void ReferenceResolver::Resolve(ExternalRep& value, Object* owner, FieldDescript
 void ReferenceResolver::ResolveOutside(ExternalRep& value, ReferenceSite site, Referrer& referrer,
                                        ReferencesMode mode, Result& result) {
   if (mode == ReferencesMode::kOff) return;
-  ExternalRep* related = nullptr;
+  Object* related = nullptr;
   String const formatOfOwner = FindTargetFormat(site.owner, &related);
   Address const address(value.GetString(), formatOfOwner);
   auto getPointer = [&] { return AddLocator(address.MakePointer(), address.locator); };
   if (!permission_.IsGiven(URIResolver::kMayResolve, site, getPointer, result)) return;
 
-  if (related && address.document.IsEmpty() && !address.format.IsEmpty() &&
-      GetTargetFormat(*related, nullptr) == address.format) {
+  ObjectAccessGuard file(related);
+  ExternalRep* const answer = related ? GetExternalReference(*file) : nullptr;
+  if (answer && address.document.IsEmpty() && !address.format.IsEmpty() &&
+      GetTargetFormat(*answer, nullptr) == address.format) {
     Array<Handle> documents;
-    related->GetHandles(documents);
+    answer->GetHandles(documents);
     return SetTargets(value, site, documents, address.MakePointer(), address.locator, result);
   }
 

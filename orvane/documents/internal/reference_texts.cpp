@@ -102,7 +102,7 @@ TextBuffer const& ReferenceTexts::GetText(SavedNetwork::Document const& document
 void ReferenceTexts::Store() {
   for (Renamed const& renamed : renamed_) {
     if (renamed.document != current_) Begin(*renamed.document);
-    ExternalRep* const value = renamed.reference.FindValue();
+    ReferenceData::Value const value = renamed.reference.FindValue();
     TextBuffer text;
     AppendText(renamed.reference, *value, text);
     value->StoreText(String(text.data(), static_cast<int>(text.size())).View());

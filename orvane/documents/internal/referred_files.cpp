@@ -33,7 +33,7 @@ std::set<String> ReadReferredFiles(Pointer const& place) {
     Result ignored;
     LoadStream(&stream, &defaults, documents, references, ignored);
     for (ReferenceData const& reference : references) {
-      ExternalRep const* value = reference.FindValue();
+      ReferenceData::Value const value = reference.FindValue();
       if (value) files.insert(GetReferredFile(value->GetString(), place));
     }
   } catch (...) {

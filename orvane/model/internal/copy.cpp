@@ -169,17 +169,18 @@ class Copier {
   void ConnectReferences(Object const* source) {
     Object const* const sourceRoot = source->GetRoot();
     for (Place const& place : withReferences_) {
-      if (FindValue(place).HoldsIds()) {
-        ConnectIds(place, source);
+      ObjectAccessGuard copy(place.copy);
+      if (copy->FindValue(place.field)->HoldsIds()) {
+        ConnectIds(*copy, place.field, source);
       } else {
-        ConnectURIs(place, sourceRoot);
+        ConnectURIs(*copy, place.field, sourceRoot);
       }
     }
   }
 
-  void ConnectIds(Place const& place, Object const* source) {
-    for (std::size_t i = 0; i < FindValue(place).GetIds().size(); ++i) {
-      StoredId const named = FindValue(place).GetIds()[i];
+  void ConnectIds(ClassData& copy, FieldDescriptor* field, Object const* source) {
+    for (std::size_t i = 0; i < copy.FindValue(field)->GetIds().size(); ++i) {
+      StoredId const named = copy.FindValue(field)->GetIds()[i];
       Object* target = named.GetObject();
       if (flags_ & kCopyWithoutIds) {
         if (!target) target = ObjectAccessGuard(source)->ResolveId(named);
@@ -190,25 +191,21 @@ class Copier {
       if (!target) continue;
       // This can move the values.
       StoredId id = StoredId::FromLink(ObjectAccessGuard(target)->ShareLink());
-      std::swap(FindValue(place).EditIds()[i], id);
+      std::swap(copy.FindValue(field)->EditIds()[i], id);
       id.Release();
     }
   }
 
-  void ConnectURIs(Place const& place, Object const* sourceRoot) {
-    for (ExternalRep* reference : FindValue(place).GetURIs()) {
+  void ConnectURIs(ClassData& copy, FieldDescriptor* field, Object const* sourceRoot) {
+    for (ExternalRep* reference : copy.FindValue(field)->GetURIs()) {
       Object* const target = reference->GetObject();
       if (!target || target->GetRoot() != sourceRoot) continue;
       StoredId const id = ObjectAccessGuard(target)->GetStoredId();
       Object* const copied = id.IsEmpty() || (flags_ & kCopyWithoutIds)
                                  ? FindCopy(target)
                                  : ObjectAccessGuard(root_)->ResolveId(id);
-      if (copied) SetTargetObject(*reference, place.copy, copied);
+      if (copied) SetTargetObject(*reference, copy.GetObject(), copied);
     }
-  }
-
-  static FieldData& FindValue(Place const& place) {
-    return *ObjectAccessGuard(place.copy)->FindValue(place.field);
   }
 
   /// References hold an object itself where it has no id to go by.

@@ -51,7 +51,8 @@ String GetFormatOfCompound(Object* compound) {
 bool HasMixedCompounds(Object* representation) {
   String first;
   int count = 0;
-  for (FieldData const& value : ObjectAccessGuard(representation)->GetValues()) {
+  ObjectAccessGuard store(representation);
+  for (FieldData const& value : store->GetValues()) {
     if (!value.HoldsElements()) continue;
     for (Object* child : value.GetElements()) {
       if (GetKeeper(child) != Keeper::kCompoundRep) continue;
@@ -74,7 +75,7 @@ void TellKeepers(Object* owner, String const& format) {
 
 }  // namespace
 
-String FindTargetFormat(Object* owner, ExternalRep** related) {
+String FindTargetFormat(Object* owner, Object** related) {
   switch (GetKeeper(owner)) {
     case Keeper::kNone:
       return String();
@@ -88,7 +89,7 @@ String FindTargetFormat(Object* owner, ExternalRep** related) {
   }
   Object* const located = GetOwnerOf(owner);
   if (!located || ObjectAccessGuard(located)->GetClass()->GetName() == u"EntityMaterial") return String();
-  if (related) *related = GetExternalReference(*ObjectAccessGuard(located));
+  if (related) *related = located;
   return GetKeeper(located) == Keeper::kCompoundRep ? GetFormatOfCompound(located)
                                                     : GetFormatAttribute(located);
 }

@@ -48,7 +48,8 @@ void TreeWalker::Enter(Object* object) {
 Object* TreeWalker::Next() {
   while (!places_.empty()) {
     Place& place = places_.back();
-    FieldData const* value = ObjectAccessGuard(place.holder)->FindValue(place.field);
+    ObjectAccessGuard holder(place.holder);
+    FieldData const* value = holder->FindValue(place.field);
     if (Object* next = value ? GetNext(*value, place.next) : nullptr) return next;
     places_.pop_back();
   }

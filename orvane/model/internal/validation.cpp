@@ -141,7 +141,8 @@ class Validator {
 
   void CheckURIs(FieldDescriptor* field) {
     // Resolving can load documents and change the store, so the value is looked up anew each time.
-    auto getReferences = [&] { return ObjectAccessGuard(object_)->FindValue(field)->GetURIs(); };
+    ObjectAccessGuard store(object_);
+    auto getReferences = [&] { return store->FindValue(field)->GetURIs(); };
     std::vector<Handle> targets;
     for (std::size_t i = 0; i < getReferences().size(); ++i)
       targets.push_back(Resolve(field, *getReferences()[i]));

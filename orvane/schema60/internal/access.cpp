@@ -150,14 +150,7 @@ template class Buffer<double>;
 
 // --- Children ---
 
-ElementList Elements::GetAll(Object const& object) const {
-  FieldData const* value = Access(object, *this).GetValue();
-  return value && value->HoldsElements() ? value->GetElements() : ElementList();
-}
-
-Object* Elements::GetAt(Object const& object, int index) const {
-  return GetAll(object).GetAt(static_cast<std::uint32_t>(index));
-}
+Object* Elements::GetAt(Object const& object, int index) const { return GetAll(object).GetAt(index); }
 
 Result Elements::Attach(Object& object, Object* child) const {
   if (!child) return Result(2);

@@ -7,7 +7,7 @@
 #include "orvane/core/string.h"
 #include "orvane/model/enum_base.h"
 #include "orvane/model/internal/class_table.h"
-#include "orvane/model/internal/element_list.h"
+#include "orvane/model/internal/open_children.h"
 #include "orvane/model/object.h"
 
 namespace orvane60 {
@@ -86,8 +86,7 @@ class Elements : public Field {
   using Field::Field;
 
  protected:
-  /// Valid until the children change.
-  ElementList GetAll(Object const& object) const;
+  OpenChildren GetAll(Object const& object) const { return OpenChildren(object, GetDescriptor()); }
   Object* GetAt(Object const& object, int index) const;
   Result Attach(Object& object, Object* child) const;
   /// Null when the child can't be made or the field can't take it.
@@ -120,7 +119,7 @@ class Children : public Elements {
     children.RemoveAll();
     for (Object* child : GetAll(object)) children.Add(static_cast<T*>(child));
   }
-  int Count(Object const& object) const { return static_cast<int>(GetAll(object).GetSize()); }
+  int Count(Object const& object) const { return GetAll(object).GetSize(); }
   /// Throws `Exception` 16 for an index outside the list.
   void Delete(Object& object, int index) const { DeleteAt(object, index); }
   void Delete(Object& object, T* child) const { Elements::Delete(object, child); }
