@@ -90,16 +90,19 @@ void ImportFile(Pointer pointer, Configuration& options, URIResolver& resolver, 
   result.Merge(chain.GetResult());
   if (!chain.IsValid()) return result.AddError(4, "Unable to load: \"" + pointer.GetString() + "\"");
 
-  int const known = documents.GetSize();
+  // An adapter may take what it is handed for its input, so it isn't shown what the caller has already.
+  Array<Handle> loaded;
   PluginProcessData data(ORVANE_OP_ADAPTER_IMPORT);
   data.Set(kResultKey, &result);
   data.Set(kConfigurationKey, &options);
-  data.Set(kDocumentsKey, &documents);
+  data.Set(kDocumentsKey, &loaded);
   data.Set(kResolverKey, &resolver);
   Send(*chain.GetAdapter(), data);
-  if (documents.GetSize() == known) return;
+  if (loaded.GetSize() == 0) return;
+  documents.Add(loaded.GetSize(), loaded.GetData());
+  if (loaded[0].GetFormat() == kSchemaFormat) return;  // classes lie nowhere
   chain->ConstructPointer(pointer);
-  resolver.RegisterObject(documents[known], pointer);
+  resolver.RegisterObject(loaded[0], pointer);
 }
 
 void FollowReference(String const& text, String const& format, ReferenceResolver& references,

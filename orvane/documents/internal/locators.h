@@ -13,6 +13,8 @@ class Object;
 
 /// What locators call the format of the library's own documents.
 inline constexpr char kNativeFormat[] = "ORVANE";
+/// The format of files that describe classes.
+inline constexpr char kSchemaFormat[] = "XSD";
 
 /// Whether an id can be a locator as it stands: none of its characters means anything else there.
 bool IsPlainId(std::u16string_view id);

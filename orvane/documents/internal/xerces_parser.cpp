@@ -35,10 +35,11 @@ constexpr XMLSize_t kMostExpandedText = 2'000'000;
 constexpr XMLSize_t kShortEntity = 50;  // shorter ones count as much
 
 /// Hands what the scanner finds straight to the reader, without the views that SAX puts between them: every
-/// element takes this way.
+/// element takes this way. A reader is a `Parser` or a `MarkupReceiver`.
+template <class Reader>
 class Scanner : public xercesc::SAXParser {
  public:
-  Scanner(orvane_api::Parser& reader, Result& result) : reader_(reader), result_(result) {
+  Scanner(Reader& reader, Result& result) : reader_(reader), result_(result) {
     // The parser reports nothing without these, and everything to the functions below with them.
     setDocumentHandler(&silent_);
     setDTDHandler(&silent_);
@@ -145,7 +146,7 @@ class Scanner : public xercesc::SAXParser {
     return name_;
   }
 
-  orvane_api::Parser& reader_;
+  Reader& reader_;
   Result& result_;
   std::vector<std::u16string_view> names_;
   std::vector<std::u16string_view> values_;
@@ -157,7 +158,8 @@ class Scanner : public xercesc::SAXParser {
   xercesc::HandlerBase silent_;
 };
 
-void Parse(orvane_api::Parser& reader, Stream& stream, Configuration const* options, Result& result) {
+template <class Reader>
+void Parse(Reader& reader, Stream& stream, Configuration const* options, Result& result) {
   if (!InitialisePlatform()) {
     result.AddError(82, "Unable to initialise parser.");
     return;
@@ -165,7 +167,7 @@ void Parse(orvane_api::Parser& reader, Stream& stream, Configuration const* opti
   try {
     bool blanksControls = GetOption(options, "adapters/ORVANE/char_filter") == "true";
     StreamSource source(stream, {.blanksControls = blanksControls});
-    Scanner scanner(reader, result);
+    Scanner<Reader> scanner(reader, result);
     if (GetOption(options, "parsers/validate") == "true") {
       scanner.Validate();
     } else if (!source.MayHaveDocumentType()) {
@@ -206,7 +208,11 @@ void Xerces::Process(PluginProcessData* data) {
   if (data->operation != kParse) return Parser::Process(data);
   auto* result = data->Get<Result>(0);
   auto* stream = data->Get<Stream>(kSourceKey);
-  if (result && stream) Parse(*this, *stream, data->Get<Configuration>(1), *result);
+  if (result && stream) Parse<orvane_api::Parser>(*this, *stream, data->Get<Configuration>(1), *result);
+}
+
+void ReadMarkup(Stream& stream, MarkupReceiver& receiver, Result& result) {
+  Parse(receiver, stream, nullptr, result);
 }
 
 }  // namespace orvane_parser

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "orvane/core/stream.h"
 #include "orvane/documents/parser.h"
 
 namespace orvane_parser {
@@ -13,5 +14,23 @@ class Xerces : public orvane_api::Parser {
   orvane_api::PluginDescriptor* GetPluginDescriptor() const override;
   void Process(orvane_api::PluginProcessData* data) override;
 };
+
+/// Takes the tags and texts of a stream as they come, like `Parser`. Names are as the text writes them. Each
+/// function may throw `Exception`, which ends the reading and goes into the result.
+class MarkupReceiver {
+ public:
+  using Texts = orvane_api::Parser::Texts;
+
+  virtual void StartElement(std::u16string_view name, Texts names, Texts values,
+                            orvane_api::Result& result) = 0;
+  virtual void Characters(std::u16string_view text, orvane_api::Result& result) = 0;
+  virtual void EndElement(std::u16string_view name, orvane_api::Result& result) = 0;
+
+ protected:
+  ~MarkupReceiver() = default;
+};
+
+/// Reads XML that isn't a document, under the limits that hold for documents.
+void ReadMarkup(orvane_api::Stream& stream, MarkupReceiver& receiver, orvane_api::Result& result);
 
 }  // namespace orvane_parser

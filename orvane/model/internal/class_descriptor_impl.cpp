@@ -374,6 +374,7 @@ void ClassDescriptorImpl::TakeFields(ClassDescriptorImpl& newer) {
     auto old = std::find_if(former.begin(), former.end(), isSame);
     std::atomic<FieldDescriptor*>* place =
         old != former.end() && (*old)->place_ ? (*old)->place_ : field->place_;
+    if (old != former.end()) field->KeepEnumeration(**old);
     if (old != former.end() && (*old)->GetValueForm() == field->GetValueForm()) {
       (*old)->SetOptions(*field);
       fields_.push_back(std::move(*old));
@@ -406,11 +407,28 @@ void ClassDescriptorImpl::TakeFields(ClassDescriptorImpl& newer) {
   Forget();
 }
 
+bool ClassDescriptorImpl::AddFields(ClassDescriptorImpl& other) {
+  std::lock_guard lock(GetMutex());
+  std::size_t const known = fields_.size();
+  for (FieldPointer& field : other.fields_) {
+    if (FindExactField(field->GetName().View(), kAllFields)) continue;
+    field->owner_ = this;
+    field->SetRequired(false);
+    fields_.push_back(std::move(field));
+  }
+  std::erase(other.fields_, nullptr);
+  if (fields_.size() == known) return false;
+  ClassDescriptorNameMap::Get().ForgetBelow(*this);
+  Forget();
+  return true;
+}
+
 void ClassDescriptorImpl::TakeDescription(ClassDescriptorImpl& newer) {
   make_ = newer.make_.load();
   formerValue_ = newer.formerValue_;
   isAbstract_ = newer.isAbstract_.load();
   isDeprecated_ = newer.isDeprecated_.load();
+  isForeign_ = newer.isForeign_.load();
   name_.Set(newer.GetName());
   SetBaseClass(newer.GetBaseClassName());
   SetEquivalenceClass(newer.GetEquivalenceClassName());

@@ -74,6 +74,8 @@ class ClassDescriptorImpl : public Allocator {
   bool IsGeneric() const { return makeGeneric_ != nullptr; }
   /// Made for elements that nobody described. Their attributes keep the names that documents give them.
   bool IsForeign() const { return isForeign_; }
+  /// Known from documents alone: neither the library nor the program described it.
+  bool IsFromDocument() const { return isFromDocument_; }
   /// Attributes of classes without a schema file begin with a lower-case letter, however they are registered.
   bool HasLenientNames() const { return !isForeign_ && GetOrigin().schemaFile.IsEmpty(); }
   bool GetIsAbstract() const { return isAbstract_; }
@@ -108,7 +110,8 @@ class ClassDescriptorImpl : public Allocator {
 
   void SetVersion(String const& versionAndSchemaFile);
   /// Before any field is registered.
-  void SetForeign() { isForeign_ = true; }
+  void SetForeign() { isForeign_ = isFromDocument_ = true; }
+  void SetFromDocument(bool isFromDocument) { isFromDocument_ = isFromDocument; }
   void SetName(String const& name);
   void SetOutputName(String const& name);
   void SetNamespace(String const& uri, String const& prefix);
@@ -134,6 +137,9 @@ class ClassDescriptorImpl : public Allocator {
   /// field. One whose values are stored differently from then on gives way to another one.
   bool ChangeField(String const& name, FieldChange const& change);
   bool ChangeField(FieldDescriptor& field, FieldChange const& change);
+  /// Takes over the fields of another description that this class lacks, and requires none of them. Answers
+  /// false when there are none.
+  bool AddFields(ClassDescriptorImpl& other);
 
  private:
   friend class ClassDescriptorNameMap;
@@ -187,7 +193,8 @@ class ClassDescriptorImpl : public Allocator {
   short const value_;
   std::atomic<State> state_ = State::kDescribed;
   bool isRetired_ = false;
-  bool isForeign_ = false;
+  std::atomic<bool> isForeign_ = false;
+  std::atomic<bool> isFromDocument_ = false;
   std::atomic<bool> isAbstract_ = false;
   std::atomic<bool> isDeprecated_ = false;
   std::atomic<std::uint8_t> traits_ = 0;

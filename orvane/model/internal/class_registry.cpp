@@ -7,6 +7,7 @@
 #include "orvane/core/internal/memory.h"
 #include "orvane/core/string_constant.h"
 #include "orvane/model/internal/class_table.h"
+#include "orvane/model/internal/class_version.h"
 #include "orvane/model/internal/namespace.h"
 #include "orvane/model/internal/text_hash.h"
 #include "orvane/model/link_node.h"
@@ -258,11 +259,15 @@ ClassDescriptorImpl* ClassDescriptorNameMap::FindHidden(ClassDescriptorImpl cons
   return found == hidden_.end() ? nullptr : *found;
 }
 
+ClassDescriptorImpl* ClassDescriptorNameMap::FindNamesake(ClassDescriptorImpl const& described) const {
+  Key const key(described);
+  ClassDescriptorImpl* const known = Look(key, false);
+  return !known && described.IsGeneric() ? Look(key, true) : known;
+}
+
 ClassDescriptorImpl* ClassDescriptorNameMap::Register(ClassDescriptorImpl* described) {
   std::lock_guard lock(mutex_);
-  Key key(*described);
-  ClassDescriptorImpl* known = Look(key, false);
-  if (!known && described->IsGeneric()) known = Look(key, true);
+  ClassDescriptorImpl* known = FindNamesake(*described);
   if (!known && !described->IsGeneric()) {
     known = FindHidden(*described);
     if (known) {
@@ -271,8 +276,11 @@ ClassDescriptorImpl* ClassDescriptorNameMap::Register(ClassDescriptorImpl* descr
       Show(*known);
     }
   } else if (known) {
-    bool isNewer = described->GetVersion().Compare(known->GetVersion()) >= 0;
-    if (isNewer) known->TakeFields(*described);
+    if (CompareVersions(described->GetVersion().View(), known->GetVersion().View()) >= 0) {
+      // Whoever describes a class knows more of it than a document that had elements of the name.
+      bool const isFirst = known->IsForeign() && !described->IsForeign();
+      isFirst ? known->TakeDescription(*described) : known->TakeFields(*described);
+    }
     ++known->references_;
   }
   if (known) {
@@ -281,6 +289,11 @@ ClassDescriptorImpl* ClassDescriptorNameMap::Register(ClassDescriptorImpl* descr
   }
   Show(*described);
   return described;
+}
+
+ClassDescriptorImpl* ClassDescriptorNameMap::Share(ClassDescriptorImpl& shared) {
+  ++shared.references_;
+  return &shared;
 }
 
 int ClassDescriptorNameMap::Release(ClassDescriptorImpl* released) {

@@ -47,9 +47,13 @@ class ClassDescriptorNameMap {
   /// A class to describe and then to register, or to release. Throws `Exception` 2 when all class values are
   /// in use.
   ClassDescriptorImpl* Create();
+  /// The registered class that has the name of a described one; null when there is none.
+  ClassDescriptorImpl* FindNamesake(ClassDescriptorImpl const& described) const;
   /// Answers the class that is registered then: the given one, or an older one of the same name, which takes
   /// over the fields unless its version is higher. The given one is gone in that case.
   ClassDescriptorImpl* Register(ClassDescriptorImpl* described);
+  /// One reference more. Answers the class.
+  ClassDescriptorImpl* Share(ClassDescriptorImpl& shared);
   /// One reference less to a run-time class, which is hidden with the last. Answers the references left.
   int Release(ClassDescriptorImpl* released);
 

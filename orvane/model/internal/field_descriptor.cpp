@@ -233,6 +233,18 @@ void FieldDescriptor::SetOptions(FieldDescriptor const& other) {
   FindStorage();
 }
 
+void FieldDescriptor::KeepEnumeration(FieldDescriptor const& older) {
+  if (!IsEnum() || !older.IsEnum()) return;
+  kind_ = older.GetType();
+  if (!older.table_) return;
+  classNames_.Set(older.GetClassNames());
+  Array<String> all = older.GetAllowedValues();
+  for (String const& value : GetAllowedValues()) {
+    if (!older.FindAllowedValue(value.View())) all.Add(value);
+  }
+  allowedValues_.Set(std::allocate_shared<ValueTable const>(StandardAllocator<ValueTable>(), std::move(all)));
+}
+
 ClassDescriptorImpl* FieldDescriptor::GetFieldClass() {
   if (IsEnum()) return nullptr;
   return fieldClass_.Get([this] { return FindFieldClass(); });

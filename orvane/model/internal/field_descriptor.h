@@ -118,6 +118,9 @@ class FieldDescriptor : public Allocator {
   void SetDeprecated(bool deprecated) { isDeprecated_ = deprecated; }
   /// Takes over everything but the names and the owner.
   void SetOptions(FieldDescriptor const& other);
+  /// Where this is a newer description of an enumerated field: takes over what the program knows that by,
+  /// which is the kind and, of a field with accessors, the values.
+  void KeepEnumeration(FieldDescriptor const& older);
 
   /// The class that elements or targets of references must have; null when the field leaves it open.
   ClassDescriptorImpl* GetFieldClass();

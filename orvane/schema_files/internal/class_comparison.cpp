@@ -1,0 +1,63 @@
+#include "orvane/schema_files/internal/class_comparison.h"
+
+#include <algorithm>
+
+namespace orvane_api {
+namespace {
+
+/// What documents write between commas or blanks is the same list.
+String NormaliseDefault(FieldDescriptor const& field) {
+  String text = field.GetDefault();
+  if (field.IsArray()) text.Replace(u',', u' ');
+  return text;
+}
+
+bool AreEqualValues(FieldDescriptor const& a, FieldDescriptor const& b) {
+  Array<String> const& values = a.GetAllowedValues();
+  return values.GetSize() == b.GetAllowedValues().GetSize() &&
+         std::all_of(values.begin(), values.end(),
+                     [&](String const& value) { return b.FindAllowedValue(value.View()); });
+}
+
+FieldDescriptor* FindOwnField(ClassDescriptorImpl& owner, FieldDescriptor const& like) {
+  for (FieldDescriptor* field : owner.GetOwnFields()) {
+    bool const isAlike = field->IsElement() == like.IsElement() && field->IsContent() == like.IsContent();
+    if (isAlike && field->GetName() == like.GetName()) return field;
+  }
+  return nullptr;
+}
+
+bool HasSameKind(FieldDescriptor const& a, FieldDescriptor const& b) {
+  return a.IsEnum() ? b.IsEnum() : a.GetType() == b.GetType();
+}
+
+bool IsSameField(FieldDescriptor& a, FieldDescriptor& b) {
+  return HasSameKind(a, b) && AreEqualValues(a, b) &&
+         (a.IsEnum() || a.GetClassValue() == b.GetClassValue()) && a.GetLength() == b.GetLength() &&
+         NormaliseDefault(a) == NormaliseDefault(b) && a.GetRequired() == b.GetRequired();
+}
+
+template <class Compare>
+bool HasAllFields(ClassDescriptorImpl& registered, ClassDescriptorImpl& described, Compare compare) {
+  return std::ranges::all_of(registered.GetOwnFields(), [&](FieldDescriptor* field) {
+    FieldDescriptor* const other = FindOwnField(described, *field);
+    return field->IsLegacy() || (other && compare(*field, *other));
+  });
+}
+
+}  // namespace
+
+bool IsSameClass(ClassDescriptorImpl& registered, ClassDescriptorImpl& described) {
+  return registered.GetBaseClass() == described.GetBaseClass() &&
+         registered.GetEquivalenceClass() == described.GetEquivalenceClass() &&
+         registered.GetOwnFields().size() == described.GetOwnFields().size() &&
+         HasAllFields(registered, described, IsSameField);
+}
+
+bool KeepsFields(ClassDescriptorImpl& registered, ClassDescriptorImpl& described) {
+  return HasAllFields(registered, described, [](FieldDescriptor const& a, FieldDescriptor const& b) {
+    return HasSameKind(a, b) && a.GetValueForm() == b.GetValueForm();
+  });
+}
+
+}  // namespace orvane_api

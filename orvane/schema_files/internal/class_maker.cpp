@@ -1,0 +1,363 @@
+#include "orvane/schema_files/internal/class_maker.h"
+
+#include <memory>
+#include <optional>
+
+#include "orvane/core/exception.h"
+#include "orvane/core/string_constant.h"
+#include "orvane/model/enum_base.h"
+#include "orvane/model/generic_object.h"
+#include "orvane/model/internal/class_registry.h"
+#include "orvane/schema_files/internal/app_info.h"
+
+namespace orvane_api {
+namespace {
+
+constexpr char kIdObject[] = ORVANE_SCHEMAS "ORVANESchema:IdObject";
+
+Exception Refuse(String const& message) { return Exception(520, message); }
+
+/// An element as messages show it: `<attribute name="x" type="y">`.
+String Show(char const* kind, std::initializer_list<std::pair<char const*, String>> attributes) {
+  String text = String("<") + kind;
+  for (auto const& [name, value] : attributes) text += String(" ") + name + "=\"" + value + "\"";
+  return text + ">";
+}
+String ShowType(String const& className) { return Show("xsd:complexType", {{"name", className}}); }
+
+bool IsUpper(String const& name) {
+  return !name.IsEmpty() && name.View()[0] >= u'A' && name.View()[0] <= u'Z';
+}
+bool IsLower(String const& name) {
+  return !name.IsEmpty() && name.View()[0] >= u'a' && name.View()[0] <= u'z';
+}
+
+/// Whether "ovx:deprecated" says so; nothing when it is absent.
+std::optional<bool> GetDeprecated(SchemaElement const& declaration) {
+  String const& value = declaration.GetOfFormat(u"deprecated");
+  if (value.IsEmpty()) return std::nullopt;
+  if (value == u"true" || value == u"false") return value == u"true";
+  throw Refuse("Unsupported value for 'ovx:deprecated': \"" + value + "\".");
+}
+
+/// References are known by their names.
+void CheckAttributeName(ClassDescriptorImpl& made, String const& name) {
+  if (IsUpper(name))
+    throw Exception(525, Show("attribute", {{"name", name}}) + " must start with a lowercase character.");
+  if (name == u"id") return;
+  FieldDescriptor const* field = made.FindField(name.View(), kAttributes);
+  if (!field) throw Refuse("Unable to register attribute: " + name + "\n");
+  int const kind = field->GetType();
+  bool const isList = kind == kIdRefsField || kind == kUrisField;
+  bool const isSingle = kind == kIdRefField || kind == kUriField || kind == kExternalField;
+  if ((isList && !name.EndsWith("Refs")) || (isSingle && !name.EndsWith("Ref"))) {
+    throw Refuse("Incorrectly named attribute: \"" + name + "\". Names of attributes of type " +
+                 (isList ? "IDREFs/URIs must end in 'Refs'" : "IDREF/URI must end in 'Ref'"));
+  }
+}
+
+/// The class by which a field knows the values in child elements. Whatever is no number is kept as a text.
+String GetValueClass(SimpleType const& type) {
+  bool const isNumber = type.fieldClass == "Integer" || type.fieldClass == "Double";
+  return isNumber ? type.fieldClass : String("String");
+}
+
+}  // namespace
+
+ClassMaker::ClassMaker(SchemaDocument const& document, SchemaDefinitions const& definitions,
+                       ClassRegistration& classes)
+    : document_(document),
+      definitions_(definitions),
+      classes_(classes),
+      types_(definitions),
+      elements_(definitions) {}
+
+void ClassMaker::Run() {
+  for (auto const& child : document_.GetRoot().children) {
+    if (child->name == u"simpleType" && GetAppInfo(*child, u"createClass") == u"true") MakeValueClass(*child);
+  }
+  for (auto const& child : document_.GetRoot().children) {
+    if (child->name == u"complexType") MakeClass(*child);
+  }
+}
+
+// --- Classes ---
+
+/// As if there were a complex type of the same name that holds the value.
+void ClassMaker::MakeValueClass(SchemaElement const& simpleType) {
+  auto const add = [](SchemaElement& parent, char16_t const* name, SchemaElement::Attribute attribute) {
+    auto& added = *parent.children.emplace_back(std::make_unique<SchemaElement>());
+    added.parent = &parent;
+    added.name = name;
+    if (!attribute.name.IsEmpty()) added.attributes.push_back(attribute);
+    return &added;
+  };
+  String const& name = simpleType.Get(u"name");
+  SchemaElement schema;
+  schema.parent = simpleType.parent;
+  SchemaElement* const type = add(schema, u"complexType", {"name", name});
+  add(*add(*type, u"simpleContent", {}), u"extension", {"base", document_.GetPrefix() + ":" + name});
+  MakeClass(*type);
+}
+
+void ClassMaker::MakeClass(SchemaElement const& type) {
+  String const& typeName = type.Get(u"name");
+  if (type.Get(u"mixed") == u"true" && GetMixedContent(type) == MixedContent::kRefused) {
+    throw Refuse("Mixed content mode is not supported. " +
+                 Show("complexType", {{"name", typeName}, {"mixed", "true"}}));
+  }
+  if (!IsOutput(type)) return;
+  ClassDescriptorNameMap& classes = ClassDescriptorNameMap::Get();
+  String const substitute = GetAppInfo(type, u"substituteType");
+  if (!substitute.IsEmpty()) {
+    if (classes.Find(substitute)) return;
+    throw Refuse("Unable to find substitute ClassDescriptor: " + substitute);
+  }
+  String const& uri = document_.GetNamespace();
+  if (!uri.IsEmpty() && document_.GetPrefix().IsEmpty())
+    throw Refuse("Unable to find prefix for: \"" + uri + "\"");
+
+  DescribedClass made(classes.Create());
+  made->SetName(definitions_.GetClassName(type));
+  made->SetNamespace(uri, document_.GetPrefix());
+  made->SetGenericMakeFunction(GenericObject::MakeFunction);
+  made->SetVersion(document_.GetVersion() + " " + document_.GetName());
+  SetBase(*made, type);
+  SetEquivalence(*made, type);
+  if (auto const deprecated = GetDeprecated(type)) made->SetDeprecated(*deprecated);
+
+  AddContent(*made, type);
+  attributeGroups_.clear();
+  AddAttributes(*made, type);
+  AddElements(*made, type);
+  classes_.Add(std::move(made), type);
+}
+
+SchemaElement const* ClassMaker::FindBase(SchemaElement const& type) const {
+  SchemaElement const* derivation = type.Find(u"complexContent/extension");
+  if (derivation && derivation->Get(u"base").IsEmpty()) {
+    throw Refuse("No 'base' attribute on <xsd:extension> specified for: <complexType name=\"" +
+                 type.Get(u"name") + "\"/>.");
+  }
+  if (!derivation) derivation = type.Find(u"simpleContent/extension");
+  if (!derivation) derivation = type.Find(u"simpleContent/restriction");
+  if (!derivation || derivation->Get(u"base").IsEmpty()) return nullptr;
+  return definitions_.Find("complexType", derivation->Resolve(derivation->Get(u"base")));
+}
+
+void ClassMaker::SetBase(ClassDescriptorImpl& made, SchemaElement const& type) {
+  SchemaElement const* base = FindBase(type);
+  made.SetBaseClass(base ? definitions_.GetQualifiedClassName(*base).text : String("Object"));
+  DefinitionPath path;
+  for (SchemaElement const* each = &type; each; each = FindBase(*each)) path.Enter(*each);
+}
+
+/// An element that may stand in place of another one makes its class do so, too.
+void ClassMaker::SetEquivalence(ClassDescriptorImpl& made, SchemaElement const& type) {
+  SchemaElement const* element = definitions_.FindElementOfType(type);
+  if (!element || element->Get(u"substitutionGroup").IsEmpty()) return;
+  auto const getReplaced = [&](SchemaElement const& replacing) {
+    String const& name = replacing.Get(u"substitutionGroup");
+    return name.IsEmpty() ? nullptr : &definitions_.Get("element", replacing.Resolve(name));
+  };
+  DefinitionPath path;
+  for (SchemaElement const* each = element; each; each = getReplaced(*each)) path.Enter(*each);
+  SchemaElement const* replaced = getReplaced(*element);
+  XmlQualifiedName const replacedClass = definitions_.GetQualifiedClassName(
+      definitions_.Get("complexType", replaced->Resolve(replaced->Get(u"type"))));
+  bool const isOfFormat = replacedClass.namespaceURI == kFormatNamespace;
+  made.SetEquivalenceClass(isOfFormat ? replacedClass.localName : replacedClass.text);
+}
+
+// --- Content and attributes ---
+
+/// The value between the tags. A class whose base is one of a complex type has it from there.
+void ClassMaker::AddContent(ClassDescriptorImpl& made, SchemaElement const& type) {
+  SchemaElement const* extension = type.Find(u"simpleContent/extension");
+  if (!extension) return;
+  if (extension->Get(u"base").IsEmpty()) {
+    throw Refuse("Expected 'base' attribute for <extension> of <complexType name=\"" + made.GetName() +
+                 "\"><simpleType>");
+  }
+  if (FindBase(type)) return;
+  SimpleType const& value = types_.Get(extension->Get(u"base"), *extension);
+  if (value.allowedValues.GetSize() > 0)
+    throw Refuse("<simpleContent> based on enumerations are not implemented yet.");
+  made.RegisterField("Content", value.kind);
+  made.GetDescriptor()->SetFieldLength("Content", value.length);
+}
+
+void ClassMaker::AddAttributes(ClassDescriptorImpl& made, SchemaElement const& declaration) {
+  FindAttributes(made, declaration, u"attribute");
+  FindAttributes(made, declaration, u"attributeGroup");
+  if (GetMixedContent(declaration) == MixedContent::kKept) made.RegisterField("Content", kStringField);
+  if (auto const additional = MakeAdditionalAttribute(declaration)) AddAttribute(made, *additional);
+}
+
+void ClassMaker::FindAttributes(ClassDescriptorImpl& made, SchemaElement const& holder,
+                                char16_t const* kind) {
+  for (auto const& child : holder.children) {
+    if (child->name == u"annotation") continue;
+    if (!(child->name == kind)) {
+      FindAttributes(made, *child, kind);
+    } else if (child->name == u"attribute") {
+      AddAttribute(made, *child);
+    } else {
+      AddAttributeGroup(made, *child);
+    }
+  }
+}
+
+void ClassMaker::AddAttribute(ClassDescriptorImpl& made, SchemaElement const& attribute) {
+  String const& name = attribute.Get(u"name");
+  String const& typeName = attribute.Get(u"type");
+  if (name.IsEmpty())
+    throw Refuse("Unable to find name attribute for an <xsd:attribute> of: " + ShowType(made.GetName()));
+  if (!IsOutput(attribute)) return;
+
+  SimpleType const& type = GetAttributeType(attribute);
+  bool const isId =
+      !typeName.IsEmpty() && attribute.Resolve(typeName).text == u"http://www.w3.org/2001/XMLSchema:ID";
+  if (isId && made.GetBaseClassName() == "Object" && !(made.GetQualifiedName() == kIdObject))
+    made.SetBaseClass(kIdObject);
+  if (isId && name == u"id" && made.IsIdObject()) return;  // all such objects share the field
+
+  bool const isEnumeration = type.kind == SimpleType::kEnumeration;
+  if (!made.RegisterField(name, isEnumeration ? EnumBase::Init() : type.kind))
+    throw Refuse("The field: \"" + name + "\" already exists in: \"" + made.GetQualifiedName() + "\".");
+  String const& use = attribute.Get(u"use");
+  if (!use.IsEmpty() && !(use == u"required") && !(use == u"optional")) {
+    throw Refuse("Unsupported value for 'use' attribute: \"" + use +
+                 "\" for: " + Show("attribute", {{"name", name}, {"type", typeName}}) +
+                 " of: " + ShowType(made.GetName()));
+  }
+  std::optional<bool> const deprecated = GetDeprecated(attribute);
+  String targets;
+  Array<String> targetTypes;
+  attribute.GetOfFormat(u"refType").Split(" ", targetTypes);
+  for (String const& target : targetTypes) {
+    targets += (targets.IsEmpty() ? String() : String(" ")) + attribute.Resolve(target).text;
+  }
+  if (targets.IsEmpty() && (type.kind == kIdRefField || type.kind == kIdRefsField)) targets = type.fieldClass;
+
+  made.ChangeField(name, [&](FieldDescriptor& field) {
+    field.SetLength(type.length);
+    if (targetTypes.GetSize() > 1) {
+      field.SetAllowedClasses(targets);
+    } else if (!targets.IsEmpty()) {
+      field.SetClass(targets, false);
+    }
+    if (isEnumeration) field.SetAllowedValues(type.allowedValues);
+    field.SetRequired(use == u"required");
+    if (!attribute.Get(u"default").IsEmpty()) field.SetDefault(attribute.Get(u"default"));
+    if (deprecated) field.SetDeprecated(*deprecated);
+    return true;
+  });
+  if (IsNameChecked(attribute)) CheckAttributeName(made, name);
+}
+
+SimpleType const& ClassMaker::GetAttributeType(SchemaElement const& attribute) {
+  String const& typeName = attribute.Get(u"type");
+  if (!typeName.IsEmpty()) return types_.Get(typeName, attribute);
+  SchemaElement const* anonymous = attribute.Find(u"simpleType");
+  if (!anonymous)
+    throw Refuse("Expected anonymous type for: " + Show("attribute", {{"name", attribute.Get(u"name")}}) +
+                 ".");
+  return types_.Get(*anonymous);
+}
+
+void ClassMaker::AddAttributeGroup(ClassDescriptorImpl& made, SchemaElement const& reference) {
+  if (reference.Get(u"ref").IsEmpty()) {
+    throw Refuse("Unable to find ref attribute for an <attributeGroup> of: " +
+                 Show("complexType", {{"name", made.GetName()}}));
+  }
+  XmlQualifiedName const name = reference.Resolve(reference.Get(u"ref"));
+  bool const isOfFormat = name.namespaceURI == kFormatNamespace;
+  if (isOfFormat && name.localName == u"referenceGroup") {
+    made.RegisterField("location", kExternalField);
+    made.RegisterField("load", kExternalField);
+  } else if (isOfFormat && name.localName == u"idGroup") {
+    if (made.GetBaseClassName() == "Object" && !(made.GetQualifiedName() == kIdObject))
+      made.SetBaseClass(String("IdObject"));
+  } else {
+    SchemaElement const& group = definitions_.Get("attributeGroup", name);
+    if (attributeGroups_.insert(&group).second) AddAttributes(made, group);
+  }
+}
+
+// --- Elements ---
+
+void ClassMaker::AddElements(ClassDescriptorImpl& made, SchemaElement const& type) {
+  ElementUses const uses = elements_.Collect(type);
+  String const occurrences = GetAppInfo(type, u"ChildElementOccurrences");
+  for (ElementUse const& use : uses.GetAll()) {
+    if (IsOutput(*use.element)) AddElement(made, *use.element, use.isList, occurrences);
+  }
+  for (auto const& [elementClass, name] : GetAdditionalElements(type)) {
+    if (made.FindExactField(name.View(), kElements)) {
+      throw Refuse("\t" + Show("element", {{"name", name}, {"type", elementClass.text}}) +
+                   " already exists in: \"" + made.GetQualifiedName() + "\".");
+    }
+    made.RegisterField(name, kElementsField);
+    made.GetDescriptor()->SetFieldClass(name, elementClass.text, 0);
+  }
+  SchemaElement const* extension = type.Find(u"complexContent/extension");
+  if ((extension ? extension : &type)->Find(u"sequence/any")) {
+    made.RegisterField(String(), kElementsField);
+    made.GetDescriptor()->SetFieldClass(String(), "Object", 0);
+  }
+}
+
+void ClassMaker::AddElement(ClassDescriptorImpl& made, SchemaElement const& element, bool isList,
+                            String const& occurrences) {
+  bool const isReference = element.Get(u"name").IsEmpty();
+  if (isReference && element.Get(u"ref").IsEmpty())
+    throw Refuse("Expected 'ref' attribute for <element> of: " + ShowType(made.GetName()));
+  SchemaElement const& declaration =
+      isReference ? definitions_.Get("element", element.Resolve(element.Get(u"ref"))) : element;
+  String const& name = declaration.Get(u"name");
+
+  SimpleType const* value = isList ? nullptr : FindValueType(declaration);
+  int kind = value ? kContentElementField : isList ? kElementsField : kElementField;
+  if (!occurrences.IsEmpty()) {
+    if (kind != kElementsField || ReadNumber(occurrences) != 1)
+      throw Refuse("Unsupported use of the 'ChildElementOccurrences' custom attribute.");
+    kind = kElementField;
+  }
+  if (IsLower(name)) throw Refuse("<element name=\"" + name + "\"/> must start with an uppercase character.");
+  if (value && value->fieldClass.IsEmpty()) {
+    throw Refuse("Unable to resolve type of: " +
+                 Show("element", {{"name", name}, {"type", declaration.Get(u"type")}}));
+  }
+  String const fieldClass = value ? GetValueClass(*value) : GetElementClass(declaration, isReference);
+  std::optional<bool> const deprecated = GetDeprecated(element);
+
+  made.RegisterField(name, kind);
+  made.ChangeField(name, [&](FieldDescriptor& field) {
+    field.SetClass(fieldClass, false);
+    if (value) field.SetLength(value->length);
+    if (deprecated) field.SetDeprecated(*deprecated);
+    return true;
+  });
+}
+
+SimpleType const* ClassMaker::FindValueType(SchemaElement const& declaration) {
+  XmlQualifiedName const type = declaration.Resolve(declaration.Get(u"type"));
+  bool const isValue = type.namespaceURI == kXmlSchemaNamespace || definitions_.Find("simpleType", type);
+  return isValue ? &types_.Get(declaration.Get(u"type"), declaration) : nullptr;
+}
+
+String ClassMaker::GetElementClass(SchemaElement const& declaration, bool isReference) const {
+  XmlQualifiedName const name = declaration.Resolve(declaration.Get(u"type"));
+  if (name.namespaceURI == kXmlSchemaNamespace) return SimpleTypes::GetElementClass(name);
+  SchemaElement const* type = definitions_.Find("complexType", name);
+  if (type) return definitions_.GetQualifiedClassName(*type).text;
+  type = definitions_.Find("simpleType", name);
+  if (!type) definitions_.Get("complexType", name);  // which tells that it is missing
+  SchemaElement const* restriction = isReference ? type->Find(u"restriction") : nullptr;
+  bool const isText = restriction && restriction->Resolve(restriction->Get(u"base")).text ==
+                                         kXmlSchemaNamespace + String(":string");
+  return isText ? String("StringField") : definitions_.GetQualifiedClassName(*type).text;
+}
+
+}  // namespace orvane_api

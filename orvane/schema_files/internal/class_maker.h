@@ -1,0 +1,52 @@
+#pragma once
+
+#include <unordered_set>
+
+#include "orvane/model/internal/class_descriptor_impl.h"
+#include "orvane/schema_files/internal/class_registration.h"
+#include "orvane/schema_files/internal/element_uses.h"
+#include "orvane/schema_files/internal/simple_types.h"
+
+namespace orvane_api {
+
+/// Makes classes of the types in a schema file. The definitions that they use may stand in other files.
+class ClassMaker {
+ public:
+  ClassMaker(SchemaDocument const& document, SchemaDefinitions const& definitions,
+             ClassRegistration& classes);
+
+  /// Throws `Exception` for the first type that the library can't make a class of.
+  void Run();
+
+ private:
+  void MakeValueClass(SchemaElement const& simpleType);
+  void MakeClass(SchemaElement const& type);
+  void SetBase(ClassDescriptorImpl& made, SchemaElement const& type);
+  void SetEquivalence(ClassDescriptorImpl& made, SchemaElement const& type);
+  /// The type that one extends, or whose content it restricts; null for none and for a simple type.
+  SchemaElement const* FindBase(SchemaElement const& type) const;
+
+  void AddContent(ClassDescriptorImpl& made, SchemaElement const& type);
+  void AddAttributes(ClassDescriptorImpl& made, SchemaElement const& declaration);
+  void FindAttributes(ClassDescriptorImpl& made, SchemaElement const& holder, char16_t const* kind);
+  void AddAttribute(ClassDescriptorImpl& made, SchemaElement const& attribute);
+  void AddAttributeGroup(ClassDescriptorImpl& made, SchemaElement const& reference);
+  SimpleType const& GetAttributeType(SchemaElement const& attribute);
+
+  void AddElements(ClassDescriptorImpl& made, SchemaElement const& type);
+  /// The type's annotation may tell how often its elements occur.
+  void AddElement(ClassDescriptorImpl& made, SchemaElement const& element, bool isList,
+                  String const& occurrences);
+  /// The type of elements that hold nothing but a value; null for others.
+  SimpleType const* FindValueType(SchemaElement const& declaration);
+  String GetElementClass(SchemaElement const& declaration, bool isReference) const;
+
+  SchemaDocument const& document_;
+  SchemaDefinitions const& definitions_;
+  ClassRegistration& classes_;
+  SimpleTypes types_;
+  ElementCollector elements_;
+  std::unordered_set<SchemaElement const*> attributeGroups_;  // that the class has already
+};
+
+}  // namespace orvane_api

@@ -1,0 +1,122 @@
+#include "orvane/schema_files/internal/schema_adapter.h"
+
+#include "orvane/core/array.h"
+#include "orvane/core/exception.h"
+#include "orvane/core/handle.h"
+#include "orvane/core/internal/memory.h"
+#include "orvane/core/result.h"
+#include "orvane/documents/configuration.h"
+#include "orvane/documents/internal/adapter_record.h"
+#include "orvane/documents/internal/locators.h"
+#include "orvane/documents/internal/options.h"
+#include "orvane/model/internal/class_registry.h"
+#include "orvane/model/link_node.h"
+#include "orvane/schema_files/internal/class_maker.h"
+#include "orvane/schema_files/internal/class_registration.h"
+#include "orvane/schema_files/internal/schema_loader.h"
+
+namespace orvane_adapter {
+namespace {
+
+PluginDescriptor* descriptor = nullptr;
+
+int Describe(void* argument) {
+  if (!argument) return 0;
+  descriptor = static_cast<PluginDescriptor*>(argument);
+  descriptor->SetType(kAdapterPlugin);
+  descriptor->SetName(kSchemaFormat);
+  descriptor->SetBase(Adapter::GetStaticPluginDescriptor());
+  descriptor->SetInstanceFunction([]() -> void* { return New<ORVANESchema>(); });
+  descriptor->SetPropertiesFunction([](PluginDescriptor*, Configuration* properties) {
+    properties->Set("FORMAT", kSchemaFormat);
+    properties->Set("DESCRIPTION", "Orvane Schema Format");
+    properties->Set("FILE_EXTENSIONS", "xsd");
+  });
+  return 1;
+}
+
+LinkNode const node(Describe, LinkNode::kPlugin);
+
+/// The schemas that a caller hands in, as the trees of objects that they were loaded as.
+std::vector<std::unique_ptr<SchemaElement>> TakeSchemas(Array<Handle> const* handles) {
+  std::vector<std::unique_ptr<SchemaElement>> schemas;
+  for (int i = 0; handles && i < handles->GetSize(); ++i) {
+    Object* const object = (*handles)[i].GetObject();
+    if (!object) throw Exception(520, "Invalid root <schema> element");
+    schemas.push_back(ReadSchemaObject(object));
+  }
+  return schemas;
+}
+
+ClassRegistration::Mode GetMode(Adapter const& adapter, Configuration const* options) {
+  if (AdapterRecord::Of(adapter).currentDocument) return ClassRegistration::Mode::kDocument;
+  bool const isTest = GetOption(options, "adapters/XSD/import/test_client") == "true";
+  return isTest ? ClassRegistration::Mode::kTest : ClassRegistration::Mode::kProgram;
+}
+
+/// The classes of the format itself that every schema has a part in are nobody's own.
+bool IsShown(ClassDescriptorImpl const& registered) {
+  if (!registered.IsInFormatNamespace()) return true;
+  String const& name = registered.GetName();
+  return !(name == u"Reference" || name == u"Description" || name == u"SchemaChange");
+}
+
+void ReleaseClasses(Array<Handle> const& handles) {
+  for (Handle const& handle : handles) {
+    auto* const released = static_cast<ClassDescriptor*>(handle.GetData());
+    if (released && handle.GetFormat() == kSchemaFormat)
+      ClassDescriptorNameMap::Get().Release(released->GetImplementation());
+  }
+}
+
+}  // namespace
+
+ORVANESchema::~ORVANESchema() { descriptor->RemoveInstance(this); }
+
+PluginDescriptor* ORVANESchema::GetPluginDescriptor() const { return descriptor; }
+
+void ORVANESchema::Process(PluginProcessData* data) {
+  switch (data->operation) {
+    case ORVANE_OP_ADAPTER_IMPORT:
+    case ORVANE_OP_ADAPTER_LOAD:
+      return Load(*data);
+    case ORVANE_OP_ADAPTER_DESTROY:
+      if (auto* handles = data->Get<Array<Handle>>(kDocumentsKey)) ReleaseClasses(*handles);
+      return;
+    default:
+      Adapter::Process(data);
+  }
+}
+
+void ORVANESchema::Load(PluginProcessData const& data) {
+  Result ignored;
+  auto* const given = data.Get<Result>(kResultKey);
+  Result& result = given ? *given : ignored;
+  auto* const handles = data.Get<Array<Handle>>(kDocumentsKey);
+  try {
+    SchemaLoader loader(*this, data);
+    std::vector<SchemaDocument const*> schemas;
+    for (auto& root : TakeSchemas(handles)) schemas.push_back(loader.Load(std::move(root), result));
+    if (schemas.empty()) schemas.push_back(loader.Load(result));
+    for (SchemaDocument const* schema : schemas) {
+      if (!schema) return;
+      ClassRegistration classes(GetMode(*this, data.Get<Configuration>(kConfigurationKey)));
+      ClassMaker(*schema, loader.GetDefinitions(), classes).Run();
+      classes.Check();
+      for (ClassDescriptorImpl* registered : classes.GetClasses()) {
+        if (!IsShown(*registered)) {
+          ClassDescriptorNameMap::Get().Release(registered);
+        } else if (handles) {
+          handles->Add(Handle(registered->GetDescriptor(), kSchemaFormat));
+        }
+      }
+    }
+  } catch (Exception const& exception) {
+    result.AddError(exception.GetCode(), exception.GetMessage());
+    result.AddError(4, "ORVANE Schema Adapter: Exception whilst loading stream " + GetContext());
+  } catch (...) {
+    result.AddError(4, "ORVANE Schema Adapter: Exception whilst loading stream " + GetContext());
+  }
+}
+
+}  // namespace orvane_adapter

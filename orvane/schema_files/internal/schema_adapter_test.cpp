@@ -1,0 +1,278 @@
+#include "orvane/schema_files/internal/schema_adapter.h"
+
+#include <algorithm>
+
+#include "orvane/documents/adapter.h"
+#include "orvane/documents/library.h"
+#include "orvane/documents/testing/document_test.h"
+#include "orvane/model/class_descriptor.h"
+
+namespace orvane_api {
+namespace {
+
+constexpr char kImportFormat[] =
+    "<xsd:import namespace='" ORVANE_SCHEMAS "ORVANESchema' schemaLocation='f.xsd'/>";
+
+/// The part of the format's own schema that the tests extend.
+constexpr char kFormat[] =
+    "<xsd:element name='UserData' type='f:UserDataType'/><xsd:complexType name='UserDataType'/>"
+    "<xsd:element name='Attribute' type='f:AttributeBase'/><xsd:complexType name='AttributeBase'/>";
+
+/// Without a namespace of its own when that is empty.
+std::string MakeSchema(std::string const& name, std::string const& definitions,
+                       std::string const& uri = "http://example.org/m", std::string const& version = "1.0") {
+  std::string head =
+      "<xsd:schema xmlns:xsd='http://www.w3.org/2001/XMLSchema' elementFormDefault='qualified'";
+  if (!uri.empty()) head += " targetNamespace='" + uri + "' xmlns:m='" + uri + "'";
+  bool const usesFormat = definitions.find("f:") != definitions.npos;
+  if (usesFormat) head += " xmlns:f='" ORVANE_SCHEMAS "ORVANESchema'";
+  return head + "><xsd:annotation><xsd:appinfo><SchemaInfo name='" + name + "' version='" + version +
+         "'/></xsd:appinfo></xsd:annotation>" + definitions + "</xsd:schema>";
+}
+
+/// One that adds to the format's type of user data.
+std::string Extend(std::string const& type, std::string const& content, std::string const& settings = "") {
+  return "<xsd:element name='" + type + "' type='m:" + type + "Type' substitutionGroup='f:UserData'/>" +
+         "<xsd:complexType name='" + type + "Type' " + settings +
+         "><xsd:complexContent><xsd:extension base='f:UserDataType'>" + content +
+         "</xsd:extension></xsd:complexContent></xsd:complexType>";
+}
+
+class SchemaAdapterTest : public DocumentTest {
+ protected:
+  SchemaAdapterTest() { folder.Write("f.xsd", MakeSchema("f.xsd", kFormat, ORVANE_SCHEMAS "ORVANESchema")); }
+  ~SchemaAdapterTest() override {
+    document_.reset();
+    ClassDescriptor::Reset();
+  }
+
+  /// Answers the names of the classes that come of a file.
+  std::string LoadFile(std::string const& path) {
+    Array<Handle> classes;
+    messages = JoinMessages(::orvane_api::Load(path.c_str(), classes, &options));
+    std::string names;
+    for (Handle const& handle : classes) {
+      EXPECT_EQ(handle.GetFormat(), "XSD");
+      String const& name = static_cast<ClassDescriptor*>(handle.GetData())->GetQualifiedName();
+      names += (names.empty() ? "" : " ") + ToUtf8(name.View());
+    }
+    return names;
+  }
+  std::string LoadSchema(std::string const& definitions) {
+    return LoadFile(folder.Write("m.xsd", MakeSchema("m.xsd", kImportFormat + definitions)));
+  }
+  /// The messages of a schema that is refused, but for the last, which only names the file.
+  std::string Refuse(std::string const& definitions) {
+    EXPECT_EQ(LoadSchema(definitions), "");
+    std::string const last = "|!4 ORVANE Schema Adapter: Exception whilst loading stream m.xsd";
+    EXPECT_TRUE(messages.ends_with(last)) << messages;
+    return messages.substr(0, messages.size() - std::min(last.size(), messages.size()));
+  }
+
+  /// Loads a document with these elements in an element that takes user data, and answers their text once it
+  /// is saved.
+  std::string RoundTrip(std::string const& elements) {
+    std::string const head = "<ProductDef id=\"id1\">";
+    Object* document = nullptr;
+    String const text =
+        ("<ORVANE xmlns='" ORVANE_SCHEMAS "ORVANESchema' xmlns:m='http://example.org/m' schemaVersion='6'>" +
+         head + elements + "</ProductDef></ORVANE>")
+            .c_str();
+    messages = JoinMessages(LoadDocument(text, options, document));
+    document_.reset(document);
+    if (!document) return "";
+    String saved;
+    document->GetXML(saved, &options);
+    std::string written = ToUtf8(saved.View());
+    written = written.substr(written.find(head) + head.size());
+    written = written.substr(0, written.find("</ProductDef>"));
+    std::erase(written, '\n');
+    return written;
+  }
+
+  std::unique_ptr<Object> document_;
+};
+
+TEST_F(SchemaAdapterTest, DocumentsHoldElementsOfNewTypes) {
+  EXPECT_EQ(
+      LoadSchema(Extend("CoatingData", "<xsd:attribute name='thickness' type='xsd:double' default='0.1'/>")),
+      "http://example.org/m:CoatingData");
+  EXPECT_EQ(messages, "");
+  std::string const element = "<m:CoatingData id=\"id2\" thickness=\"0.2\"></m:CoatingData>";
+  EXPECT_EQ(RoundTrip(element + "<m:CoatingData id=\"id3\"></m:CoatingData>"),
+            element + "<m:CoatingData id=\"id3\"></m:CoatingData>");
+  EXPECT_EQ(messages, "");
+  double thickness = 0;
+  document_->ResolveId("id3")->GetAttributeValue("thickness", thickness);
+  EXPECT_EQ(thickness, 0.1);
+}
+
+TEST_F(SchemaAdapterTest, EachTypeOfAttributeHasItsField) {
+  struct {
+    char const* type;
+    char const* name;
+    char const* value;
+  } const cases[] = {
+      {"xsd:string", "a", "x  y"},        {"xsd:boolean", "a", "true"},   {"xsd:positiveInteger", "a", "7"},
+      {"xsd:float", "a", "0.5"},          {"xsd:anyURI", "aRef", "#id1"}, {"xsd:IDREF", "aRef", "id1"},
+      {"xsd:IDREFS", "aRefs", "id1 id2"}, {"m:Colour", "a", "red"},       {"m:Colours", "a", "red green"},
+      {"m:Place", "a", "1 2 3"},          {"m:Either", "a", "none"},      {"f:VectorType", "a", "1 2 3"},
+      {"f:anyURIType", "aRef", "#id1"},
+  };
+  std::string const types =
+      "<xsd:simpleType name='Colour'><xsd:restriction base='xsd:NMTOKEN'><xsd:enumeration value='red'/>"
+      "<xsd:enumeration value='green'/></xsd:restriction></xsd:simpleType>"
+      "<xsd:simpleType name='Colours'><xsd:list itemType='m:Colour'/></xsd:simpleType>"
+      "<xsd:simpleType name='Numbers'><xsd:list itemType='xsd:double'/></xsd:simpleType>"
+      "<xsd:simpleType name='Place'><xsd:restriction base='m:Numbers'><xsd:length "
+      "value='3'/></xsd:restriction>"
+      "</xsd:simpleType><xsd:simpleType name='Either'><xsd:union memberTypes='m:Colour "
+      "xsd:double'/></xsd:simpleType>";
+  folder.Write("f.xsd", MakeSchema("f.xsd",
+                                   std::string(kFormat) + "<xsd:simpleType name='VectorType'/>"
+                                                          "<xsd:simpleType name='anyURIType'/>",
+                                   ORVANE_SCHEMAS "ORVANESchema"));
+  for (auto const& [type, name, value] : cases) {
+    SCOPED_TRACE(type);
+    LoadSchema(types +
+               Extend("Data", std::string("<xsd:attribute name='") + name + "' type='" + type + "'/>"));
+    EXPECT_EQ(messages, "");
+    std::string const element = std::string("<m:Data id=\"id2\" ") + name + "=\"" + value + "\"></m:Data>";
+    EXPECT_EQ(RoundTrip(element), element);
+    EXPECT_EQ(messages, "");
+    document_.reset();
+    ClassDescriptor::Reset();
+  }
+}
+
+TEST_F(SchemaAdapterTest, EachPlaceOfAnElementHasItsField) {
+  std::string const item = "<xsd:element name='Item' type='m:ItemType'/><xsd:complexType name='ItemType'/>";
+  struct {
+    char const* particles;
+    char const* content;
+  } const cases[] = {
+      {"<xsd:element name='Note' type='xsd:string'/>", "<m:Note>x</m:Note>"},
+      {"<xsd:element name='IsNew' type='xsd:boolean'/>", "<m:IsNew>true</m:IsNew>"},
+      {"<xsd:element name='Note' type='xsd:string' maxOccurs='3'/>", "<m:Note>x</m:Note><m:Note>y</m:Note>"},
+      {"<xsd:element ref='m:Item'/>", "<m:Item></m:Item>"},
+      {"<xsd:element ref='m:Remark'/>", "<m:Remark>x</m:Remark>"},
+      {"<xsd:element ref='m:Item'/><xsd:element name='Note' type='xsd:string'/><xsd:element ref='m:Item'/>",
+       "<m:Item></m:Item><m:Item></m:Item><m:Note>x</m:Note>"},
+      {"<xsd:choice maxOccurs='unbounded'><xsd:element ref='m:Item' maxOccurs='1'/></xsd:choice>",
+       "<m:Item></m:Item><m:Item></m:Item>"},
+      {"<xsd:group ref='m:Items' maxOccurs='2'/><xsd:element name='Note' type='xsd:string'/>",
+       "<m:Item></m:Item><m:Item></m:Item><m:Note>x</m:Note>"},
+      {"<xsd:any/>", "<m:Item></m:Item><UserData id=\"id3\"></UserData>"},
+  };
+  std::string const groups =
+      "<xsd:element name='Remark' type='xsd:string'/>"
+      "<xsd:group name='Items'><xsd:sequence><xsd:element ref='m:Item'/></xsd:sequence></xsd:group>";
+  for (auto const& [particles, content] : cases) {
+    SCOPED_TRACE(particles);
+    LoadSchema(item + groups + Extend("Data", std::string("<xsd:sequence>") + particles + "</xsd:sequence>"));
+    EXPECT_EQ(messages, "");
+    std::string const element = std::string("<m:Data id=\"id2\">") + content + "</m:Data>";
+    EXPECT_EQ(RoundTrip(element), element);
+    EXPECT_EQ(messages, "");
+    document_.reset();
+    ClassDescriptor::Reset();
+  }
+}
+
+TEST_F(SchemaAdapterTest, WhatCannotBeAClassIsRefused) {
+  struct {
+    std::string definitions;
+    char const* message;
+  } const cases[] = {
+      {"<xsd:attribute name='a' type='xsd:string'/>", "!520 Global attributes are not supported"},
+      {"<xsd:import namespace='urn:x' schemaLocation=''/>", "!520 Unable to get schema location."},
+      {Extend("A", "<xsd:attribute name='A' type='xsd:string'/>"),
+       "!525 <attribute name=\"A\"> must start with a lowercase character."},
+      {Extend("A", "<xsd:attribute name='a' type='xsd:IDREF'/>"),
+       "!520 Incorrectly named attribute: \"a\". Names of attributes of type IDREF/URI must end in 'Ref'"},
+      {Extend("A", "<xsd:attribute name='a' type='m:B'/>"),
+       "!520 Unable to find definition of: <simpleType name=\"http://example.org/m:B\">."},
+      {Extend("A", "<xsd:attribute name='a' type='xsd:QName'/>"),
+       "!520 Unsupported type: \"http://www.w3.org/2001/XMLSchema:QName\""},
+      {Extend("A", "<xsd:sequence><xsd:element name='b' type='xsd:string'/></xsd:sequence>"),
+       "!520 <element name=\"b\"/> must start with an uppercase character."},
+      {Extend("A", "", "mixed='true'"),
+       "!520 Mixed content mode is not supported. <complexType name=\"AType\" mixed=\"true\">"},
+      {"<xsd:simpleType name='S'><xsd:restriction base='m:S'/></xsd:simpleType>" +
+           Extend("A", "<xsd:attribute name='a' type='m:S'/>"),
+       "!520 Circular definition of: <simpleType name=\"http://example.org/m:S\">."},
+      {"<xsd:group name='G'><xsd:group ref='m:G'/></xsd:group>" + Extend("A", "<xsd:group ref='m:G'/>"),
+       "!520 Circular definition of: <group name=\"http://example.org/m:G\">."},
+      {"<xsd:element name='E' type='m:T' substitutionGroup='m:E'/><xsd:complexType name='T'/>",
+       "!520 Circular definition of: <element name=\"http://example.org/m:E\">."},
+      {"<xsd:complexType name='T'><xsd:complexContent><xsd:extension base='m:T'/></xsd:complexContent>"
+       "</xsd:complexType>",
+       "!520 Circular definition of: <complexType name=\"http://example.org/m:T\">."},
+  };
+  for (auto const& [definitions, message] : cases) {
+    EXPECT_EQ(Refuse(definitions), message);
+    ClassDescriptor::Reset();
+  }
+}
+
+TEST_F(SchemaAdapterTest, DocumentsOfAnotherFormatKeepTheOrderOfTheirSchema) {
+  std::string const definitions =
+      "<xsd:element name='BOX' type='BOXType'/><xsd:element name='ITEM' type='ITEMType'/>"
+      "<xsd:group name='ITEMS'><xsd:choice><xsd:element ref='ITEM'/></xsd:choice></xsd:group>"
+      "<xsd:complexType name='BOXType'><xsd:sequence><xsd:group maxOccurs='unbounded' ref='ITEMS'/>"
+      "<xsd:element maxOccurs='unbounded' ref='BOX'/></xsd:sequence></xsd:complexType>"
+      "<xsd:complexType name='ITEMType'><xsd:attribute use='required' name='name'><xsd:simpleType>"
+      "<xsd:restriction base='xsd:string'/></xsd:simpleType></xsd:attribute></xsd:complexType>";
+  EXPECT_EQ(LoadFile(folder.Write("box.xsd", MakeSchema("box.xsd", definitions, ""))), "BOX ITEM");
+  Object* document = Load(folder.Write("a.xml", "<BOX><BOX/><ITEM name='a'/><ITEM name='b'/></BOX>"));
+  EXPECT_EQ(messages, "");
+  EXPECT_EQ(Save(document, folder / "b.xml"), "");
+  std::string const saved = folder.Read("b.xml");
+  EXPECT_LT(saved.find("\"b\""), saved.find("<BOX></BOX>")) << saved;
+}
+
+TEST_F(SchemaAdapterTest, ImportedFilesAreReadOnceWhateverTheirNames) {
+  std::string const import = "<xsd:import namespace='http://example.org/n' schemaLocation='sub/n.xsd'/>";
+  std::string const back =
+      "<xsd:import namespace='http://example.org/m' schemaLocation='../sub/../m.xsd'/>"
+      "<xsd:include schemaLocation='common.xsd'/>";
+  std::filesystem::create_directory(folder / "sub");
+  folder.Write("sub/n.xsd", MakeSchema("other name", back, "http://example.org/n"));
+  // It has no namespace of its own, and takes that of the file that includes it.
+  folder.Write("sub/common.xsd", MakeSchema("common.xsd",
+                                            "<xsd:simpleType name='Colour'><xsd:restriction base="
+                                            "'xsd:NMTOKEN'><xsd:enumeration value='red'/></xsd:restriction>"
+                                            "</xsd:simpleType>",
+                                            ""));
+  std::string const use =
+      Extend("Data", "<xsd:attribute xmlns:x='http://example.org/n' name='a' type='x:Colour'/>");
+  EXPECT_EQ(LoadSchema(import + use), "http://example.org/m:Data");
+  EXPECT_EQ(messages, "");
+}
+
+TEST_F(SchemaAdapterTest, MissingFilesAreLookedForWhereTheOptionSays) {
+  std::string const import = "<xsd:include schemaLocation='n.xsd'/>";
+  EXPECT_EQ(LoadSchema(import + Extend("Data", "")), "");
+  EXPECT_EQ(messages, "!520 Unable to load schema: \"n.xsd\".");
+  EXPECT_EQ(LoadFile(folder / "none.xsd"), "");
+  EXPECT_EQ(messages, "!520 Unable to load schema: \"none.xsd\".");
+
+  std::filesystem::create_directory(folder / "context");
+  folder.Write("context/n.xsd", MakeSchema("n.xsd", ""));
+  options.Set("adapters/XSD/import/schema_context", (folder / "context").c_str());
+  EXPECT_EQ(LoadSchema(import + Extend("Data", "")), "http://example.org/m:Data");
+  EXPECT_EQ(messages, "");
+}
+
+TEST_F(SchemaAdapterTest, ClassesLastUntilTheirHandlesAreDestroyed) {
+  Array<Handle> classes;
+  folder.Write("m.xsd", MakeSchema("m.xsd", kImportFormat + Extend("Data", "")));
+  ::orvane_api::Load((folder / "m.xsd").c_str(), classes, &options);
+  ASSERT_EQ(classes.GetSize(), 1);
+  EXPECT_TRUE(ClassDescriptor::FindByName("http://example.org/m:Data"));
+  classes[0].Destroy();
+  EXPECT_FALSE(ClassDescriptor::FindByName("http://example.org/m:Data"));
+}
+
+}  // namespace
+}  // namespace orvane_api

@@ -1,0 +1,77 @@
+#include "orvane/schema_files/internal/schema_definitions.h"
+
+#include <algorithm>
+
+#include "orvane/core/exception.h"
+#include "orvane/schema_files/internal/app_info.h"
+
+namespace orvane_api {
+namespace {
+
+constexpr std::u16string_view kKinds[] = {u"attributeGroup", u"complexType", u"element", u"group",
+                                          u"simpleType"};
+
+String MakeKey(String const& kind, XmlQualifiedName const& name) { return kind + " " + name.text; }
+
+XmlQualifiedName GetName(SchemaElement const& definition) {
+  return {definition.GetRoot().Get(u"targetNamespace"), definition.Get(u"name")};
+}
+
+}  // namespace
+
+void SchemaDefinitions::Add(SchemaDocument const& document) {
+  for (auto const& child : document.GetRoot().children) {
+    if (std::ranges::find(kKinds, child->name.View()) == std::end(kKinds)) continue;
+    definitions_.emplace(MakeKey(child->name, GetName(*child)).View(), child.get());
+    String const& type = child->Get(u"type");
+    if (child->name != u"element" || type.IsEmpty()) continue;
+    XmlQualifiedName const typeName = child->Resolve(type);
+    // One of another namespace doesn't name the class.
+    if (typeName.namespaceURI == document.GetNamespace())
+      elementsOfType_.emplace(typeName.text.View(), child.get());
+  }
+}
+
+SchemaElement const* SchemaDefinitions::Find(char const* kind, XmlQualifiedName const& name) const {
+  auto const found = definitions_.find(std::u16string(MakeKey(kind, name).View()));
+  return found == definitions_.end() ? nullptr : found->second;
+}
+
+SchemaElement const& SchemaDefinitions::Get(char const* kind, XmlQualifiedName const& name) const {
+  if (SchemaElement const* found = Find(kind, name)) return *found;
+  throw Exception(520, String("Unable to find definition of: <") + kind + " name=\"" + name.text + "\">.");
+}
+
+SchemaElement const* SchemaDefinitions::FindElementOfType(SchemaElement const& type) const {
+  auto const found = elementsOfType_.find(std::u16string(GetName(type).text.View()));
+  return found == elementsOfType_.end() ? nullptr : found->second;
+}
+
+String SchemaDefinitions::GetClassName(SchemaElement const& type) const {
+  String const chosen = GetAppInfo(type, u"sdkname");
+  if (!chosen.IsEmpty()) return chosen;
+  SchemaElement const* element = type.name == u"complexType" ? FindElementOfType(type) : nullptr;
+  if (element) return element->Get(u"name");
+  String const& name = type.Get(u"name");
+  bool const hasEnding = name.EndsWith("Base") || name.EndsWith("Type");
+  return hasEnding ? name.Substring(0, name.GetLength() - 4) : name;
+}
+
+XmlQualifiedName SchemaDefinitions::GetQualifiedClassName(SchemaElement const& type) const {
+  return {type.GetRoot().Get(u"targetNamespace"), GetClassName(type)};
+}
+
+void DefinitionPath::Enter(SchemaElement const& definition) {
+  constexpr std::size_t kLongest = 500;
+  if (std::ranges::find(path_, &definition) != path_.end())
+    throw Exception(520, "Circular definition of: " + Describe(definition) + ".");
+  if (path_.size() == kLongest)
+    throw Exception(520, "Too many definitions lead to: " + Describe(definition) + ".");
+  path_.push_back(&definition);
+}
+
+String Describe(SchemaElement const& definition) {
+  return "<" + definition.name + " name=\"" + GetName(definition).text + "\">";
+}
+
+}  // namespace orvane_api

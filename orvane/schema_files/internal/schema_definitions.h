@@ -1,0 +1,52 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "orvane/schema_files/internal/schema_document.h"
+
+namespace orvane_api {
+
+/// The global definitions of a schema file and of all that it imports.
+class SchemaDefinitions {
+ public:
+  /// Of several definitions with one name the first counts. The document outlives this instance.
+  void Add(SchemaDocument const& document);
+
+  /// `kind` is the name of the defining element: "complexType". Null when there is none.
+  SchemaElement const* Find(char const* kind, XmlQualifiedName const& name) const;
+  /// Throws `Exception` 520 when there is none.
+  SchemaElement const& Get(char const* kind, XmlQualifiedName const& name) const;
+
+  /// The name that the class of a type has: the annotation's, else that of an element which has the type,
+  /// else the type's own.
+  String GetClassName(SchemaElement const& type) const;
+  /// With the namespace of the type in front.
+  XmlQualifiedName GetQualifiedClassName(SchemaElement const& type) const;
+  /// The first element that has a type; null when there is none.
+  SchemaElement const* FindElementOfType(SchemaElement const& type) const;
+
+ private:
+  using Table = std::unordered_map<std::u16string, SchemaElement const*>;
+
+  Table definitions_;     // by kind and qualified name
+  Table elementsOfType_;  // by the qualified name of the type
+};
+
+/// The way from definition to definition, to tell when it leads back.
+class DefinitionPath {
+ public:
+  /// Throws `Exception` 520 for a definition that is on the way already.
+  void Enter(SchemaElement const& definition);
+  void Leave() { path_.pop_back(); }
+
+ private:
+  std::vector<SchemaElement const*> path_;
+};
+
+/// `<KIND name="NAME">`, as messages name a definition.
+String Describe(SchemaElement const& definition);
+
+}  // namespace orvane_api

@@ -1,0 +1,77 @@
+#include "orvane/schema_files/internal/schema_document.h"
+
+#include <algorithm>
+
+#include "orvane/core/exception.h"
+#include "orvane/core/string_constant.h"
+
+namespace orvane_api {
+namespace {
+
+void Check(bool isRight, int code, char const* message) {
+  if (!isRight) throw Exception(code, message);
+}
+
+}  // namespace
+
+SchemaDocument::SchemaDocument(std::unique_ptr<SchemaElement> root, Pointer const& place)
+    : root_(std::move(root)), place_(place) {
+  CheckForms();
+  ReadInfo();
+  ReadImports(u"import");
+  ReadImports(u"include");
+  ReadPrefixes();
+}
+
+void SchemaDocument::CheckForms() const {
+  if (root_->name != u"schema") {
+    throw Exception(520, "Unexpected root object type. Should be: \"schema\" but is: " + root_->name);
+  }
+  Check(root_->Get(u"elementFormDefault") == u"qualified", 523,
+        "schema::elementFormDefault must have a value of \"qualified\"");
+  String const& form = root_->Get(u"attributeFormDefault");
+  Check(form.IsEmpty() || form == u"unqualified", 523,
+        "schema::attributeFormDefault must have a value of \"unqualified\"");
+}
+
+void SchemaDocument::ReadInfo() {
+  SchemaElement const* info = root_->Find(u"annotation/appinfo/SchemaInfo");
+  Check(info, 520, "Unable to find a required <SchemaInfo> element for the schema");
+  Check(!root_->Find(u"attribute"), 520, "Global attributes are not supported");
+  Check(!root_->Find(u"element/complexType") && !root_->Find(u"element/simpleType"), 520,
+        "<element> declaration containing either <complexType> or <simpleType> declarations are not "
+        "supported.");
+  name_ = info->Get(u"name");
+  Check(!name_.IsEmpty(), 520, "<SchemaInfo> 'name' attribute is not defined");
+  version_ = info->Get(u"version");
+  Check(!version_.IsEmpty(), 520, "<SchemaInfo> 'version' attribute is not defined");
+}
+
+void SchemaDocument::ReadImports(char16_t const* kind) {
+  for (auto const& child : root_->children) {
+    if (child->name != kind) continue;
+    String const& location = child->Get(u"schemaLocation");
+    Check(!location.IsEmpty(), 520, "Unable to get schema location.");
+    // What is included belongs to this file's own namespace.
+    String const& uri = child->name == u"include" ? GetNamespace() : child->Get(u"namespace");
+    Check(!uri.IsEmpty() || child->name == u"include", 520, "Unable to get import namespace.");
+    imports_.push_back({location, uri});
+  }
+}
+
+/// Each namespace that the file has a prefix for must come with definitions.
+void SchemaDocument::ReadPrefixes() {
+  for (auto const& [name, uri] : root_->attributes) {
+    if (!name.StartsWith("xmlns:") || uri.IsEmpty()) continue;
+    bool const isOwn = uri == GetNamespace();
+    if (isOwn) prefix_ = name.Substring(6);
+    bool const isImported =
+        std::ranges::any_of(imports_, [&](Import const& import) { return import.namespaceURI == uri; });
+    // Without a namespace of its own, a file may use the format's as if it were that.
+    bool const isFormat = GetNamespace().IsEmpty() && uri == kFormatNamespace;
+    if (isOwn || isImported || isFormat || uri.StartsWith("http://www.w3.org/")) continue;
+    throw Exception(520, "Unable to find schema for namespace: \"" + uri + "\".");
+  }
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "orvane/core/pointer.h"
+#include "orvane/schema_files/internal/schema_element.h"
+
+namespace orvane_api {
+
+inline constexpr char16_t kXmlSchemaNamespace[] = u"http://www.w3.org/2001/XMLSchema";
+
+/// One schema file: what stands at its head, and its definitions.
+class SchemaDocument {
+ public:
+  /// A further file whose definitions this one uses.
+  struct Import {
+    String location;
+    String namespaceURI;  // of those definitions
+  };
+
+  /// Throws `Exception` for a file that lacks what the library needs, or holds what it can't make classes of.
+  SchemaDocument(std::unique_ptr<SchemaElement> root, Pointer const& place);
+
+  SchemaElement const& GetRoot() const { return *root_; }
+  /// Where the file lies.
+  Pointer const& GetPlace() const { return place_; }
+  String const& GetNamespace() const { return root_->Get(u"targetNamespace"); }
+  /// The prefix that the file has for its own namespace, empty for none.
+  String const& GetPrefix() const { return prefix_; }
+  /// By which the file calls itself. Its classes tell both.
+  String const& GetName() const { return name_; }
+  String const& GetVersion() const { return version_; }
+  std::vector<Import> const& GetImports() const { return imports_; }
+
+ private:
+  void CheckForms() const;
+  void ReadInfo();
+  void ReadImports(char16_t const* kind);
+  void ReadPrefixes();
+
+  std::unique_ptr<SchemaElement> root_;
+  Pointer place_;
+  String prefix_;
+  String name_;
+  String version_;
+  std::vector<Import> imports_;
+};
+
+}  // namespace orvane_api

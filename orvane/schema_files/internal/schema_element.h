@@ -1,0 +1,63 @@
+#pragma once
+
+#include <memory>
+#include <string_view>
+#include <vector>
+
+#include "orvane/core/result.h"
+#include "orvane/core/string.h"
+
+namespace orvane_api {
+
+class Object;
+class Stream;
+
+/// A name with the namespace that its prefix stands for.
+struct XmlQualifiedName {
+  XmlQualifiedName() = default;
+  XmlQualifiedName(String const& namespaceURI, String const& localName)
+      : localName(localName),
+        namespaceURI(namespaceURI),
+        text(namespaceURI.IsEmpty() ? localName : namespaceURI + ":" + localName) {}
+  /// From the text below. Throws `Exception` 520 for a text without a namespace.
+  explicit XmlQualifiedName(String const& qualified);
+
+  String localName;
+  String namespaceURI;
+  /// Both with ":" between them, as the registry knows classes.
+  String text;
+};
+
+/// An element of a schema file with all that it holds, in the order of the file. Documentation is left out.
+struct SchemaElement {
+  struct Attribute {
+    String name;  // as the file writes it; declarations of namespaces are among them
+    String value;
+  };
+
+  /// The value of an attribute, empty when it is absent.
+  String const& Get(std::u16string_view attribute) const;
+  /// The same for an attribute that the format adds to XML Schema, whatever its prefix.
+  String const& GetOfFormat(std::u16string_view attribute) const;
+  /// The first element on a path like "complexContent/extension"; null when there is none.
+  SchemaElement const* Find(std::u16string_view path) const;
+  SchemaElement const& GetRoot() const;
+  /// What a name means that stands in this element. Without a prefix it belongs to the schema's own
+  /// namespace. Throws `Exception` 520 for a prefix that nothing declares.
+  XmlQualifiedName Resolve(String const& written) const;
+
+  SchemaElement const* parent = nullptr;
+  String name;  // without its prefix
+  std::vector<Attribute> attributes;
+  std::vector<std::unique_ptr<SchemaElement>> children;
+  String text;  // of an "appinfo"
+};
+
+/// The number that a text begins with, 0 for none.
+int ReadNumber(String const& text);
+
+/// Both answer the root element; null when there is none, as after an error.
+std::unique_ptr<SchemaElement> ReadSchemaFile(Stream& stream, Result& result);
+std::unique_ptr<SchemaElement> ReadSchemaObject(Object* root);
+
+}  // namespace orvane_api

@@ -1,0 +1,137 @@
+#include "orvane/schema_files/internal/schema_loader.h"
+
+#include <filesystem>
+#include <vector>
+
+#include "orvane/core/internal/unicode.h"
+#include "orvane/core/stream.h"
+#include "orvane/documents/configuration.h"
+#include "orvane/documents/internal/adapter_record.h"
+#include "orvane/documents/internal/adapter_ref.h"
+#include "orvane/documents/internal/adapter_stream.h"
+#include "orvane/documents/internal/locators.h"
+#include "orvane/documents/internal/options.h"
+
+namespace orvane_api {
+namespace {
+
+constexpr unsigned kLoadMode = 0x30001;
+
+/// By which a schema is known. What an included file defines may depend on the one that includes it.
+String MakeKey(Pointer const& place, String const& namespaceURI) {
+  return GetRealPlace(place) + " " + namespaceURI;
+}
+
+bool IsFolder(String const& path) {
+  std::error_code isMissing;
+  return path.EndsWith("/") || std::filesystem::is_directory(ToUtf8(path.View()), isMissing);
+}
+
+void ReportMissing(String const& location, Result& result) {
+  result.AddError(520, "Unable to load schema: \"" + location + "\".");
+}
+
+}  // namespace
+
+SchemaLoader::SchemaLoader(Adapter& adapter, PluginProcessData const& operation)
+    : adapter_(adapter), operation_(operation) {}
+
+SchemaDocument const* SchemaLoader::Load(Result& result) {
+  Import const asked = {adapter_.GetContext(), String()};
+  Result read;
+  SchemaDocument* found = Read(adapter_, asked, read);
+  if (!found && read.Ok()) found = FindInContext(asked, read);
+  result.Merge(read);
+  if (!found) ReportMissing(asked.location, result);
+  return found && LoadImports(*found, result) ? found : nullptr;
+}
+
+SchemaDocument const* SchemaLoader::Load(std::unique_ptr<SchemaElement> root, Result& result) {
+  Pointer place;
+  adapter_.ConstructPointer(place);
+  SchemaDocument& document = Add(std::move(root), place, {});
+  return LoadImports(document, result) ? &document : nullptr;
+}
+
+/// The first schema's, then those of its imports.
+bool SchemaLoader::LoadImports(SchemaDocument& first, Result& result) {
+  struct Importing {
+    SchemaDocument* document;
+    std::size_t next;
+  };
+  std::vector<Importing> open = {{&first, 0}};
+  while (!open.empty()) {
+    auto& [document, next] = open.back();
+    if (next == document->GetImports().size()) {
+      open.pop_back();
+      continue;
+    }
+    Import const& import = document->GetImports()[next++];
+    std::size_t const known = documents_.size();
+    SchemaDocument* const found = Find(import, *document, result);
+    if (!found) return false;
+    if (documents_.size() > known) open.push_back({found, 0});
+  }
+  return true;
+}
+
+/// Beside the file that needs it, then beside the first one, then where the options say.
+SchemaDocument* SchemaLoader::Find(Import const& import, SchemaDocument const& user, Result& result) {
+  String location;
+  Pointer::UnescapeString(import.location, location, Pointer::kLocator);
+  Result read;
+  AdapterRef const place(user.GetPlace(), nullptr, operation_.Get<Configuration>(kConfigurationKey));
+  Adapter* const folder = place.IsValid() ? place.GetAdapter()->GetPrevious() : nullptr;
+  SchemaDocument* found = folder ? FindAt(location, folder, import, &user, read) : nullptr;
+  if (!found && read.Ok()) found = FindAt(location, adapter_.GetPrevious(), import, &user, read);
+  if (!found && read.Ok()) found = FindInContext(import, read);
+  result.Merge(read);
+  if (!found) ReportMissing(import.location, result);
+  return found;
+}
+
+SchemaDocument* SchemaLoader::FindAt(Pointer location, Adapter* folder, Import const& import,
+                                     SchemaDocument const* user, Result& result) {
+  location.EnsureFormat(adapter_.GetFormat());
+  AdapterRef const chain(location, folder, operation_.Get<Configuration>(kConfigurationKey));
+  if (!chain.IsValid()) return nullptr;
+  Pointer place;
+  chain->ConstructPointer(place);
+  if (user && IsOnWeb(user->GetPlace()) && !IsOnWeb(place)) return nullptr;  // which opens no local files
+  AdapterRecord::Of(*chain.GetAdapter()).currentDocument = AdapterRecord::Of(adapter_).currentDocument;
+  return Read(*chain.GetAdapter(), import, result);
+}
+
+/// The option names a file, or the folder in which missing ones are.
+SchemaDocument* SchemaLoader::FindInContext(Import const& import, Result& result) {
+  String context =
+      GetOption(operation_.Get<Configuration>(kConfigurationKey), "adapters/XSD/import/schema_context");
+  if (context.IsEmpty()) return nullptr;
+  if (IsFolder(context)) context += "/" + Pointer(import.location).GetFileName();
+  return FindAt(context, nullptr, import, nullptr, result);
+}
+
+SchemaDocument* SchemaLoader::Read(Adapter& reader, Import const& import, Result& result) {
+  Pointer place;
+  reader.ConstructPointer(place);
+  auto const known = places_.find(MakeKey(place, import.namespaceURI));
+  if (known != places_.end()) return known->second;
+  Result ignored;
+  std::unique_ptr<Stream> const stream = FetchStream(reader, kLoadMode, operation_, ignored);
+  if (!stream) return nullptr;
+  std::unique_ptr<SchemaElement> root = ReadSchemaFile(*stream, result);
+  return root ? &Add(std::move(root), place, import) : nullptr;
+}
+
+SchemaDocument& SchemaLoader::Add(std::unique_ptr<SchemaElement> root, Pointer const& place,
+                                  Import const& import) {
+  if (root->Get(u"targetNamespace").IsEmpty() && !import.namespaceURI.IsEmpty())
+    root->attributes.push_back({"targetNamespace", import.namespaceURI});
+  SchemaDocument& added = documents_.emplace_back(std::move(root), place);
+  places_.emplace(MakeKey(place, added.GetNamespace()), &added);
+  places_.emplace(MakeKey(place, import.namespaceURI), &added);
+  definitions_.Add(added);
+  return added;
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <deque>
+#include <map>
+#include <memory>
+
+#include "orvane/documents/adapter.h"
+#include "orvane/schema_files/internal/schema_definitions.h"
+
+namespace orvane_api {
+
+class Stream;
+
+/// Reads a schema and all that it imports, each file once, whatever names lead to it.
+class SchemaLoader {
+ public:
+  /// The adapter stands where the schema lies. Both outlive this instance.
+  SchemaLoader(Adapter& adapter, PluginProcessData const& operation);
+
+  /// The schema that the adapter names. Null when this or one that it imports can't be read: the result tells
+  /// why. Throws `Exception` for a schema that doesn't serve the library.
+  SchemaDocument const* Load(Result& result);
+  /// The same for one that was read already.
+  SchemaDocument const* Load(std::unique_ptr<SchemaElement> root, Result& result);
+
+  /// Of everything that was loaded.
+  SchemaDefinitions const& GetDefinitions() const { return definitions_; }
+
+ private:
+  using Import = SchemaDocument::Import;
+
+  bool LoadImports(SchemaDocument& first, Result& result);
+  SchemaDocument* Find(Import const& import, SchemaDocument const& user, Result& result);
+  /// These answer null when there is no such file, and also when it can't be read, which is an error.
+  SchemaDocument* FindAt(Pointer location, Adapter* folder, Import const& import, SchemaDocument const* user,
+                         Result& result);
+  SchemaDocument* FindInContext(Import const& import, Result& result);
+  SchemaDocument* Read(Adapter& reader, Import const& import, Result& result);
+  SchemaDocument& Add(std::unique_ptr<SchemaElement> root, Pointer const& place, Import const& import);
+
+  Adapter& adapter_;
+  PluginProcessData const& operation_;
+  std::deque<SchemaDocument> documents_;
+  std::map<String, SchemaDocument*> places_;
+  SchemaDefinitions definitions_;
+};
+
+}  // namespace orvane_api

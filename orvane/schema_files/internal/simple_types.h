@@ -1,0 +1,42 @@
+#pragma once
+
+#include <unordered_map>
+
+#include "orvane/core/array.h"
+#include "orvane/model/internal/field_descriptor.h"
+#include "orvane/schema_files/internal/schema_definitions.h"
+
+namespace orvane_api {
+
+/// What the type of an attribute or element makes of its field.
+struct SimpleType {
+  /// A kind of enumeration is this one, until the field gets a kind of its own.
+  static constexpr int kEnumeration = kLastPlainKind + 1;
+
+  int kind = kUnsetField;
+  int length = 1;
+  String fieldClass;            // of references, and of the values in child elements
+  Array<String> allowedValues;  // of an enumeration
+};
+
+/// Translates simple types. Each function throws `Exception` 520 for what it can't translate.
+class SimpleTypes {
+ public:
+  explicit SimpleTypes(SchemaDefinitions const& definitions) : definitions_(definitions) {}
+
+  /// The type that a name in `user` means: a built-in one, or a simple type.
+  SimpleType const& Get(String const& typeName, SchemaElement const& user);
+  SimpleType const& Get(SchemaElement const& simpleType);
+
+  /// The class of elements that hold one value of a built-in type each.
+  static String GetElementClass(XmlQualifiedName const& builtIn);
+
+ private:
+  SimpleType Translate(SchemaElement const& simpleType);
+
+  SchemaDefinitions const& definitions_;
+  std::unordered_map<SchemaElement const*, SimpleType> known_;
+  DefinitionPath path_;
+};
+
+}  // namespace orvane_api
