@@ -20,6 +20,7 @@
 #include "orvane/core/reference.h"
 #include "orvane/core/result.h"
 #include "orvane/core/selection.h"
+#include "orvane/core/storage.h"
 #include "orvane/core/stream.h"
 #include "orvane/core/string.h"
 #include "orvane/core/string_tokenizer.h"

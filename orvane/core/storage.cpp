@@ -1,0 +1,206 @@
+#include "orvane/core/storage.h"
+
+#include <algorithm>
+#include <array>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "orvane/core/exception.h"
+#include "orvane/core/internal/compound_file.h"
+#include "orvane/core/internal/member_streams.h"
+
+namespace orvane_api {
+namespace {
+
+enum Code {
+  kFailed = 2,
+  kExists = 256,
+  kNoAccess = 257,
+  kNotWritten = 258,
+  kNotReadable = 259,
+  kNotRewound = 260,
+  kInvalid = 261,
+  kIsOpen = 768,
+  kNotOpened = 769,
+  kIsClosed = 770,
+};
+
+/// Stands for the "/" in the name of a member, which would otherwise lead into a storage.
+constexpr char16_t kSlash = 2;
+
+std::u16string ToStoredName(String const& name) {
+  std::u16string stored(name.View());
+  std::ranges::replace(stored, u'/', kSlash);
+  return stored;
+}
+
+/// The way that Open checks a stream, with the errors that it answers.
+void CheckAccess(Stream* stream) {
+  if (!stream) throw Exception(kInvalid, "Unable to read from input string");
+  bool const reads = stream->GetMode() & kReadMode, writes = stream->GetMode() & kWriteMode;
+  if (!reads && !writes) throw Exception(kNoAccess, "No open mode specified for input stream");
+  unsigned long length = 0;
+  if (!stream->GetLength(length))
+    throw Exception(kNoAccess, "Unable to open the give stream as a storage object");
+  if (length > 0 && !reads)
+    throw Exception(kNoAccess, "Attempted to open stream as storage without read-access");
+  if (length > 0 && !stream->Rewind()) throw Exception(kNotRewound, "Unable to rewind input stream to start");
+  if (length == 0 && !writes)
+    throw Exception(kNoAccess, "Attempted to create storage on stream without write-access");
+}
+
+std::optional<CompoundFile::Id> FindMember(CompoundFile const& file, String const& name) {
+  if (auto const found = file.Find(CompoundFile::kRoot, ToStoredName(name))) return found;
+  std::u16string_view rest = name.View();
+  std::optional<CompoundFile::Id> place = CompoundFile::kRoot;
+  while (place && !rest.empty()) {
+    if (!file.IsStorage(*place)) return std::nullopt;
+    std::size_t const end = std::min(rest.find(u'/'), rest.size());
+    place = file.Find(*place, rest.substr(0, end));
+    rest.remove_prefix(std::min(end + 1, rest.size()));
+  }
+  return place;
+}
+
+/// The members of a storage come before those of the storages in it.
+void AppendNames(CompoundFile const& file, Array<String>& names) {
+  std::vector<std::pair<CompoundFile::Id, std::u16string>> open = {{CompoundFile::kRoot, std::u16string()}};
+  while (!open.empty()) {
+    auto const [storage, prefix] = std::move(open.back());
+    open.pop_back();
+    std::vector<CompoundFile::Id> const children = file.GetChildren(storage);
+    for (CompoundFile::Id const child : children) {
+      std::u16string name = prefix + file.GetName(child);
+      std::ranges::replace(name, kSlash, u'/');
+      if (!file.IsStorage(child)) names.Add(String(name));
+    }
+    for (auto child = children.rbegin(); child != children.rend(); ++child) {
+      if (file.IsStorage(*child)) open.emplace_back(*child, prefix + file.GetName(*child) + u'/');
+    }
+  }
+}
+
+}  // namespace
+
+struct Storage::Container {
+  ~Container() { Close(); }
+
+  Result Close() {
+    if (!file) return Result(kIsClosed, "The storage has already been closed");
+    try {
+      std::exchange(file, nullptr)->Commit();
+    } catch (Exception const& failure) {
+      return Result(kNotWritten, failure.GetMessage());
+    }
+    return Result();
+  }
+
+  std::shared_ptr<CompoundFile> file;  // null once it is closed
+  unsigned int mode = 0;
+  Array<String> added;
+};
+
+Storage::Storage() = default;
+
+Storage::Storage(Stream* stream) {
+  Result const result = Open(stream);
+  if (!result.Ok()) throw Exception(kNoAccess, result.GetMessage());
+}
+
+Storage::Storage(Storage const& other) = default;
+Storage& Storage::operator=(Storage const& other) = default;
+Storage::~Storage() = default;
+
+Result Storage::Open(Stream* stream) {
+  if (container_ && container_->file) return Result(kIsOpen, "The storage is already open");
+  try {
+    CheckAccess(stream);
+    auto opened = std::make_shared<Container>();
+    opened->file = std::make_shared<CompoundFile>(*stream);
+    opened->mode = stream->GetMode();
+    container_ = std::move(opened);
+  } catch (Exception const& failure) {
+    return Result(kNotOpened, failure.GetMessage());
+  }
+  return Result();
+}
+
+Result Storage::Close() { return container_ ? container_->Close() : Container().Close(); }
+
+std::unique_ptr<Stream> AddMember(Storage& storage, String const& name, Result& result) {
+  auto const refuse = [&](int code, String const& message) {
+    result.AddError(code, message);
+    return nullptr;
+  };
+  auto* const container = storage.container_.get();
+  if (!container || !container->file) return refuse(kIsClosed, "");
+  if (!(container->mode & kWriteMode))
+    return refuse(kNotWritten, "The storage stream has not been opened with write access");
+  if (name.GetLength() > static_cast<int>(CompoundFile::kLongestName))
+    return refuse(kInvalid, "Stream name must be 31 characters or less: " + name);
+  if (container->file->Find(CompoundFile::kRoot, ToStoredName(name)))
+    return refuse(kExists, "A stream with the given name already exists in the storage");
+  if (name.IsEmpty() || name.View().find_first_of(u"\\:!") != std::u16string_view::npos)
+    return refuse(kInvalid, "The given name 'strName' is invalid");
+  auto member = MakeMember(container->file, ToStoredName(name));
+  member->SetName(name);
+  return member;
+}
+
+Result Storage::AddStream(String const& name, Stream* contents) {
+  if (!contents) return Result(kInvalid, "The given input stream is invalid");
+  if (!container_ || !container_->file) return Result(kIsClosed);
+  if (!(contents->GetMode() & kReadMode))
+    return Result(kNotReadable, "There is no read access to given stream");
+  Result result;
+  std::unique_ptr<Stream> const member = AddMember(*this, name, result);
+  if (!member) return result;
+  std::array<char, 32 * 1024> piece;
+  int read;
+  while ((read = contents->Read(piece.data(), piece.size(), 1, 0)) > 0) {
+    if (!member->Write(piece.data(), read, 1, 0)) return Result(kFailed);
+  }
+  if (read < 0 || !member->Close()) return Result(kFailed);
+  container_->added.Add(name);
+  return result;
+}
+
+Result Storage::GetStream(String const& name, Stream*& stream) {
+  stream = nullptr;
+  if (!container_ || !container_->file) return Result(kIsClosed);
+  if (!(container_->mode & kReadMode))
+    return Result(kFailed, "The given storage has not been opened with read access");
+  auto const member = FindMember(*container_->file, name);
+  if (!member || container_->file->IsStorage(*member))
+    return Result(kFailed, "Unable to find '" + name + "' stream in storage");
+  std::unique_ptr<Stream> opened = OpenMember(container_->file, *member);
+  if (!opened) return Result(kFailed);
+  opened->SetName(name);
+  stream = opened.release();
+  return Result();
+}
+
+Result Storage::GetStreamNames(Array<String>& names) {
+  if (!container_ || !container_->file) return Result(kIsClosed);
+  if (container_->mode & kReadMode) {
+    AppendNames(*container_->file, names);
+  } else {
+    names.Add(container_->added.GetSize(), container_->added.GetData());
+  }
+  return Result();
+}
+
+Result Storage::DeleteStream(String const& name) {
+  if (!container_ || !container_->file) return Result(kIsClosed);
+  if (!(container_->mode & kWriteMode))
+    return Result(kNotWritten, "The storage stream has not been opened with write access");
+  if (name.GetLength() > static_cast<int>(CompoundFile::kLongestName))
+    return Result(kInvalid, "Stream name must be 31 characters or less: " + name);
+  auto const member = container_->file->Find(CompoundFile::kRoot, ToStoredName(name));
+  if (!member) return Result(kInvalid);
+  container_->file->Remove(*member);
+  return Result();
+}
+
+}  // namespace orvane_api
