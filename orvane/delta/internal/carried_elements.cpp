@@ -58,13 +58,12 @@ Object* MakeGeneral(String const& name, DocumentNamespace& space) {
   return MakeRunTimeClass(name.View(), &space, nullptr)->MakeObject();
 }
 
-void AppendGeneral(Object* element, String const& name, Object* owner) {
-  FieldDescriptor* const field = UseChildField(GetClass(owner), name.View(), GetClass(element));
-  AppendChild(element, owner, field, UseIdTable(owner->GetRoot()));
+void AppendGeneral(Object* element, String const& name, Object* owner, IdTable& ids) {
+  AppendChild(element, owner, UseChildField(GetClass(owner), name.View(), GetClass(element)), ids);
 }
 
 /// A copy whose class tells nothing but the element's name: it takes whatever it gets.
-Object* CopyAsGeneral(Object* element, String const& name, Namespace const& space) {
+Object* CopyAsGeneral(Object* element, String const& name, Namespace const& space, IdTable& ids) {
   DocumentNamespace known{space, true};
   Object* const copy = MakeGeneral(name, known);
   ObjectAccessGuard store(element);
@@ -82,7 +81,7 @@ Object* CopyAsGeneral(Object* element, String const& name, Namespace const& spac
     } else if (field->GetType() == kContentElementField) {
       Object* const child = MakeGeneral(field->GetName(), known);
       SetContentText(child, text);
-      AppendGeneral(child, field->GetName(), copy);
+      AppendGeneral(child, field->GetName(), copy, ids);
     } else {
       SetAttribute(copy, field->GetOutputName(), text);
     }
@@ -98,13 +97,13 @@ bool IsTaken(String const& name, Namespace const& space) {
 
 /// A copy that is known by its name. Null when its name means something else, and its class doesn't tell its
 /// place.
-Object* CopyAlone(Object* element, FieldDescriptor* field, String& name) {
+Object* CopyAlone(Object* element, FieldDescriptor* field, IdTable& ids, String& name) {
   String prefix;
   name = GetChildElementName(element->GetOwner(), element, &prefix);
   ClassDescriptorImpl& elementClass = GetClass(element);
   Namespace* const space = Namespace::FindByPrefix(prefix.View());
   if (!(name == elementClass.GetOutputName()) && space) {
-    if (!IsTaken(name, *space)) return CopyAsGeneral(element, name, *space);
+    if (!IsTaken(name, *space)) return CopyAsGeneral(element, name, *space, ids);
     if (FindField(GetClass(element->GetOwner()), elementClass) != field) return nullptr;
     name = elementClass.GetOutputName();
   }
@@ -115,25 +114,25 @@ Object* CopyAlone(Object* element, FieldDescriptor* field, String& name) {
 
 }  // namespace
 
-Object* AppendCopy(Object* element, FieldDescriptor* field, Object* owner, Result& result) {
+Object* AppendCopy(Object* element, FieldDescriptor* field, Object* owner, Object* delta, Result& result) {
   bool const isLikeOwner = &GetClass(owner) == &GetClass(element->GetOwner());
   if (isLikeOwner) {
     Object* copy = nullptr;
     result.Merge(element->Copy(copy, Object::kCopyReferenceTexts));
     if (!copy) return nullptr;
-    AppendChild(copy, owner, field, UseIdTable(owner->GetRoot()));
+    AppendChild(copy, owner, field, UseIdTable(delta));
     ObjectAccessGuard(copy)->SetElementName(ObjectAccessGuard(element)->GetElementName());
     return copy;
   }
   String name;
-  Object* const copy = CopyAlone(element, field, name);
+  Object* const copy = CopyAlone(element, field, UseIdTable(delta), name);
   if (!copy) {
     result.AddError(2, "Cannot add child of type: " + element->GetClassName() +
                            " to parent of type: " + owner->GetClassName() + ".");
   } else if (owner->IsSubClass(orvane60::orvaneClassDeltaOperation)) {
     result.Merge(AttachAsItIs(copy, owner, String()));
   } else {
-    AppendGeneral(copy, name, owner);
+    AppendGeneral(copy, name, owner, UseIdTable(delta));
   }
   return copy;
 }
@@ -142,66 +141,58 @@ Object* AppendCopy(Object* element, FieldDescriptor* field, Object* owner, Resul
 
 String GetPlaceName(Object* element) { return GetElementName(element); }
 
-ElementPlacer::~ElementPlacer() {
-  for (auto const& [element, placed] : rebuilt_) delete element;
-}
-
 Object* ElementPlacer::GetPlaced(Object* element) const {
   auto const found = rebuilt_.find(element);
   return found == rebuilt_.end() ? element : found->second;
 }
 
 Object* ElementPlacer::Place(Object* element, String const& name, Object* owner, Result& result) {
-  Object* const top = PlaceAlone({element, name, owner}, result);
-  std::vector<Task> tasks;
-  if (top && top != element) AddChildren(element, top, tasks);
+  std::vector<Placement> placements;
+  std::vector<Task> tasks = {{element, name, owner}};
   while (!tasks.empty()) {
     Task const task = std::move(tasks.back());
     tasks.pop_back();
-    Object* const placed = PlaceAlone(task, result);
-    if (!placed) delete task.element;
-    if (placed && placed != task.element) AddChildren(task.element, placed, tasks);
+    Placement const placement = Choose(task, result);
+    if (!placement.element) continue;
+    placements.push_back(placement);
+    if (!placement.isRebuilt) continue;
+    rebuilt_[task.element] = placement.element;
+    TreeWalker walker;
+    walker.Enter(task.element);
+    while (Object* child = walker.Next()) tasks.push_back({child, GetPlaceName(child), placement.element});
   }
-  return top;
+
+  // The innermost come first, so that no more than one element has to change its tree at a time. The last
+  // children came first above.
+  bool isPlaced = false;
+  for (auto placement = placements.rbegin(); placement != placements.rend(); ++placement) {
+    placement->element->SetOwner(nullptr);
+    FieldKey const field = placement->field ? FieldKey(placement->field) : FieldKey(String::EmptyString());
+    Result const attached = AttachAsItIs(placement->element, placement->owner, field);
+    result.Merge(attached);
+    isPlaced = attached.Ok();
+    if (!isPlaced && placement->element != element) left_.emplace_back(placement->element);
+  }
+  Object* const placed = GetPlaced(element);
+  if (placed != element) left_.emplace_back(element);
+  return isPlaced ? placed : nullptr;
 }
 
-/// Has the children of an element that was made anew move there.
-void ElementPlacer::AddChildren(Object* element, Object* rebuilt, std::vector<Task>& tasks) {
-  rebuilt_[element] = rebuilt;
-  std::size_t const before = tasks.size();
-  TreeWalker walker;
-  walker.Enter(element);
-  while (Object* child = walker.Next()) tasks.push_back({child, GetPlaceName(child), rebuilt});
-  for (std::size_t i = before; i < tasks.size(); ++i) tasks[i].element->SetOwner(nullptr);
-  std::reverse(tasks.begin() + before, tasks.end());
-}
-
-/// Null when the owner refuses the element.
-Object* ElementPlacer::PlaceAlone(Task const& task, Result& result) {
+/// Answers no element for a text that went into the owner, and for one that can't be made.
+ElementPlacer::Placement ElementPlacer::Choose(Task const& task, Result& result) {
   ClassDescriptorImpl& elementClass = GetClass(task.element);
   ClassDescriptorImpl& ownerClass = GetClass(task.owner);
-  FieldDescriptor* field = FindField(ownerClass, task.name, elementClass);
-  Object* placed = task.element;
-  if (!field && elementClass.IsGeneric()) {
-    FieldDescriptor* const named = ownerClass.FindExactField(task.name.View(), kAllFields);
-    if (named && named->GetType() == kContentElementField) {
-      String text;
-      task.element->GetContent(text);
-      result.Merge(SetValue(*ObjectAccessGuard(task.owner), named, text));
-      return task.owner;
-    }
-    if (named && named->IsElement() && named->GetFieldClass()) {
-      field = named;
-      placed = Rebuild(task.element, *named->GetFieldClass(), result);
-      if (!placed) return nullptr;
-    }
+  FieldDescriptor* const known = FindField(ownerClass, task.name, elementClass);
+  FieldDescriptor* const named = ownerClass.FindExactField(task.name.View(), kAllFields);
+  if (known || !named || !elementClass.IsGeneric()) return {task.element, task.owner, known, false};
+  if (named->GetType() == kContentElementField) {
+    String text;
+    task.element->GetContent(text);
+    result.Merge(SetValue(*ObjectAccessGuard(task.owner), named, text));
+    return {};
   }
-  Result const attached =
-      AttachAsItIs(placed, task.owner, field ? FieldKey(field) : FieldKey(String::EmptyString()));
-  result.Merge(attached);
-  if (attached.Ok()) return placed;
-  if (placed != task.element) delete placed;
-  return nullptr;
+  if (!named->IsElement() || !named->GetFieldClass()) return {task.element, task.owner, nullptr, false};
+  return {Rebuild(task.element, *named->GetFieldClass(), result), task.owner, named, true};
 }
 
 Object* ElementPlacer::Rebuild(Object* element, ClassDescriptorImpl& elementClass, Result& result) {

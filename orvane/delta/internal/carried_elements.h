@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <unordered_map>
 #include <vector>
 
@@ -18,7 +19,7 @@ class FieldDescriptor;
 
 /// Appends a copy of an element, without its children, to an operation or to the copy of its owner there.
 /// Null when a delta can't hold such an element.
-Object* AppendCopy(Object* element, FieldDescriptor* field, Object* owner, Result& result);
+Object* AppendCopy(Object* element, FieldDescriptor* field, Object* owner, Object* delta, Result& result);
 
 /// The element's name, by which `ElementPlacer` finds its place. It must be asked for before the element
 /// leaves its owner.
@@ -31,9 +32,6 @@ class ElementPlacer {
   /// nowhere.
   using TranslateReferences = std::function<String(String const& text)>;
   explicit ElementPlacer(TranslateReferences translate) : translate_(std::move(translate)) {}
-  ~ElementPlacer();
-  ElementPlacer(ElementPlacer const&) = delete;
-  ElementPlacer& operator=(ElementPlacer const&) = delete;
 
   /// Attaches an element below the owner, in the field that the name means, and answers what stands there
   /// then. Null when the owner refuses it: the element still has no owner.
@@ -42,18 +40,26 @@ class ElementPlacer {
   Object* GetPlaced(Object* element) const;
 
  private:
+  /// An element of which only the name tells where it goes.
   struct Task {
     Object* element;
     String name;
     Object* owner;
   };
+  /// Where it goes, and whether it does so itself.
+  struct Placement {
+    Object* element;
+    Object* owner;
+    FieldDescriptor* field;  // null for the first that takes the element
+    bool isRebuilt;
+  };
 
-  void AddChildren(Object* element, Object* rebuilt, std::vector<Task>& tasks);
-  Object* PlaceAlone(Task const& task, Result& result);
+  Placement Choose(Task const& task, Result& result);
   Object* Rebuild(Object* element, ClassDescriptorImpl& elementClass, Result& result);
 
   TranslateReferences translate_;
   std::unordered_map<Object*, Object*> rebuilt_;
+  std::vector<std::unique_ptr<Object>> left_;  // what was made anew, and what nothing took
 };
 
 }  // namespace orvane_api

@@ -54,20 +54,27 @@ class DeltaMaker {
   }
 
  private:
+  /// The stand-in of an element that others lie in.
+  struct Owner {
+    Object* element = nullptr;
+    bool isCopy = false;
+  };
+
   /// What is new, and what lies elsewhere now.
   void WritePlaces() {
     PairWalk walk(standIns_->GetPairs());
     Object* holder = nullptr;
-    Object* owner = nullptr;
+    Owner owner;
     TreeWalker walker;
     walker.Enter(modified_);
     while (Object* element = walker.Next()) {
       if (walker.GetHolder() != holder) {
         holder = walker.GetHolder();
-        owner = standIns_->Find(holder);
+        Object* const partner = standIns_->GetPairs().FindMaster(holder);
+        owner = partner ? Owner{partner, false} : Owner{standIns_->FindCopy(holder), true};
       }
       Object* const partner = walk.FindMaster(element);
-      bool const stays = partner && partner->GetOwner() == owner;
+      bool const stays = partner && partner->GetOwner() == owner.element;
       if (!stays && (!partner || !Move(element, partner, owner)) && !Add(element, walker.GetField(), owner))
         continue;
       walker.Enter(element);
@@ -75,24 +82,24 @@ class DeltaMaker {
   }
 
   /// Answers false when nothing can name the new owner. Then the element is another one from now on.
-  bool Move(Object* element, Object* partner, Object* owner) {
-    if (standIns_->IsCopy(owner) && !IsFoundById(owner)) {
+  bool Move(Object* element, Object* partner, Owner owner) {
+    if (owner.isCopy && !IsFoundById(owner.element)) {
       standIns_->GetPairs().Separate(element);
       return false;
     }
     orvane60::DeltaModify* const modify = AddModify(orvane60::eDeltaModifyOpTypeSetOwner, partner);
-    if (owner != master_) modify->AddValueURI(GetReference(owner));
+    if (owner.element != master_) modify->AddValueURI(GetReference(owner));
     return true;
   }
 
-  bool Add(Object* element, FieldDescriptor* field, Object* owner) {
-    Object* place = owner;
+  bool Add(Object* element, FieldDescriptor* field, Owner owner) {
+    Object* place = owner.element;
     orvane60::DeltaAdd* add = nullptr;
-    if (!standIns_->IsCopy(owner)) {
+    if (!owner.isCopy) {
       place = add = delta_.AddAdd();
-      if (owner != master_) add->SetParentURI(GetReference(owner));
+      if (owner.element != master_) add->SetParentURI(GetReference(owner));
     }
-    Object* const copy = AppendCopy(element, field, place, result_);
+    Object* const copy = AppendCopy(element, field, place, &delta_, result_);
     if (!copy) {
       delete add;
       return false;
@@ -156,8 +163,8 @@ class DeltaMaker {
     return modify;
   }
 
-  String GetReference(Object* standIn) {
-    return standIns_->IsCopy(standIn) ? "#" + standIn->GetId() : references_->Write(standIn);
+  String GetReference(Owner owner) {
+    return owner.isCopy ? "#" + owner.element->GetId() : references_->Write(owner.element);
   }
 
   Object* master_;

@@ -77,6 +77,7 @@ orvane60::ExternalReference* LabelReferenceWriter::Make(Object* element) {
   while (base != master_ && !IsFoundByLabel(base, needsType)) base = base->GetOwner();
 
   orvane60::ExternalReference* const made = delta_.AddExternalReference();
+  made->SetId(String());  // the one that it got may belong to the master as well
   made->SetId(takeFreeId_());
   if (base != master_) {
     for (Object* applicationRef : GetApplicationRefs(base)) {

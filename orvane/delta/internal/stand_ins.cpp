@@ -131,11 +131,23 @@ String StandIns::GetText(ClassData& modified, StoredId id, Place place) {
 String StandIns::GetText(ClassData& modified, ExternalRep* uri, Place place) {
   Object* const target = GetTarget(modified, uri);
   Object* const standIn = target ? Find(target) : nullptr;
-  if (!standIn) return EscapeLocator(uri->GetString());
+  if (!standIn) return GetOutsideText(uri);
   StoredId const id = StoredId::FromUTF16(GetId(standIn, place).View());
   String const text = MakeFragment(id);
   id.Release();
   return text;
+}
+
+/// The text by which the master finds another document, which can lie elsewhere for the modified one.
+String StandIns::GetOutsideText(ExternalRep const* uri) const {
+  Object* const target = uri->GetObject();
+  Pointer const place = target ? GetPlacePointer(target->GetRoot()) : Pointer();
+  Pointer const ownPlace = GetPlacePointer(master_->GetRoot());
+  if (!place.IsValid() || !ownPlace.IsValid() || target == modified_->GetRoot())
+    return EscapeLocator(uri->GetString());
+  String const text = EscapeLocator(GetRelativeText(place, ownPlace));
+  StoredId const id = ObjectAccessGuard(target)->GetStoredId();
+  return id.IsEmpty() ? text : text + MakeFragment(id);
 }
 
 String StandIns::GetText(References const& modified, Place place) {

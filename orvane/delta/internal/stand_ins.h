@@ -53,6 +53,7 @@ class StandIns {
   String GetId(Object* standIn, Place place);
   String GetText(ClassData& modified, StoredId id, Place place);
   String GetText(ClassData& modified, ExternalRep* uri, Place place);
+  String GetOutsideText(ExternalRep const* uri) const;
 
   template <class Entry>
   bool LeadToSame(ClassData& master, std::span<Entry const> masterEntries, ClassData& modified,

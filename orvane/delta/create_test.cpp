@@ -1,0 +1,250 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <memory>
+#include <string>
+
+#include "orvane/core/testing/temporary_folder.h"
+#include "orvane/delta/internal/engine.h"
+#include "orvane/delta/testing/canonical_form.h"
+#include "orvane/delta/testing/delta_documents.h"
+
+namespace orvane_api {
+namespace {
+
+/// The operations of a delta as it is written, in one line and with single quotes.
+std::string Describe(orvane60::ORVANEDelta const& delta) {
+  std::string text = WriteText(delta);
+  text = text.substr(text.find('>', text.find("<ORVANEDelta")) + 1);
+  text.resize(text.find("</ORVANEDelta>"));
+  std::erase(text, '\n');
+  std::ranges::replace(text, '"', '\'');
+  return text;
+}
+
+struct Options {
+  char const* labels = "";
+  char const* userData = "";
+  char const* types = "";
+};
+
+struct Case {
+  char const* master;
+  char const* modified;
+  char const* operations;
+  char const* messages = "";
+  Options options = {};
+};
+
+TEST(CreateDeltaTest, WritesTheDifference) {
+  Case const cases[] = {
+      {"<ProductDef id='d' name='x'/>", "<ProductDef name='x' id='d'/>", ""},
+      {"<ProductDef id='d'><InstanceGraph id='g'><Transform "
+       "id='t'>1</Transform></InstanceGraph></ProductDef>",
+       "<ProductDef id='d'><InstanceGraph id='g'><Transform id='t' "
+       "type='general'>1</Transform></InstanceGraph></ProductDef>",
+       ""},
+      {"<ProductDef id='d' name='x' catalogueId='1'/>", "<ProductDef id='d' name='y' subType='2'/>",
+       "<Modify targetRef='#d' attributeName='name' values='y'></Modify>"},
+      // Whole trees, and what comes out of them or into them.
+      {"<ProductDef id='d'/>",
+       "<ProductDef id='d'><UserData id='u'><UserValue title='a' value='1'/></UserData></ProductDef>",
+       "<Add parentRef='#d'><UserData id='u'><UserValue title='a' value='1'></UserValue></UserData></Add>"},
+      {"<ProductDef id='d'><UserData id='u'><UserValue title='a' value='1'/></UserData></ProductDef>",
+       "<ProductDef id='d'/>", "<Delete targetRefs='#u'></Delete>"},
+      {"<ProductDef id='d'><UserData id='u'/></ProductDef>",
+       "<ProductDef id='e'><UserData id='u'/></ProductDef>",
+       "<Add><ProductDef id='e'></ProductDef></Add><Delete targetRefs='#d'></Delete><Modify op='setOwner' "
+       "targetRef='#u' valueRefs='#e'></Modify>"},
+      // Nothing can name the new owner here.
+      {"<ProductDef id='d'><UserData id='u'/></ProductDef>",
+       "<ProductDef id='d'/><ProductDef name='new'><UserData id='u'/></ProductDef>",
+       "<Add><ProductDef name='new'><UserData id='u'></UserData></ProductDef></Add><Delete "
+       "targetRefs='#u'></Delete>"},
+      // References go with their targets. Otherwise all that a field holds is compared.
+      {"<ProductDef id='d'><InstanceGraph id='g' rootRefs='a b'><ProductRevisionView "
+       "id='a'/><ProductRevisionView id='b'/></InstanceGraph></ProductDef>",
+       "<ProductDef id='d'><InstanceGraph id='g' rootRefs='b'><ProductRevisionView "
+       "id='b'/></InstanceGraph></ProductDef>",
+       "<Delete targetRefs='#a'></Delete>"},
+      {"<ProductDef id='d'><InstanceGraph id='g' rootRefs='a b'><ProductRevisionView "
+       "id='a'/><ProductRevisionView id='b'/></InstanceGraph></ProductDef>",
+       "<ProductDef id='d'><InstanceGraph id='g' rootRefs='b a'><ProductRevisionView "
+       "id='a'/><ProductRevisionView id='b'/></InstanceGraph></ProductDef>",
+       "<Modify targetRef='#g' attributeName='rootRefs' values='b a'></Modify>"},
+      // The type says what the content means, so that is set again.
+      {"<ProductDef id='d'><InstanceGraph id='g'><Transform id='t' type='translate'>1 2 "
+       "3</Transform></InstanceGraph></ProductDef>",
+       "<ProductDef id='d'><InstanceGraph id='g'><Transform id='t' type='scale'>1 2 "
+       "3</Transform></InstanceGraph></ProductDef>",
+       "<Modify targetRef='#t' attributeName='type' values='scale'></Modify><Modify "
+       "targetRef='#t'>1</Modify>"},
+      // Elements without an id go by their places.
+      {"<ProductDef id='d'><UserData><UserValue title='a' value='1'/><UserValue title='b' "
+       "value='2'/></UserData></ProductDef>",
+       "<ProductDef id='d'><UserData><UserValue title='a' value='1'/><UserValue title='b' "
+       "value='3'/></UserData></ProductDef>",
+       "<Modify targetRef='#ORVANE(ORVANE-doc///*[@id='d']/UserData[1]/UserValue[2])' attributeName='value' "
+       "values='3'></Modify>"},
+      {"<ProductDef><UserData/><UserData type='a'/></ProductDef>",
+       "<ProductDef><UserData/><UserData type='b'/></ProductDef>",
+       "<Modify targetRef='#ORVANE(ORVANE-doc/ProductDef[1]/UserData[2])' attributeName='type' "
+       "values='b'></Modify>"},
+      {"<ProductDef id='it&apos;s'><UserData type='a'/></ProductDef>",
+       "<ProductDef id='it&apos;s'><UserData type='b'/></ProductDef>",
+       "<Modify targetRef='#ORVANE(ORVANE-doc/ProductDef[1]/UserData[1])' attributeName='type' "
+       "values='b'></Modify>"},
+      // All changed values of an element in one operation
+      {"<ProductDef id='d'><UserData type='t'><UserValue title='a' value='1' format='f'/><UserValue "
+       "title='b' value='2'/></UserData></ProductDef>",
+       "<ProductDef id='d'><UserData type='t'><UserValue title='a' value='3' format='f'/><UserValue "
+       "title='b' value='4'/></UserData></ProductDef>",
+       "<Modify op='modifyUserData' targetRef='#d'><UserData type='t'><UserValue title='a' format='f' "
+       "value='3'></UserValue><UserValue title='b' value='4'></UserValue></UserData></Modify>",
+       "",
+       {.userData = "SINGLE"}},
+      {"<ProductDef id='d'><UserData type='t'><UserValue title='a' value='1'/><UserValue title='a' "
+       "value='2'/></UserData></ProductDef>",
+       "<ProductDef id='d'><UserData type='t'><UserValue title='a' value='3'/><UserValue title='a' "
+       "value='4'/></UserData></ProductDef>",
+       "<Modify targetRef='#ORVANE(ORVANE-doc///*[@id='d']/UserData[1]/UserValue[1])' attributeName='value' "
+       "values='3'></Modify><Modify targetRef='#ORVANE(ORVANE-doc///*[@id='d']/UserData[1]/UserValue[2])' "
+       "attributeName='value' values='4'></Modify>",
+       "!2 A UserValue with title, \"a\", already exists.",
+       {.userData = "single"}},
+      // By labels, whatever the ids are
+      {"<ProductDef id='d'><ApplicationRef application='cad' label='1'/><UserData id='u' "
+       "type='a'/></ProductDef>",
+       "<ProductDef id='e' name='x'><ApplicationRef application='cad' label='1'/><UserData id='v' "
+       "type='b'/><InstanceGraph id='g' attributeRefs='v'/></ProductDef>",
+       "<Add parentRef='#id1'><InstanceGraph id='g' attributeRefs='id2'></InstanceGraph></Add><Modify "
+       "op='add' targetRef='#id1' attributeName='name' values='x'></Modify><Modify targetRef='#id2' "
+       "attributeName='type' values='b'></Modify><ExternalReference id='id1'><ApplicationRef "
+       "application='cad' label='1'></ApplicationRef></ExternalReference><ExternalReference id='id2' "
+       "select='UserData[1]'><ApplicationRef application='cad' "
+       "label='1'></ApplicationRef></ExternalReference>",
+       "",
+       {.labels = "element"}},
+      {"<ProductDef id='d'><ApplicationRef application='cad' label='1'/></ProductDef><Option "
+       "id='o'><ApplicationRef application='cad' label='1'/></Option>",
+       "<ProductDef id='d'><ApplicationRef application='cad' label='1'/></ProductDef><Option id='o' "
+       "name='x'><ApplicationRef application='cad' label='1'/></Option>",
+       "<Modify op='add' targetRef='#id1' attributeName='name' values='x'></Modify><ExternalReference "
+       "id='id1' type='Option'><ApplicationRef application='cad' "
+       "label='1'></ApplicationRef></ExternalReference>",
+       "",
+       {.labels = "element"}},
+      {"<ProductDef id='d'><ApplicationRef application='cad' label='1'/></ProductDef>",
+       "<ProductDef id='d' name='x'><ApplicationRef application='cad' label='1'/></ProductDef>",
+       "<Modify op='add' targetRef='#id1' attributeName='name' values='x'></Modify><ExternalReference "
+       "id='id1' type='ProductDef'><ApplicationRef application='cad' "
+       "label='1'></ApplicationRef></ExternalReference>",
+       "",
+       {.labels = "element", .types = "TRUE"}},
+  };
+  for (Case const& each : cases) {
+    SCOPED_TRACE(each.modified);
+    Configuration options;
+    options.Set("delta/compare/label/type", each.options.labels);
+    options.Set("delta/create/modify/user_data", each.options.userData);
+    options.Set("delta/create/modify/external_reference_type", each.options.types);
+    std::unique_ptr<Object> const master = LoadDocumentOf(each.master),
+                                  modified = LoadDocumentOf(each.modified);
+    orvane60::ORVANEDelta* delta = nullptr;
+    EXPECT_EQ(JoinMessages(CreateDelta(master.get(), modified.get(), delta, &options)), each.messages);
+    ASSERT_TRUE(delta);
+    EXPECT_EQ(Describe(*delta), each.operations);
+    ApplyDelta(delta, master.get(), &options);
+    EXPECT_EQ(CanonicalForm::Of(*master, CanonicalForm::kHideIds),
+              CanonicalForm::Of(*modified, CanonicalForm::kHideIds));
+  }
+}
+
+TEST(CreateDeltaTest, ComparesDocumentsWithTheirCopies) {
+  orvane60::Document master;
+  orvane60::InstanceGraph& graph = *master.AddProductDef()->AddInstanceGraph();
+  for (char const* name : {"a", "b", "c"}) graph.AddPart()->SetName(name);
+  Object* copy = nullptr;
+  master.Copy(copy, Object::kCopyDeep);
+  std::unique_ptr<Object> const modified(copy);
+  modified->ResolveId(graph.GetPart(1)->GetId())->SetAttributeValue("name", String("d"));
+
+  orvane60::ORVANEDelta* delta = nullptr;
+  EXPECT_EQ(JoinMessages(CreateDelta(&master, modified.get(), delta, nullptr)), "");
+  EXPECT_EQ(Describe(*delta), "<Modify targetRef='#" + ToUtf8(graph.GetPart(1)->GetId().View()) +
+                                  "' attributeName='name' values='d'></Modify>");
+  delete delta;
+}
+
+TEST(CreateDeltaTest, RefusesWhatItCannotCompare) {
+  std::unique_ptr<Object> const document = LoadDocumentOf("<ProductDef id='a'/><ProductDef id='b'/>");
+  orvane60::ORVANEDelta* delta = nullptr;
+  EXPECT_EQ(JoinMessages(CreateDelta(nullptr, document.get(), delta, nullptr)), "!19 master");
+  EXPECT_EQ(JoinMessages(CreateDelta(document.get(), nullptr, delta, nullptr)), "!19 modified");
+  EXPECT_EQ(delta, nullptr);
+  EXPECT_EQ(JoinMessages(CreateDelta(document->ResolveId("a"), document->ResolveId("b"), delta, nullptr)),
+            "!2 Master and modified don't match.");
+  ASSERT_TRUE(delta);
+  EXPECT_EQ(Describe(*delta), "");
+  delete delta;
+}
+
+TEST(CreateDeltaTest, KeepsReferencesToOtherDocuments) {
+  TemporaryFolder folder;
+  std::filesystem::create_directories(folder / "parts");
+  std::filesystem::create_directories(folder / "deltas");
+  auto const load = [&](char const* name) {
+    Object* document = nullptr;
+    EXPECT_EQ(JoinMessages(LoadDocument((folder / name).c_str(), Configuration(), document)), "");
+    return std::unique_ptr<Object>(document);
+  };
+  std::string const start =
+      "<ORVANE xmlns=\"" ORVANE_SCHEMAS "ORVANESchema\" schemaVersion=\"6\"><ProductDef id='d'>";
+  std::string const end = "</ProductDef></ORVANE>";
+  folder.Write("parts/bolt.xml",
+               start + "<InstanceGraph id='g'><ProductRevisionView id='bolt'/></InstanceGraph>" + end);
+  folder.Write("parts/a.xml",
+               start + "<InstanceGraph id='g'><ProductInstance id='old'/></InstanceGraph>" + end);
+  folder.Write("parts/b.xml", start +
+                                  "<InstanceGraph id='g'><ProductInstance id='old' partRef='bolt.xml#bolt'/>"
+                                  "<ProductInstance id='new' partRef='bolt.xml#bolt'/></InstanceGraph>" +
+                                  end);
+  std::unique_ptr<Object> const master = load("parts/a.xml"), modified = load("parts/b.xml");
+  orvane60::ORVANEDelta* delta = nullptr;
+  EXPECT_EQ(JoinMessages(CreateDelta(master.get(), modified.get(), delta, nullptr)), "");
+  EXPECT_EQ(JoinMessages(delta->Save((folder / "deltas/ab.xml").c_str(), nullptr)), "");
+  delete delta;
+
+  delta = dynamic_cast<orvane60::ORVANEDelta*>(load("deltas/ab.xml").release());
+  ASSERT_TRUE(delta);
+  EXPECT_EQ(JoinMessages(ApplyDelta(delta, master.get(), nullptr)), "");
+  EXPECT_EQ(JoinMessages(master->Save((folder / "parts/c.xml").c_str(), nullptr)), "");
+  std::unique_ptr<Object> const result = load("parts/c.xml");
+  for (char const* instance : {"old", "new"}) {
+    Reference part;
+    result->ResolveId(instance)->GetAttributeValue("partRef", part);
+    ASSERT_TRUE(part.GetHandle().GetObject()) << instance;
+    EXPECT_EQ(ToUtf8(part.GetHandle()->GetId().View()), "bolt");
+  }
+}
+
+TEST(CreateDeltaTest, TakesAnyDepth) {
+  constexpr int kDepth = 20'000;
+  orvane60::StatementList master, modified;
+  orvane60::StatementList* list = &modified;
+  for (int i = 0; i < kDepth; ++i) list = (new orvane60::If(list))->AddThen();
+  orvane60::ORVANEDelta* delta = nullptr;
+  EXPECT_EQ(JoinMessages(CreateDelta(&master, &modified, delta, nullptr)), "");
+  EXPECT_EQ(JoinMessages(ApplyDelta(delta, &master, nullptr)), "");
+  int depth = 0;
+  for (Object* element = &master; element; ++depth) {
+    Array<Object*> children;
+    element->GetElements(children);
+    element = children.GetSize() > 0 ? children[0] : nullptr;
+  }
+  EXPECT_EQ(depth, 2 * kDepth + 1);
+}
+
+}  // namespace
+}  // namespace orvane_api
