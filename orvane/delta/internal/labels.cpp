@@ -27,7 +27,8 @@ bool IsApplicationRef(Object const* element) { return element->Is(orvane60::orva
 
 std::vector<Object*> GetApplicationRefs(Object* element) {
   std::vector<Object*> found;
-  for (FieldData const& value : ObjectAccessGuard(element)->GetValues()) {
+  ObjectAccessGuard store(element);
+  for (FieldData const& value : store->GetValues()) {
     if (!value.HoldsElements()) continue;
     for (Object* child : value.GetElements()) {
       if (!IsApplicationRef(child)) break;  // all children of a field are of one kind, or of any

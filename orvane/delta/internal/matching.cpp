@@ -119,7 +119,8 @@ class Matching {
   bool IsLoose(Object* element) const { return !pairs_.FindMaster(element) && !labels_.IsLabelled(element); }
 
   bool HasLooseChild(Object* owner, PairWalk& walk) const {
-    for (FieldData const& value : ObjectAccessGuard(owner)->GetValues()) {
+    ObjectAccessGuard store(owner);
+    for (FieldData const& value : store->GetValues()) {
       if (!value.HoldsElements()) continue;
       for (Object* child : value.GetElements()) {
         if (!walk.FindMaster(child) && !labels_.IsLabelled(child)) return true;
