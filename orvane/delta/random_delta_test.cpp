@@ -120,6 +120,34 @@ class Generator {
     return changed;
   }
 
+  /// Operations that need not make sense.
+  std::string MakeOperations() {
+    constexpr char const* kOps[] = {"add",      "delete",   "remove",        "replace",
+                                    "setOwner", "setOwner", "modifyUserData"};
+    constexpr char const* kAttributes[] = {"name", "rootRefs", "partRef", "attributeRefs", "id", ""};
+    std::string text;
+    for (int i = Roll(6); i >= 0; --i) {
+      std::string const target = "'#" + MakeReference() + "'";
+      switch (Roll(5)) {
+        case 0:
+          text += "<Delete targetRefs=" + target + "/>";
+          break;
+        case 1:
+          text += "<Replace targetRef=" + target + ">" + MakeElements() + "</Replace>";
+          break;
+        case 2:
+          text += (Roll(2) > 0 ? "<Add parentRef=" : "<Add siblingRef=") + target + ">" + MakeElements() +
+                  "</Add>";
+          break;
+        default:
+          text += "<Modify targetRef=" + target + " op='" + kOps[Roll(7)] + "' attributeName='" +
+                  kAttributes[Roll(6)] + "' values='" + MakeReference() + "' valueRefs='#" + MakeReference() +
+                  "'>" + (Roll(2) > 0 ? MakeElements() : "") + "</Modify>";
+      }
+    }
+    return text;
+  }
+
   static void DropLostReferences(Node& document) {
     std::set<std::string> ids;
     for (Node const* node : GetAll(document)) ids.insert(node->id);
@@ -171,6 +199,21 @@ class Generator {
   std::string MakeReference() {
     if (ids_.empty() || Roll(12) == 0) return "lost" + std::to_string(Roll(3));
     return ids_[Roll(static_cast<int>(ids_.size()))];
+  }
+
+  /// Some have ids that others have, too.
+  std::string MakeElements() {
+    std::string text;
+    for (int i = Roll(3); i >= 0; --i) {
+      std::unique_ptr<Node> const node = Make(kModels[1 + Roll(static_cast<int>(kModels.size()) - 1)].name);
+      Grow(*node, 4);
+      for (Node* each : GetAll(*node)) {
+        SetAttributes(*each);
+        if (!each->id.empty() && Roll(3) == 0) each->id = MakeReference();
+      }
+      node->Write(text);
+    }
+    return text;
   }
 
   std::string MakeValue(AttributeModel::Type type) {
@@ -318,14 +361,22 @@ void Check(std::string const& textOfA, std::string const& textOfB, Mode mode) {
       << textOfDelta;
 }
 
-void CheckSeeds(Mode mode) {
+/// One seed when the environment names it in SEED, else as many as SEEDS says there.
+template <class Check>
+void ForEachSeed(Check check) {
   char const* const only = std::getenv("SEED");
-  char const* const last = std::getenv("SEEDS");
+  char const* const count = std::getenv("SEEDS");
   unsigned const first = only ? std::atoi(only) : 1;
-  unsigned const end = only ? first + 1 : last ? std::atoi(last) : 1000;
-  for (unsigned seed = first; seed != end && !::testing::Test::HasFailure(); ++seed) {
+  unsigned const last = only ? first : count ? std::atoi(count) : 1000;
+  for (unsigned seed = first; seed <= last && !::testing::Test::HasFailure(); ++seed) {
     SCOPED_TRACE("SEED=" + std::to_string(seed));
     Generator generator(seed);
+    check(generator);
+  }
+}
+
+void CheckSeeds(Mode mode) {
+  ForEachSeed([&](Generator& generator) {
     std::unique_ptr<Node> const a = generator.MakeDocument();
     std::unique_ptr<Node> const b = generator.Change(*a);
     // Without ids to go by, a text that leads nowhere can come to lead somewhere.
@@ -334,13 +385,30 @@ void CheckSeeds(Mode mode) {
     a->Write(textOfA);
     b->Write(textOfB);
     Check(textOfA, textOfB, mode);
-  }
+  });
 }
 
 TEST(RandomDeltaTest, GivesTheOtherDocumentByIds) { CheckSeeds({}); }
 TEST(RandomDeltaTest, GivesTheOtherDocumentInMemory) { CheckSeeds({.isSaved = false}); }
 TEST(RandomDeltaTest, GivesTheOtherDocumentByLabels) { CheckSeeds({.usesLabels = true}); }
 TEST(RandomDeltaTest, GivesTheOtherDocumentWithGroupedUserData) { CheckSeeds({.groupsUserData = true}); }
+
+TEST(RandomDeltaTest, LeavesDocumentsWholeWhateverADeltaSays) {
+  ForEachSeed([](Generator& generator) {
+    std::string text;
+    generator.MakeDocument()->Write(text);
+    std::unique_ptr<Object> const document = LoadText(text);
+    std::string const operations = generator.MakeOperations();
+    SCOPED_TRACE(text + "---- delta\n" + operations);
+    Object* delta = nullptr;  // its ids may come twice
+    LoadDocument(
+        ("<ORVANEDelta xmlns=\"" ORVANE_SCHEMAS "ORVANESchema\">" + operations + "</ORVANEDelta>").c_str(),
+        Configuration(), delta);
+    ASSERT_TRUE(delta);
+    static_cast<orvane60::ORVANEDelta*>(delta)->Apply(document.get(), nullptr);
+    EXPECT_TRUE(LoadText(WriteText(*document)));
+  });
+}
 
 }  // namespace
 }  // namespace orvane_api

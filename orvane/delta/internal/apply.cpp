@@ -32,10 +32,7 @@ class Application {
         references_(target, delta),
         placer_([this](String const& text) { return TranslateReferences(text); }) {}
 
-  ~Application() {
-    for (Object* element : deleted_) element->SetOwner(nullptr);
-    for (Object* element : deleted_) delete element;
-  }
+  ~Application() { Free(); }
   Application(Application const&) = delete;
   Application& operator=(Application const&) = delete;
 
@@ -46,6 +43,7 @@ class Application {
     SettleIds();
     TakeOut();
     PutIn();
+    FindPlaced(deleted_);
     DropReferences();
     SetValues();
     return std::move(result_);
@@ -112,7 +110,7 @@ class Application {
     }
     if (!owner) return;
     if (owner == &add) return result_.AddError(2, "invalid Add operation");
-    for (Object* element : GetCarried(&add)) arrivals_.push_back({element, owner, GetPlaceName(element)});
+    for (Object* element : GetChildren(&add)) arrivals_.push_back({element, owner, GetPlaceName(element)});
   }
 
   void FindDeleted(orvane60::DeltaDelete& deletion) {
@@ -126,7 +124,7 @@ class Application {
     if (!element) return;
     if (IsDeleted(element)) return result_.AddError(2, "Cannot replace an element being deleted");
     if (!MayGo(element)) return;
-    std::vector<Object*> const carried = GetCarried(&replace);
+    std::vector<Object*> const carried = GetChildren(&replace);
     if (!carried.empty()) {
       arrivals_.push_back({carried[0], element->GetOwner(), GetPlaceName(element), nullptr, element});
     }
@@ -147,13 +145,12 @@ class Application {
     }
   }
 
-  /// In the order of documents.
-  static std::vector<Object*> GetCarried(Object* operation) {
-    std::vector<Object*> carried;
+  static std::vector<Object*> GetChildren(Object* owner) {
+    std::vector<Object*> children;
     TreeWalker walker;
-    walker.Enter(operation);
-    while (Object* element = walker.Next()) carried.push_back(element);
-    return carried;
+    walker.Enter(owner);
+    while (Object* child = walker.Next()) children.push_back(child);
+    return children;
   }
 
   bool IsDeleted(Object* element) const {
@@ -182,7 +179,12 @@ class Application {
     }
     ForEachNew([&](Object* element) {
       String const id = element->GetId();
-      if (!id.IsEmpty() && IsTaken(id)) ChangeId(element, TakeFreeId());
+      if (id.IsEmpty()) return;
+      if (delta_.ResolveId(id) != element) {
+        element->SetId(TakeFreeId());  // references mean the first that has it
+      } else if (IsTaken(id)) {
+        ChangeId(element, TakeFreeId());
+      }
     });
     if (delta_.NumberOfExternalReferences() > 0) {
       ForEachNew([&](Object* element) { FindExternalReferences(element); });
@@ -192,11 +194,9 @@ class Application {
 
   template <class Function>
   void ForEachNew(Function function) {
-    for (Arrival const& arrival : arrivals_) {
-      if (arrival.IsNew()) ForEachInTree(arrival.element, function);
-    }
-    for (Modification const& modification : modifications_) {
-      for (Object* carried : GetCarried(modification.modify)) ForEachInTree(carried, function);
+    for (Object* operation : GetChildren(&delta_)) {
+      if (!operation->IsSubClass(orvane60::orvaneClassDeltaOperation)) continue;
+      for (Object* element : GetChildren(operation)) ForEachInTree(element, function);
     }
   }
 
@@ -288,6 +288,10 @@ class Application {
     for (Arrival const& arrival : arrivals_) {
       if (!arrival.IsNew()) PutInMoved(arrival);
     }
+    for (Arrival const& arrival : arrivals_) {
+      if (arrival.replaced && refused_.contains(arrival.element)) PutBack(arrival);
+    }
+    if (!refused_.empty()) SeparateIds();
     for (String const& id : newReferences_) {
       if (!target_->ResolveId(id)) result_.AddError(2, "Invalid reference");
     }
@@ -300,16 +304,32 @@ class Application {
       if (!deleted_.empty()) ForEachInTree(placed, [&](Object* element) { new_.insert(element); });
       return;
     }
-    delete arrival.element;
-    if (!arrival.replaced) return;
+    refused_.insert(arrival.element);
+  }
+
+  /// Puts an element back that nothing has replaced.
+  void PutBack(Arrival const& arrival) {
     deleted_.erase(arrival.replaced);
-    placer_.Place(arrival.replaced, arrival.name, arrival.owner, result_);
+    arrival.replaced->SetOwner(nullptr);  // it can have moved, too
+    placer_.Place(arrival.replaced, arrival.name, placer_.GetPlaced(arrival.owner), result_);
+  }
+
+  /// What was put back may have ids that new elements took over.
+  void SeparateIds() {
+    Object* const root = target_->GetRoot();
+    ForEachInTree(root, [&](Object* element) {
+      String const id = element->GetId();
+      if (!id.IsEmpty() && root->ResolveId(id) != element) element->SetId(TakeFreeId());
+    });
   }
 
   void PutInMoved(Arrival const& arrival) {
-    arrival.element->SetOwner(nullptr);  // for an element that is moved twice
-    if (placer_.Place(arrival.element, arrival.name, placer_.GetPlaced(arrival.owner), result_)) return;
-    placer_.Place(arrival.element, arrival.name, arrival.formerOwner, result_);
+    Object* const element = placer_.GetPlaced(arrival.element);
+    element->SetOwner(nullptr);  // for an element that is moved twice
+    if (placer_.Place(element, arrival.name, placer_.GetPlaced(arrival.owner), result_)) return;
+    if (!placer_.Place(element, arrival.name, placer_.GetPlaced(arrival.formerOwner), result_)) {
+      refused_.insert(element);
+    }
   }
 
   // --- References to deleted elements ---
@@ -372,6 +392,22 @@ class Application {
     if (!store.ResolveId(id)) return true;
     if (object) uri->SetString("#" + id.ToString(), true);
     return false;
+  }
+
+  /// Has the set name elements that were made anew by what took their places.
+  void FindPlaced(std::unordered_set<Object*>& elements) const {
+    std::unordered_set<Object*> placed;
+    for (Object* element : elements) placed.insert(placer_.GetPlaced(element));
+    elements = std::move(placed);
+  }
+
+  /// Frees what is deleted and what found no place. Operations could mean it until now.
+  void Free() {
+    for (Object* element : deleted_) element->SetOwner(nullptr);
+    for (Object* element : refused_) {
+      if (!element->GetOwner()) deleted_.insert(element);
+    }
+    for (Object* element : deleted_) delete element;
   }
 
   // --- Values ---
@@ -452,8 +488,8 @@ class Application {
 
   std::unordered_set<Object*> lasting_;  // the target and what it lies in
   std::vector<Arrival> arrivals_;
-  std::unordered_set<Object*>
-      deleted_;  // the tops alone; they live as long as this, since operations can mean them
+  std::unordered_set<Object*> deleted_;  // the tops alone
+  std::unordered_set<Object*> refused_;
   std::unordered_set<Object*> moved_;
   std::vector<Modification> modifications_;
 

@@ -173,9 +173,10 @@ Object* ElementPlacer::Place(Object* element, String const& name, Object* owner,
     isPlaced = attached.Ok();
     if (!isPlaced && placement->element != element) left_.emplace_back(placement->element);
   }
+  if (!isPlaced) return nullptr;
   Object* const placed = GetPlaced(element);
   if (placed != element) left_.emplace_back(element);
-  return isPlaced ? placed : nullptr;
+  return placed;
 }
 
 /// Answers no element for a text that went into the owner, and for one that can't be made.
