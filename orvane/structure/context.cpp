@@ -40,15 +40,16 @@ class ListingViews {
 class KnownListingViews : public ListingViews {
  public:
   Object* Find(Object* document, Object const* instance) override {
-    auto const [views, isNew] = views_.try_emplace(document);
+    auto const [place, isNew] = views_.try_emplace(document);
+    auto& views = place->second;
     if (isNew) {
       ForEachListed(document, [&](Object* view, Object const* listed) {
-        views->second.try_emplace(listed, view);
+        views.try_emplace(listed, view);
         return true;
       });
     }
-    auto const found = views->second.find(instance);
-    return found == views->second.end() ? nullptr : found->second;
+    auto const found = views.find(instance);
+    return found == views.end() ? nullptr : found->second;
   }
 
  private:
