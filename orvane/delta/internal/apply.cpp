@@ -5,8 +5,9 @@
 
 #include "orvane/delta/internal/carried_elements.h"
 #include "orvane/delta/internal/engine.h"
-#include "orvane/delta/internal/id_changes.h"
+#include "orvane/delta/internal/reference_repair.h"
 #include "orvane/delta/internal/references.h"
+#include "orvane/delta/internal/set_value.h"
 #include "orvane/delta/internal/user_data.h"
 #include "orvane/model/internal/children.h"
 #include "orvane/model/internal/object_access_guard.h"
@@ -19,7 +20,6 @@ namespace orvane_api {
 namespace {
 
 using orvane60::DeltaModify;
-using orvane60::eDeltaModifyOpType;
 using orvane60::ORVANEDelta;
 
 /// Applies a delta in four steps: it finds the elements that all operations mean; takes out what is deleted,
@@ -30,7 +30,9 @@ class Application {
       : target_(target),
         delta_(delta),
         references_(target, delta),
-        placer_([this](String const& text) { return TranslateReferences(text); }) {}
+        placer_([this](FieldDescriptor const& field, String const& text) {
+          return TranslateReferences(field, text);
+        }) {}
 
   ~Application() { Free(); }
   Application(Application const&) = delete;
@@ -44,7 +46,7 @@ class Application {
     TakeOut();
     PutIn();
     FindPlaced(deleted_);
-    DropReferences();
+    DropLostReferences(target_->GetRoot(), deleted_, new_);
     SetValues();
     return std::move(result_);
   }
@@ -264,11 +266,12 @@ class Application {
   }
 
   /// For elements that are made anew.
-  String TranslateReferences(String const& text) {
+  String TranslateReferences(FieldDescriptor const& field, String const& text) {
     String const translated = idChanges_.Translate(text);
+    bool const isById = field.GetType() == kIdRefField || field.GetType() == kIdRefsField;
     ForEachToken(translated.View(), kWhiteSpace, [&](std::u16string_view token) {
-      bool const isElsewhere = !token.starts_with(u'#') && token.find(u'#') != token.npos;
-      if (!isElsewhere) newReferences_.emplace_back(token.substr(token.starts_with(u'#')));
+      bool const isFragment = token.starts_with(u'#');
+      if (isById || isFragment) newReferences_.emplace_back(token.substr(isFragment));
     });
     return translated;
   }
@@ -332,67 +335,7 @@ class Application {
     }
   }
 
-  // --- References to deleted elements ---
-
-  struct HashId {
-    std::size_t operator()(StoredId id) const { return id.Hash(); }
-  };
-  struct SameId {
-    bool operator()(StoredId a, StoredId b) const { return a.Equals(b); }
-  };
-
-  /// Drops them, unless a new element has the id now.
-  void DropReferences() {
-    if (deleted_.empty()) return;
-    for (Object* top : deleted_) {
-      ForEachInTree(top, [&](Object* element) {
-        StoredId const id = ObjectAccessGuard(element)->GetStoredId();
-        if (!id.IsEmpty()) deletedIds_.insert(id);
-      });
-    }
-    ForEachInTree(target_->GetRoot(), [&](Object* element) {
-      if (!new_.contains(element)) DropReferencesOf(element);
-    });
-  }
-
-  void DropReferencesOf(Object* element) {
-    ObjectAccessGuard store(element);
-    for (FieldData& value : store->GetValues()) {
-      if (value.HoldsIds()) {
-        for (std::size_t i = value.GetIds().size(); i-- > 0;) {
-          if (IsGone(*store, value.GetIds()[i])) Drop(*store, value, static_cast<int>(i));
-        }
-      } else if (value.HoldsURIs() && value.GetField()->GetType() != kExternalField) {
-        for (std::size_t i = value.GetURIs().size(); i-- > 0;) {
-          if (IsGone(*store, value.GetURIs()[i])) Drop(*store, value, static_cast<int>(i));
-        }
-      }
-    }
-  }
-
-  static void Drop(ClassData& store, FieldData& value, int index) {
-    FieldDescriptor* const field = value.GetField();
-    bool const isList =
-        value.GetValueForm() == ValueForm::kIdRefs || value.GetValueForm() == ValueForm::kUris;
-    isList ? RemoveReferenceAt(store, field, index) : ResetValue(store, field);
-  }
-
-  bool IsGone(ClassData& store, StoredId id) const {
-    StoredId const value = id.GetValue();
-    if (value.IsEmpty()) return id.GetObject() && deleted_.contains(id.GetObject()->GetRoot());
-    return deletedIds_.contains(value) && !store.ResolveId(value);
-  }
-
-  bool IsGone(ClassData& store, ExternalRep* uri) const {
-    Object* const object = uri->GetObject();
-    if (object && !deleted_.contains(object->GetRoot())) return false;
-    StoredId const id = object ? ObjectAccessGuard(object)->GetStoredId() : uri->GetFragment();
-    if (id.IsEmpty()) return object != nullptr;
-    if (!deletedIds_.contains(id)) return false;
-    if (!store.ResolveId(id)) return true;
-    if (object) uri->SetString("#" + id.ToString(), true);
-    return false;
-  }
+  // --- Freeing ---
 
   /// Has the set name elements that were made anew by what took their places.
   void FindPlaced(std::unordered_set<Object*>& elements) const {
@@ -413,71 +356,15 @@ class Application {
   // --- Values ---
 
   void SetValues() {
-    for (Modification const& modification : modifications_) {
+    for (Modification& modification : modifications_) {
       Object& element = *placer_.GetPlaced(modification.element);
+      for (Object*& target : modification.valueTargets) target = placer_.GetPlaced(target);
       if (modification.modify->GetOp() == orvane60::eDeltaModifyOpTypeModifyUserData) {
         MergeUserData(element, *modification.modify, removed_, result_);
       } else {
-        SetValue(element, modification);
+        SetValue(element, *modification.modify, modification.valueTargets, idChanges_, result_);
       }
     }
-  }
-
-  void SetValue(Object& element, Modification const& modification) {
-    DeltaModify const& modify = *modification.modify;
-    String name = modify.GetAttributeName();
-    bool const isContent = name.IsEmpty();
-    FieldInfo field;
-    if (isContent) name = "Content";
-    Result const known = element.GetClassDescriptor()->GetField(
-        name, field, isContent ? unsigned{kContent} : unsigned{kAttributes});
-    if (known.HasError()) return result_.Merge(known);
-    String values;
-    isContent ? modify.GetContent(values) : modify.GetAttributeValue("values", values);
-    if (field.IsReference()) values = idChanges_.Translate(values);
-
-    eDeltaModifyOpType const op = modify.GetOp();
-    if (op == orvane60::eDeltaModifyOpTypeAdd) {
-      AddValues(element, name, field, modification, values);
-    } else if (op == orvane60::eDeltaModifyOpTypeReplace) {
-      result_.Merge(element.SetAttributeValue(name, values));
-    } else if (op == orvane60::eDeltaModifyOpTypeDelete) {
-      result_.Merge(element.ResetAttributeValue(name));
-    } else if (op == orvane60::eDeltaModifyOpTypeRemove) {
-      RemoveReferences(element, name, field, modification);
-    } else {
-      result_.AddError(2, "Unknown Modify op");
-    }
-  }
-
-  void AddValues(Object& element, String const& name, FieldInfo const& field,
-                 Modification const& modification, String const& values) {
-    if (!field.IsReference()) {
-      String current;
-      element.GetAttributeValue(name, current);
-      if (!current.IsEmpty() && !values.IsEmpty()) current += u' ';
-      return result_.Merge(element.SetAttributeValue(name, current + values));
-    }
-    for (Object* target : modification.valueTargets) {
-      result_.Merge(element.AddAttributeValue(name, Reference(Handle(placer_.GetPlaced(target)))));
-    }
-    ForEachToken(values.View(), kWhiteSpace, [&](std::u16string_view token) {
-      result_.Merge(element.AddAttributeValue(name, Reference(String(token))));
-    });
-  }
-
-  void RemoveReferences(Object& element, String const& name, FieldInfo const& field,
-                        Modification const& modification) {
-    if (!field.IsReference()) return result_.AddError(2, "Remove non-reference not implemented");
-    Array<Reference> references;
-    element.GetAttributeValue(name, references);
-    int const before = references.GetSize();
-    for (int i = before; i-- > 0;) {
-      Object* const target = references[i].GetHandle().GetObject();
-      auto const isTarget = [&](Object* removed) { return placer_.GetPlaced(removed) == target; };
-      if (target && std::ranges::any_of(modification.valueTargets, isTarget)) references.RemoveAt(i);
-    }
-    if (references.GetSize() != before) result_.Merge(element.SetAttributeValue(name, references));
   }
 
   Object* target_;
@@ -497,7 +384,6 @@ class Application {
   std::vector<String> newReferences_;
   int lastNumber_ = 0;
   std::unordered_set<Object*> new_;  // filled in when something is deleted
-  std::unordered_set<StoredId, HashId, SameId> deletedIds_;
   std::vector<std::unique_ptr<Object>> removed_;
 };
 

@@ -212,7 +212,7 @@ Object* ElementPlacer::Rebuild(Object* element, ClassDescriptorImpl& elementClas
       String text;
       GetValue(*from, value.GetField(), text);
       FieldDescriptor* const field = orvane_api::FindField(*to, name);
-      result.Merge(SetValue(*to, name, field && field->IsReference() ? translate_(text) : text));
+      result.Merge(SetValue(*to, name, field && field->IsReference() ? translate_(*field, text) : text));
     }
   }
   return made;

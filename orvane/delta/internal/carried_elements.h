@@ -28,9 +28,8 @@ String GetPlaceName(Object* element);
 /// Puts elements without an owner into their places in a document.
 class ElementPlacer {
  public:
-  /// Gives the text that a reference by id, or several, has in the document, and reports one that leads
-  /// nowhere.
-  using TranslateReferences = std::function<String(String const& text)>;
+  /// Gives the text that a field of references has in the document.
+  using TranslateReferences = std::function<String(FieldDescriptor const& field, String const& text)>;
   explicit ElementPlacer(TranslateReferences translate) : translate_(std::move(translate)) {}
 
   /// Attaches an element below the owner, in the field that the name means, and answers what stands there

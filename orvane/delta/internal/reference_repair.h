@@ -2,10 +2,12 @@
 
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "orvane/core/string.h"
 #include "orvane/model/object.h"
 
+/// How references follow when elements get other ids, or go.
 namespace orvane_api {
 
 /// By what other ids the references of a delta lead to their targets, once these lie in the document that it
@@ -22,5 +24,11 @@ class IdChanges {
  private:
   std::unordered_map<std::u16string, String> changes_;
 };
+
+/// Drops the references in a tree that lead to deleted elements. These are the tops of trees of their own by
+/// now. A reference stays when another element has its id. So do all of new elements: they mean what they
+/// say.
+void DropLostReferences(Object* root, std::unordered_set<Object*> const& deleted,
+                        std::unordered_set<Object*> const& newElements);
 
 }  // namespace orvane_api

@@ -1,0 +1,141 @@
+#include "orvane/delta/internal/reference_repair.h"
+
+#include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/reference_values.h"
+#include "orvane/model/internal/tree_walker.h"
+#include "orvane/model/internal/value_text.h"
+#include "orvane/model/internal/values.h"
+
+namespace orvane_api {
+namespace {
+
+/// Replaces one entry of a field; an empty text takes it out.
+void SetReference(ClassData& store, FieldDescriptor* field, int index, String const& text) {
+  bool const isList =
+      field->GetValueForm() == ValueForm::kIdRefs || field->GetValueForm() == ValueForm::kUris;
+  if (isList) {
+    text.IsEmpty() ? RemoveReferenceAt(store, field, index)
+                   : SetReferenceAt(store, field, index, Reference(text));
+  } else {
+    text.IsEmpty() ? ResetValue(store, field) : SetValue(store, field, Reference(text));
+  }
+}
+
+}  // namespace
+
+String IdChanges::Translate(String const& text) const {
+  if (changes_.empty()) return text;
+  String translated;
+  ForEachToken(text.View(), kWhiteSpace, [&](std::u16string_view token) {
+    bool const isFragment = token.starts_with(u'#');
+    auto const change = changes_.find(std::u16string(token.substr(isFragment)));
+    bool const isChanged = change != changes_.end();
+    if (isChanged && change->second.IsEmpty()) return;
+    if (!translated.IsEmpty()) translated += u' ';
+    if (isChanged && isFragment) translated += u'#';
+    translated += isChanged ? change->second : String(token);
+  });
+  return translated;
+}
+
+void IdChanges::Apply(Object* element) const {
+  if (changes_.empty()) return;
+  auto const find = [&](StoredId id) {
+    auto const change = id.IsUnset() ? changes_.end() : changes_.find(std::u16string(id.ToString().View()));
+    return change == changes_.end() ? nullptr : &change->second;
+  };
+  ObjectAccessGuard store(element);
+  for (FieldData& value : store->GetValues()) {
+    FieldDescriptor* const field = value.GetField();
+    if (value.HoldsIds()) {
+      for (std::size_t i = value.GetIds().size(); i-- > 0;) {
+        String const* const changed = find(value.GetIds()[i]);
+        if (changed) SetReference(*store, field, static_cast<int>(i), *changed);
+      }
+    } else if (value.HoldsURIs()) {
+      for (std::size_t i = value.GetURIs().size(); i-- > 0;) {
+        String const* const changed = find(value.GetURIs()[i]->GetFragment());
+        if (changed)
+          SetReference(*store, field, static_cast<int>(i), changed->IsEmpty() ? *changed : "#" + *changed);
+      }
+    }
+  }
+}
+
+// --- References to deleted elements ---
+
+namespace {
+
+class LostReferences {
+ public:
+  explicit LostReferences(std::unordered_set<Object*> const& deleted) : deleted_(deleted) {
+    for (Object* top : deleted) {
+      ForEachInTree(top, [&](Object* element) {
+        StoredId const id = ObjectAccessGuard(element)->GetStoredId();
+        if (!id.IsEmpty()) ids_.insert(id);
+      });
+    }
+  }
+
+  void DropFrom(Object* element) const {
+    ObjectAccessGuard store(element);
+    for (FieldData& value : store->GetValues()) {
+      if (value.HoldsIds()) {
+        Drop(*store, value, [&] { return value.GetIds(); });
+      } else if (value.HoldsURIs() && value.GetField()->GetType() != kExternalField) {
+        Drop(*store, value, [&] { return value.GetURIs(); });
+      }
+    }
+  }
+
+ private:
+  struct Hash {
+    std::size_t operator()(StoredId id) const { return id.Hash(); }
+  };
+  struct Equal {
+    bool operator()(StoredId a, StoredId b) const { return a.Equals(b); }
+  };
+
+  template <class GetEntries>
+  void Drop(ClassData& store, FieldData const& value, GetEntries getEntries) const {
+    for (std::size_t i = getEntries().size(); i-- > 0;) {
+      if (IsLost(store, getEntries()[i]))
+        SetReference(store, value.GetField(), static_cast<int>(i), String());
+    }
+  }
+
+  bool IsDeleted(Object* element) const { return deleted_.contains(element->GetRoot()); }
+
+  bool IsLost(ClassData& store, StoredId id) const {
+    StoredId const value = id.GetValue();
+    if (value.IsEmpty()) return id.GetObject() && IsDeleted(id.GetObject());
+    return ids_.contains(value) && !store.ResolveId(value);
+  }
+
+  bool IsLost(ClassData& store, ExternalRep* uri) const {
+    Object* const target = uri->GetObject();
+    if (target && !IsDeleted(target)) return false;
+    StoredId const id = target ? ObjectAccessGuard(target)->GetStoredId() : uri->GetFragment();
+    if (id.IsEmpty()) return target != nullptr;
+    if (!ids_.contains(id)) return false;
+    if (!store.ResolveId(id)) return true;
+    if (target) uri->SetString("#" + id.ToString(), true);
+    return false;
+  }
+
+  std::unordered_set<Object*> const& deleted_;
+  std::unordered_set<StoredId, Hash, Equal> ids_;
+};
+
+}  // namespace
+
+void DropLostReferences(Object* root, std::unordered_set<Object*> const& deleted,
+                        std::unordered_set<Object*> const& newElements) {
+  if (deleted.empty()) return;
+  LostReferences const lost(deleted);
+  ForEachInTree(root, [&](Object* element) {
+    if (!newElements.contains(element)) lost.DropFrom(element);
+  });
+}
+
+}  // namespace orvane_api

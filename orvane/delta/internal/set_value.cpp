@@ -1,0 +1,69 @@
+#include "orvane/delta/internal/set_value.h"
+
+#include <algorithm>
+
+#include "orvane/model/internal/value_text.h"
+
+namespace orvane_api {
+namespace {
+
+void AddText(Object& element, String const& name, String const& values, Result& result) {
+  String text;
+  element.GetAttributeValue(name, text);
+  if (!text.IsEmpty() && !values.IsEmpty()) text += u' ';
+  result.Merge(element.SetAttributeValue(name, text + values));
+}
+
+void AddReferences(Object& element, String const& name, std::vector<Object*> const& targets,
+                   String const& values, Result& result) {
+  for (Object* target : targets) result.Merge(element.AddAttributeValue(name, Reference(Handle(target))));
+  ForEachToken(values.View(), kWhiteSpace, [&](std::u16string_view token) {
+    result.Merge(element.AddAttributeValue(name, Reference(String(token))));
+  });
+}
+
+void RemoveReferences(Object& element, String const& name, std::vector<Object*> const& targets,
+                      Result& result) {
+  Array<Reference> references;
+  element.ResolveAttributeValue(name, references, nullptr);
+  int const before = references.GetSize();
+  for (int i = before; i-- > 0;) {
+    Object* const target = references[i].GetHandle().GetObject();
+    if (target && std::ranges::find(targets, target) != targets.end()) references.RemoveAt(i);
+  }
+  if (references.GetSize() != before) result.Merge(element.SetAttributeValue(name, references));
+}
+
+}  // namespace
+
+void SetValue(Object& element, orvane60::DeltaModify const& modify, std::vector<Object*> const& targets,
+              IdChanges const& idChanges, Result& result) {
+  String name = modify.GetAttributeName();
+  bool const isContent = name.IsEmpty();
+  if (isContent) name = "Content";
+  FieldInfo field;
+  unsigned const mask = isContent ? kContent : kAttributes;
+  Result const known = element.GetClassDescriptor()->GetField(name, field, mask);
+  if (known.HasError()) return result.Merge(known);
+  String values;
+  isContent ? modify.GetContent(values) : modify.GetAttributeValue("values", values);
+  if (field.IsReference()) values = idChanges.Translate(values);
+
+  orvane60::eDeltaModifyOpType const op = modify.GetOp();
+  if (op == orvane60::eDeltaModifyOpTypeAdd) {
+    field.IsReference() ? AddReferences(element, name, targets, values, result)
+                        : AddText(element, name, values, result);
+  } else if (op == orvane60::eDeltaModifyOpTypeReplace) {
+    result.Merge(element.SetAttributeValue(name, values));
+  } else if (op == orvane60::eDeltaModifyOpTypeDelete) {
+    result.Merge(element.ResetAttributeValue(name));
+  } else if (op != orvane60::eDeltaModifyOpTypeRemove) {
+    result.AddError(2, "Unknown Modify op");
+  } else if (!field.IsReference()) {
+    result.AddError(2, "Remove non-reference not implemented");
+  } else {
+    RemoveReferences(element, name, targets, result);
+  }
+}
+
+}  // namespace orvane_api

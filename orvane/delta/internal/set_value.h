@@ -1,0 +1,16 @@
+#pragma once
+
+#include <vector>
+
+#include "orvane/core/result.h"
+#include "orvane/delta/internal/reference_repair.h"
+#include "orvane/schema60/delta.h"
+
+namespace orvane_api {
+
+/// Changes one attribute, or the content, of an element as an operation says. `targets` are the elements that
+/// it refers to as values.
+void SetValue(Object& element, orvane60::DeltaModify const& modify, std::vector<Object*> const& targets,
+              IdChanges const& idChanges, Result& result);
+
+}  // namespace orvane_api
