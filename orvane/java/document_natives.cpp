@@ -10,6 +10,7 @@
 #include "orvane/java/internal/native_call.h"
 #include "orvane/schema60/delta.h"
 #include "orvane/structure/occurrences.h"
+#include "orvane/validation/validate.h"
 #include "orvane_sdk_orvane_ObjectBase.h"
 
 using namespace orvane_api;
@@ -100,12 +101,10 @@ void Java_orvane_sdk_orvane_ObjectBase_JNI_1validateObject(JNIEnv* env, jobject 
 void Java_orvane_sdk_orvane_ObjectBase_JNI_1validateObject2(JNIEnv* env, jobject, jlong handle,
                                                             jobject options) {
   Call(env, [&] {
-    Object const& object = GetObject(handle);
+    Object& object = GetObject(handle);
     auto* const given = Take<Configuration*>(env, options);
-    if (given && GetOption(given, "validation/rule") == "on") {
-      throw Refusal(JNU_Exception::SdkException, "The rules for whole documents aren't available yet.");
-    }
-    Require(object.Validate(given));
+    bool const hasRules = GetOption(given, "validation/rule") == "on";
+    Require(hasRules ? orvane60::Validate(&object, given) : object.Validate(given));
   });
 }
 

@@ -86,6 +86,18 @@ final class DocumentTest {
   private static void validates() {
     ObjectBase document = Sample.load("<ProductDef id='a'/><ProductDef id='b'/>");
     Expect.succeeds("a sound document", document::validateObject);
-    Expect.succeeds("the same with options", () -> document.validateObject(new Configuration()));
+    // An assembly that contains itself breaks a rule, and no single object is wrong.
+    ObjectBase endless = Sample.load("<ProductDef id='d'><InstanceGraph id='g' rootRefs='v'>"
+        + "<ProductInstance id='i' partRef='#v'/><ProductRevisionView id='v' instanceRefs='i'/></InstanceGraph></ProductDef>");
+    Configuration options = new Configuration();
+    options.setConfiguration("validation/rule", "ON");
+    Expect.succeeds("each object alone", () -> endless.validateObject(options));
+    options.setConfiguration("validation/rule", "on");
+    Expect.raises("the rules", ORVANEException.class,
+        "Error: failed Rule InstanceGraph_1 on g: roots are: v, but unreferenced Instances/SRVs are: \n"
+            + "Error: failed Rule StructureRevisionView_2 on v: Recursive loop of Instances found",
+        () -> endless.validateObject(options));
+    options.setConfiguration("validation/rule/exclude", "*");
+    Expect.succeeds("without the rules", () -> endless.validateObject(options));
   }
 }
