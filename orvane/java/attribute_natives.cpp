@@ -19,11 +19,11 @@ enum class Form { kNone, kLogical, kInt, kDouble, kText, kReference, kReferences
 
 Form GetFormOfContent(FieldDescriptor& field) {
   switch (field.GetClassValue()) {
-    case -21:
+    case kIntValues:
       return Form::kInt;
-    case -22:
+    case kDoubleValues:
       return Form::kDouble;
-    case -23:
+    case kTextValues:
       return Form::kText;
     default:
       return Form::kNone;

@@ -5,6 +5,7 @@
 #include <list>
 #include <new>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "orvane/core/exception.h"
@@ -25,6 +26,7 @@ struct HeldTree {
   std::list<Object*> roots;  // none once the tree is being destroyed
   int count = 0;
   bool isAbandoned = false;
+  HeldTree* nextAbandoned = nullptr;
 };
 
 /// The peers of one object.
@@ -116,14 +118,16 @@ class Collection {
   }
 
   HeldObject& Hold(Object* object) {
-    HeldObject& held = objects_[object];
-    if (!held.tree) {
-      held.tree = &UseTree(object->GetRoot());
+    HeldObject* held = Find(object);
+    if (!held) {
+      HeldTree& tree = UseTree(object->GetRoot());
+      held = &objects_[object];
+      held->tree = &tree;
       ObjectAccessGuard(object)->SetHasJavaPeers(true);
     }
-    ++held.count;
-    ++held.tree->count;
-    return held;
+    ++held->count;
+    ++held->tree->count;
+    return *held;
   }
 
   void Release(JNIEnv* env, Object* object, HeldObject& held) {
@@ -172,9 +176,8 @@ class Collection {
 
   /// Destroys the trees that Java has no object of any more.
   void DestroyAbandoned() {
-    while (!abandoned_.empty()) {
-      HeldTree* const tree = abandoned_.back();
-      abandoned_.pop_back();
+    while (HeldTree* const tree = abandoned_) {
+      abandoned_ = tree->nextAbandoned;
       tree->isAbandoned = false;
       if (tree->count > 0) continue;
       std::vector<Object*> const roots(tree->roots.begin(), tree->roots.end());
@@ -210,19 +213,20 @@ class Collection {
     trees_.erase(found);
   }
 
+  /// Takes no memory: it may be because an object goes.
   void Settle(HeldTree& tree) {
     if (tree.count > 0 || tree.isAbandoned) return;
     if (tree.roots.empty()) {
       delete &tree;
     } else {
       tree.isAbandoned = true;
-      abandoned_.push_back(&tree);
+      tree.nextAbandoned = std::exchange(abandoned_, &tree);
     }
   }
 
   std::unordered_map<Object*, HeldObject> objects_;
   std::unordered_map<Object*, Root> trees_;
-  std::vector<HeldTree*> abandoned_;
+  HeldTree* abandoned_ = nullptr;  // the first of those that Java has no object of any more
 };
 
 int lockDepth = 0;
@@ -248,8 +252,11 @@ void Reset(Object* object) {
 }
 
 [[maybe_unused]] bool const servesObjects = [] {
-  GetJavaServices().changeRoot = ChangeRoot;
-  GetJavaServices().reset = Reset;
+  GetJavaServices() = {
+      .collectsDocuments = [] { return JNU_IsObjectGC() && JNU_IsJavaActive(); },
+      .changeRoot = ChangeRoot,
+      .reset = Reset,
+  };
   return true;
 }();
 

@@ -15,9 +15,6 @@ namespace {
 
 constexpr char kObjectFormat[] = "ORVANE";
 
-/// What a field of content answers as its class.
-enum ValueClass : short { kIntValues = -21, kDoubleValues = -22, kTextValues = -23, kLogicalValues = -24 };
-
 }  // namespace
 
 // --- Objects ---

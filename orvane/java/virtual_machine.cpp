@@ -4,18 +4,12 @@
 
 #include "orvane/java/internal/java_members.h"
 #include "orvane/java/jnu.h"
-#include "orvane/model/internal/services.h"
 
 namespace orvane_api {
 namespace {
 
 std::atomic<JavaVM*> recordedMachine = nullptr;
 std::atomic<bool> collectsDocuments = true;
-
-[[maybe_unused]] bool const servesObjects = [] {
-  GetJavaServices().collectsDocuments = [] { return collectsDocuments && GetEnvironment(); };
-  return true;
-}();
 
 }  // namespace
 

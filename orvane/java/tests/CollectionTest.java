@@ -26,10 +26,9 @@ final class CollectionTest {
 
   private static void takesTrees() {
     for (boolean isDocument : new boolean[] {true, false}) {
-      Expect.equal("a tree that was dropped", 1, () -> goneAfter(() -> {
-        Jnu.makeCounted(isDocument);
-        PeerTest.collect();
-      }));
+      int before = Jnu.gone();
+      Jnu.makeCounted(isDocument);
+      Expect.becomes("a tree that was dropped", before + 1, Jnu::gone);
       ObjectBase root = Jnu.makeCounted(isDocument);
       ObjectBase child = root.addElement(isDocument ? "ProductDef" : "Material", null);
       Expect.equal("one whose child is left", 0, () -> goneAfter(root::release));
@@ -50,7 +49,7 @@ final class CollectionTest {
     ObjectBase view = target.addElement("ProductDef", null).addElement("InstanceGraph", null)
         .addElement("ProductRevisionView", null);
     Expect.succeeds("a reference", () -> part.setAttribute("partRef", new Reference("", new Handle(view))));
-    PeerTest.collect();  // what was only on the way
+    Expect.becomes("without those on the way", 4, () -> Jnu.countOfTree(referrer) + Jnu.countOfTree(target));
     Expect.equal("a document that is reached", 0, () -> goneAfter(() -> {
       target.release();
       view.release();

@@ -28,6 +28,19 @@ final class Expect {
     }
   }
 
+  /** The same once the collector has taken what it can, and the finaliser has come to release it. */
+  static void becomes(String what, Object expected, Call call) {
+    for (int round = 0; round < 1000; ++round) {
+      PeerTest.collect();
+      try {
+        if (Objects.equals(expected, call.run())) break;
+      } catch (Throwable thrown) {
+        break;
+      }
+    }
+    equal(what, expected, call);
+  }
+
   /** The message must be exactly this, also when it is null. */
   static void raises(String what, Class<? extends Throwable> type, String message, Action action) {
     ++checks;

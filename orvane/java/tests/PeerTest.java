@@ -16,16 +16,15 @@ final class PeerTest {
     belongsToItsTree();
     forgetsWhatIsGone();
     findsItsClass();
+    forgetsWhateverAPeerDoes();
     refusesOneTooMany();
   }
 
-  /** Has the collector take what can be taken, and the finaliser release it. */
+  /** Has the collector take what it can. The finaliser may need some more time. */
   @SuppressWarnings({"deprecation", "removal"})
   static void collect() {
-    for (int round = 0; round < 3; ++round) {
-      System.gc();
-      System.runFinalization();
-    }
+    System.gc();
+    System.runFinalization();
   }
 
   private static void counts() {
@@ -39,8 +38,7 @@ final class PeerTest {
     Expect.equal("after a release", 1, () -> Jnu.count(definition));
     Expect.equal("the released one", 0L, again::getHandle);
     for (int i = 0; i < 1000; ++i) definition.getOwner();
-    collect();
-    Expect.equal("what was collected", 1, () -> Jnu.count(document));
+    Expect.becomes("what is left of them", 1, () -> Jnu.count(document));
   }
 
   private static void belongsToItsTree() {
@@ -84,6 +82,16 @@ final class PeerTest {
         () -> document.resolveId("i").getOwner().getElements("ProductInstance", null).getClass());
     Expect.equal("a new object", "ProductInstance",
         () -> new orvane.sdk.tests.pkg60.ProductInstance().getClassDescriptor().getName());
+  }
+
+  private static void forgetsWhateverAPeerDoes() {
+    ORVANESession.setOption("package/orvane.sdk.orvane", ClassDescriptor.find("Budget").getNamespace());
+    ObjectBase budget = ClassDescriptor.find("Budget").newInstance();
+    ObjectBase again = budget.getRoot();
+    Expect.equal("the class", orvane.sdk.orvane.Budget.class, again::getClass);
+    Expect.succeeds("deleting it", () -> ORVANESession.delete(budget));
+    Expect.equal("a peer that refuses", 0L, budget::getHandle);
+    Expect.equal("the other", 0L, again::getHandle);
   }
 
   private static void refusesOneTooMany() throws Exception {
