@@ -24,6 +24,7 @@ struct {
     {"foundation", MakeFoundation},
     {"delta", MakeDelta},
     {"validation", MakeValidation},
+    {"package", MakePackage},
 };
 
 Documents MakeDocuments(std::string const& folder) {

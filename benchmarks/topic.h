@@ -31,6 +31,7 @@ class Topic {
 std::unique_ptr<Topic> MakeFoundation();
 std::unique_ptr<Topic> MakeDelta();
 std::unique_ptr<Topic> MakeValidation();
+std::unique_ptr<Topic> MakePackage();
 
 // --- For measurements ---
 

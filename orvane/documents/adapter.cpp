@@ -55,7 +55,7 @@ bool IsRelative(String const& path) { return Pointer(path).IsRelative(); }
 
 bool IsInPackage(Adapter const& adapter) {
   for (Adapter* below = adapter.GetPrevious(); below; below = below->GetPrevious()) {
-    if (below->GetFormat() == "VLB") return true;
+    if (below->GetFormat() == kPackageFormat) return true;
   }
   return false;
 }
@@ -186,6 +186,11 @@ void Adapter::ConstructPointer(Pointer& pointer) const {
     place = isRelative ? Join(place, context) : context;
   }
   if (step == 0) return;
+  // A relative place in a package is one beside the package.
+  for (Adapter const* below = chain.back()->GetPrevious(); below && IsRelative(Join(place, "file"));
+       below = below->GetPrevious()) {
+    if (below->GetFormat().IsEmpty()) place = Join(below->GetContext(), place);
+  }
   String const& file = chain[step - 1]->GetContext();
   if (!file.IsEmpty()) pointer.Parse(Join(place, file));
   for (; step > 0; --step) {

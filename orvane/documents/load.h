@@ -13,14 +13,17 @@ namespace orvane_api {
 // document that could be read all the same stand in the result beside it. Arrays keep what they hold: what is
 // found goes behind it.
 
-/// Loads one document; null when there is none. Further documents of the same text belong to the first.
+/// Loads one document; null when there is none, and then there is an error. Further documents of the same
+/// text belong to the first. The format is the library's own, whatever the extension says: a document in a
+/// package needs the locator of its member, or `Load`.
 ORVANE_EXPORT Result LoadDocument(String const& uri, Configuration const& options, Object*& document);
 
 /// Loads every document of the text.
 ORVANE_EXPORT Result LoadMultipleDocument(String const& uri, Configuration const& options,
                                           Array<Object*>& documents);
 
-/// Loads documents of any format, told by the option "format" or by the file's extension.
+/// Loads documents of any format, told by the option "format" or by the file's extension; of a package the
+/// root document.
 ORVANE_EXPORT Result Load(String const& uri, Array<Handle>& documents, Configuration* options);
 ORVANE_EXPORT Result Load(String const& uri, Configuration const& options, Array<Handle>& documents);
 

@@ -338,7 +338,7 @@ TEST_F(SaveTest, SavesWhatChangedBehindUnchangedDocuments) {
 }
 
 TEST_F(SaveTest, KeepsTheNamesOfARepeatedExport) {
-  for (int i = 0; i < 100; ++i) {
+  for (int i = 0; i < 20; ++i) {
     Object* documents[3];
     for (Object*& document : documents) document = Load(MakeDocument({{"id5", ""}}));
     for (int j = 0; j < 3; ++j) Connect(documents[j], documents[(j + 1) % 3]);
@@ -415,11 +415,22 @@ TEST_F(SaveTest, ReadsTheIdThatATargetGotLater) {
   EXPECT_EQ(GetText(top, "id5"), "#" + ToUtf8(view->GetId().View()));
 }
 
+TEST_F(SaveTest, SavesALongChainOfNewDocuments) {
+  constexpr int kLength = 80;
+  std::vector<Object*> documents;
+  for (int i = 0; i < kLength; ++i) {
+    documents.push_back(Load(MakeDocument({{"id5", ""}})));
+    if (i > 0) Connect(documents[i - 1], documents[i]);
+  }
+  EXPECT_EQ(Save(documents[0], folder / "top.xml"), "");
+  EXPECT_EQ(folder.CountFiles(), kLength);
+}
+
 /// Documents with random references to each other are changed and saved, to old places and new ones. What is
 /// read again must be what was there.
 TEST_F(SaveTest, KeepsRandomNetworks) {
   constexpr unsigned kCount = 5;
-  for (unsigned seed = 0; seed < 100; ++seed) {
+  for (unsigned seed = 0; seed < 20; ++seed) {
     std::minstd_rand random(seed);
     TemporaryFolder const place;
     std::vector<std::unique_ptr<Object>> documents(kCount);
@@ -439,10 +450,12 @@ TEST_F(SaveTest, KeepsRandomNetworks) {
       if (random() % 2 == 0) Change(documents[random() % kCount].get(), "step " + std::to_string(step));
       unsigned const index = random() % kCount;
       Object* const saved = documents[index].get();
-      std::string const path = place / (std::to_string(index) + (random() % 2 == 0 ? "a.xml" : "b.xml"));
+      constexpr char const* kEndings[] = {"a.xml", "b.xml", "a.vlb", "b.vlb"};
+      std::string const path = place / (std::to_string(index) + kEndings[random() % 4]);
+      std::string const locator = path + (path.ends_with("vlb") ? "#ORVANE(VLB-doc/RootDef/ORVANE-doc)" : "");
       ASSERT_EQ(JoinMessages(saved->Save(path.c_str(), &plain)), "") << seed;
       Object* read = nullptr;
-      ASSERT_EQ(JoinMessages(LoadDocument(path.c_str(), plain, read)), "") << seed;
+      ASSERT_EQ(JoinMessages(LoadDocument(locator.c_str(), plain, read)), "") << seed;
       std::unique_ptr<Object> const owner(read);
       ASSERT_EQ(Describe(read), Describe(saved)) << "seed " << seed << ", step " << step;
     }

@@ -27,8 +27,10 @@ std::unique_ptr<Stream> OpenFile(String const& path, unsigned mode) {
     throw Exception(Exception::kStreamFailed);
   }
   constexpr unsigned kAccess = kReadMode | kWriteMode | kAppendMode | kCreateMode;
-  if ((mode & kAccess) != kWriteMode) return std::make_unique<FileStream>(path, mode);
-  return std::make_unique<ReplacingFileStream>(path);
+  unsigned const access = mode & kAccess;
+  bool const writesAnew = access == kWriteMode || access == (kReadMode | kWriteMode | kCreateMode);
+  if (!writesAnew) return std::make_unique<FileStream>(path, mode);
+  return std::make_unique<ReplacingFileStream>(path, access);
 }
 
 std::unique_ptr<Stream> OpenStream(String const& location, unsigned mode, Result& result) {

@@ -66,7 +66,7 @@ class ReplacingFile : public FileStreamImpl {
 std::FILE* ReplacingFile::OpenFile() {
   int const descriptor = OpenDescriptor();
   if (descriptor < 0) return nullptr;
-  std::FILE* const file = fdopen(descriptor, "wb");
+  std::FILE* const file = fdopen(descriptor, GetMode() & kReadMode ? "wb+" : "wb");
   if (!file) close(descriptor);
   return file;
 }
@@ -74,8 +74,9 @@ std::FILE* ReplacingFile::OpenFile() {
 int ReplacingFile::OpenDescriptor() {
   fs::path const path = ToUtf8(GetName().View());
   if (path.empty()) return -1;
+  int const access = GetMode() & kReadMode ? O_RDWR : O_WRONLY;
   // An old file is opened for its consent: one that forbids writing must not be replaced either.
-  int const old = open(path.c_str(), O_WRONLY);
+  int const old = open(path.c_str(), access);
   if (old < 0 && errno != ENOENT) return -1;
   target_ = FollowLinks(path);
   if (old < 0) return CreateBeside(0666);
@@ -98,7 +99,7 @@ int ReplacingFile::CreateBeside(mode_t permissions) {
   int created;
   do {
     written_ = target_.parent_path() / (prefix + std::to_string(counter++));
-    created = open(written_.c_str(), O_WRONLY | O_CREAT | O_EXCL, permissions);
+    created = open(written_.c_str(), O_RDWR | O_CREAT | O_EXCL, permissions);
   } while (created < 0 && errno == EEXIST);
   if (created < 0) written_.clear();
   return created;
@@ -152,9 +153,9 @@ void FileReplacements::Discard() {
   files_.clear();
 }
 
-ReplacingFileStream::ReplacingFileStream(String const& path) {
+ReplacingFileStream::ReplacingFileStream(String const& path, int mode) {
   implementation_ = std::make_unique<ReplacingFile>();
-  if (!FileStream::Open(path, kWriteMode)) throw Exception(Exception::kStreamFailed);
+  if (!FileStream::Open(path, mode)) throw Exception(Exception::kStreamFailed);
 }
 
 void ReplacingFileStream::WaitFor(FileReplacements& others) {

@@ -37,8 +37,9 @@ class FileReplacements {
 /// a pipe or a device, is written directly.
 class ORVANE_EXPORT ReplacingFileStream : public FileStream {
  public:
-  /// Throws an `Exception` with code 17 where the file can't be written or nothing can be written beside it.
-  explicit ReplacingFileStream(String const& path);
+  /// The mode may join reading to writing: what is read is the new file. Throws an `Exception` with code 17
+  /// where the file can't be written or nothing can be written beside it.
+  explicit ReplacingFileStream(String const& path, int mode = kWriteMode);
 
   /// Has `Close` leave the new file to the others, which must outlive the stream, instead of putting it in
   /// place.

@@ -74,7 +74,7 @@ void AdapterRef::Build(Pointer const& pointer, Configuration* configuration) {
     String const& context = i == 0 ? file : pointer.GetControlString(i - 1);
     if (context.IsEmpty()) {
       if (GetTop() && !format.IsEmpty() && GetTop()->GetFormat() == format) continue;
-      if (format == "VLB") {  // a package needs the name of a stream in it
+      if (format == kPackageFormat) {  // a package needs the name of a stream in it
         result_ = Result(517, String("Invalid reference: ") + pointer.GetString());
         return;
       }

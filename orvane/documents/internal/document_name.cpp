@@ -4,6 +4,7 @@
 
 #include "orvane/documents/adapter.h"
 #include "orvane/documents/internal/locators.h"
+#include "orvane/documents/internal/package_adapter.h"
 #include "orvane/documents/internal/plugin_registry.h"
 
 namespace orvane_api {
@@ -53,7 +54,9 @@ String MakeNameOfPlace(NameSource const& source) {
   bool const isNative = source.reference.GetFormat() == kNativeFormat;
   String name = source.place.GetFile();
   if (name.IsEmpty() || !isNative) {
-    name = Join(name.IsEmpty() ? source.ownersPlace.GetFile() : name, source.ownersId);
+    constexpr int kLongest = 60;  // or names would grow along a chain of documents
+    String const& file = name.IsEmpty() ? source.ownersPlace.GetFile() : name;
+    name = Join(file.GetLength() > kLongest ? file.Substring(0, kLongest) : file, source.ownersId);
   }
   ReplaceForbidden(name);
   return name;
@@ -73,17 +76,36 @@ String MakeDocumentName(NameSource const& source) {
   return name;
 }
 
-Pointer MakePlace(Adapter& adapter, String const& name) {
-  adapter.SetContext(PluginRegistry::AddExtension(*adapter.GetPluginDescriptor(), name));
+namespace {
+
+/// The name for one more try.
+String MakeName(Adapter const& adapter, String const& name, int tries) {
+  if (VLB::Find(adapter.GetPrevious())) return MakeMemberName(name, tries);
+  String numbered = name;
+  constexpr int kLongestSeries = 10;  // or names become too long
+  for (int i = tries > kLongestSeries ? tries - 1 : 0; i < tries; ++i) numbered += String::Format("_%d", i);
+  return PluginRegistry::AddExtension(*adapter.GetPluginDescriptor(), numbered);
+}
+
+Pointer GetPlaceOf(Adapter& adapter, String const& name) {
+  adapter.SetContext(name);
   Pointer place;
   adapter.ConstructPointer(place);
   return place;
 }
 
-Pointer FindFreePlace(Adapter& adapter, String name, std::function<bool(Pointer const&)> const& isTaken) {
-  Pointer place = MakePlace(adapter, name);
-  for (int i = 0; isTaken(place); ++i) place = MakePlace(adapter, name += String::Format("_%d", i));
-  return place;
+}  // namespace
+
+Pointer PlaceFinder::GetFirst(Adapter& adapter, String const& name) {
+  return GetPlaceOf(adapter, MakeName(adapter, name, 0));
+}
+
+Pointer PlaceFinder::FindFree(Adapter& adapter, String const& name,
+                              std::function<bool(Pointer const&)> const& isTaken) {
+  for (int& tries = tries_[MakeName(adapter, name, 0)];;) {
+    Pointer const place = GetPlaceOf(adapter, MakeName(adapter, name, tries++));
+    if (!isTaken(place)) return place;
+  }
 }
 
 }  // namespace orvane_api

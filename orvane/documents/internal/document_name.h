@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 
 #include "orvane/core/pointer.h"
 #include "orvane/core/string.h"
@@ -21,10 +22,18 @@ struct NameSource {
 /// A file name without its extension, never empty.
 String MakeDocumentName(NameSource const& source);
 
-/// Tries the names "bolt", "bolt_0", "bolt_0_1" and so on for a document of the adapter, which keeps the
-/// first whose place is free.
-Pointer FindFreePlace(Adapter& adapter, String name, std::function<bool(Pointer const&)> const& isTaken);
-/// The place that the first name stands for.
-Pointer MakePlace(Adapter& adapter, String const& name);
+/// Finds places for documents that are written on top of one transport.
+class PlaceFinder {
+ public:
+  /// Tries the names "bolt", "bolt_0", "bolt_0_1" and so on, in a package "bolt", "bolt1" and "bolt2". The
+  /// adapter of the document keeps the first whose place is free. Names that were taken once aren't tried
+  /// again.
+  Pointer FindFree(Adapter& adapter, String const& name, std::function<bool(Pointer const&)> const& isTaken);
+  /// The place that the first name stands for.
+  static Pointer GetFirst(Adapter& adapter, String const& name);
+
+ private:
+  std::map<String, int> tries_;
+};
 
 }  // namespace orvane_api

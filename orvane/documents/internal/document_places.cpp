@@ -30,7 +30,7 @@ PlaceKey GetKey(Pointer const& pointer) {
   for (int i = 0; i < count; ++i) {
     key += pointer.GetAdapterType(i).View();
     key += u'/';
-    if (i + 1 < count) key += pointer.GetControlString(i).View();
+    if (i + 1 < count) key += GetDocumentName(pointer, i).View();
     key += u'/';
   }
   return key;

@@ -79,7 +79,7 @@ void ForeignSave::SaveTarget(SavedNetwork::Document& document, ReferenceData con
                             .place = Pointer(),
                             .ownersPlace = document.place,
                             .ownersId = site.owner->GetId()};
-    place = FindFreePlace(*adapter.GetAdapter(), MakeDocumentName(source), [&](Pointer const& candidate) {
+    place = finder_.FindFree(*adapter.GetAdapter(), MakeDocumentName(source), [&](Pointer const& candidate) {
       Array<Handle> others;
       return resolver_.FindObjects(candidate, others) || !network_.IsFree(candidate, document);
     });

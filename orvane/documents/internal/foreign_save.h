@@ -36,6 +36,7 @@ class ForeignSave {
   Permission permission_;
   SavedNetwork& network_;
   ReferenceTexts& texts_;
+  PlaceFinder finder_;
   std::map<Handle, Pointer> places_;  // of what was saved here
 };
 

@@ -26,9 +26,15 @@ String ToString(fs::path const& path) { return path.string().c_str(); }
 Pointer MakePointer(String const& location, Pointer const& pointer) {
   Pointer made(location);
   for (int i = 0; i < pointer.GetAdapterCount(); ++i) {
-    made.Add(pointer.GetAdapterType(i), pointer.GetControlString(i));
+    made.Add(pointer.GetAdapterType(i), GetDocumentName(pointer, i));
   }
   return made;
+}
+
+/// Whether the same bytes hold both.
+bool LieTogether(Pointer const& a, Pointer const& b) {
+  return IsFile(a) && IsFile(b) ? GetRealPath(a) == GetRealPath(b)
+                                : a.GetAbsolutePath() == b.GetAbsolutePath();
 }
 
 }  // namespace
@@ -43,6 +49,26 @@ bool IsOnWeb(Pointer const& pointer) {
 bool IsFile(Pointer const& pointer) {
   String const scheme = pointer.GetScheme().LowerCase();
   return (scheme.IsEmpty() || scheme == "file") && !pointer.GetFullPath().IsEmpty();
+}
+
+bool IsInPackage(Pointer const& pointer) {
+  return pointer.GetAdapterCount() > 1 && pointer.GetAdapterType(0) == kPackageFormat;
+}
+
+Pointer GetPackage(Pointer const& member) {
+  Pointer package = member;
+  for (int i = member.GetAdapterCount(); --i > 0;) package.Remove(i);
+  package.SetLocatorString(String());
+  return package;
+}
+
+Pointer GetPlaceWithin(Pointer const& member) {
+  return IsInPackage(member) ? MakePointer(String(), member) : member;
+}
+
+String GetDocumentName(Pointer const& pointer, int adapter) {
+  String const& name = pointer.GetControlString(adapter);
+  return name == "qZVDef" && pointer.GetAdapterType(adapter) == kPackageFormat ? String("RootDef") : name;
 }
 
 String GetExtension(Pointer const& pointer) {
@@ -88,6 +114,10 @@ Pointer AddLocator(Pointer document, String const& locator) {
 String GetRelativeText(Pointer const& document, Pointer const& referrer) {
   Pointer plain = document;
   plain.SetLocatorString(String());
+  // So a package may get another name.
+  if (IsInPackage(document) && IsInPackage(referrer) && LieTogether(document, referrer)) {
+    return MakePointer(String(), plain).GetString();
+  }
   if (!IsFile(document) || !IsFile(referrer)) {
     bool const isNeighbour = !referrer.GetFileName().IsEmpty() && document.GetPort() == referrer.GetPort() &&
                              document.GetNetPath() == referrer.GetNetPath();
@@ -100,7 +130,8 @@ String GetRelativeText(Pointer const& document, Pointer const& referrer) {
   // Files that have only the root of all folders in common don't move together.
   bool const areFar = *std::next(path.begin()) != *std::next(base.begin());
   String text = ToString(areFar ? path : path.lexically_relative(base.parent_path()));
-  if (text.StartsWith("#")) text = "./" + text;  // else it would be the id of an element
+  // Else it would be the id of an element, or a member.
+  if (text.StartsWith("#") || (IsInPackage(referrer) && text.Find("/") < 0)) text = "./" + text;
   return MakePointer(text, plain).GetString();
 }
 

@@ -15,6 +15,8 @@ class Object;
 inline constexpr char kNativeFormat[] = "ORVANE";
 /// The format of files that describe classes.
 inline constexpr char kSchemaFormat[] = "XSD";
+/// The format of packages, which hold several documents.
+inline constexpr char kPackageFormat[] = "VLB";
 
 /// Whether an id can be a locator as it stands: none of its characters means anything else there.
 bool IsPlainId(std::u16string_view id);
@@ -22,6 +24,13 @@ bool IsPlainId(std::u16string_view id);
 /// Whether the document comes from a server.
 bool IsOnWeb(Pointer const& pointer);
 bool IsFile(Pointer const& pointer);
+/// Whether the document is a member of a package.
+bool IsInPackage(Pointer const& pointer);
+/// The package of a member, and the member's place within it. Any other place has no package, and is whole.
+Pointer GetPackage(Pointer const& member);
+Pointer GetPlaceWithin(Pointer const& member);
+/// Which document an adapter of the pointer's chain gives out. The root document of a package has two names.
+String GetDocumentName(Pointer const& pointer, int adapter);
 
 /// The extension that tells a document's format. In the name of a file a "?" separates nothing.
 String GetExtension(Pointer const& pointer);

@@ -1,10 +1,9 @@
 #include "orvane/documents/internal/native_adapter.h"
 
-#include "orvane/core/internal/memory.h"
 #include "orvane/core/pointer.h"
 #include "orvane/documents/configuration.h"
+#include "orvane/documents/internal/adapter_operation.h"
 #include "orvane/documents/internal/adapter_record.h"
-#include "orvane/documents/internal/adapter_stream.h"
 #include "orvane/documents/internal/attached_plugins.h"
 #include "orvane/documents/internal/document_places.h"
 #include "orvane/documents/internal/document_uses.h"
@@ -16,55 +15,13 @@
 #include "orvane/model/internal/document_network.h"
 #include "orvane/model/internal/document_place.h"
 #include "orvane/model/internal/object_access_guard.h"
-#include "orvane/model/link_node.h"
 
 namespace orvane_adapter {
 namespace {
 
 constexpr unsigned kLoadMode = 0x30001;
 
-PluginDescriptor* descriptor = nullptr;
-
-int Describe(void* argument) {
-  if (!argument) return 0;
-  descriptor = static_cast<PluginDescriptor*>(argument);
-  descriptor->SetType(kAdapterPlugin);
-  descriptor->SetName(kNativeFormat);
-  descriptor->SetBase(Adapter::GetStaticPluginDescriptor());
-  descriptor->SetInstanceFunction([]() -> void* { return New<ORVANE>(); });
-  descriptor->SetPropertiesFunction([](PluginDescriptor*, Configuration* properties) {
-    properties->Set("FORMAT", kNativeFormat);
-    properties->Set("DESCRIPTION", "Orvane Format");
-    properties->Set("FILE_EXTENSIONS", "orvane;xml;qzvxml");
-    properties->Set("THREADING", "MULTIPLE");
-  });
-  return 1;
-}
-
-LinkNode const node(Describe, LinkNode::kPlugin);
-
-Array<Handle> const& GetHandles(PluginProcessData const& data) {
-  static Array<Handle> const none;
-  auto const* handles = data.Get<Array<Handle>>(kDocumentsKey);
-  return handles ? *handles : none;
-}
-
-/// Where an operation reports: a caller may want no report.
-class ReportTo {
- public:
-  explicit ReportTo(PluginProcessData const& data) : given_(data.Get<Result>(kResultKey)) {}
-  operator Result&() { return given_ ? *given_ : ignored_; }
-  Result* operator->() { return given_ ? given_ : &ignored_; }
-
- private:
-  Result* given_;
-  Result ignored_;
-};
-
-URIResolver* FindResolver(PluginProcessData const& data) {
-  auto* given = data.Get<URIResolver>(kResolverKey);
-  return given ? given : FindAttachedResolver(data.Get<Configuration>(kConfigurationKey));
-}
+ORVANE::Registration const registration;
 
 void Locate(PluginProcessData const& data) {
   auto* targets = data.Get<Array<Handle>>(kTargetsKey);
@@ -96,10 +53,6 @@ StoredId GetIdOfLocator(String const& locator) {
   if (id.starts_with(u"id=")) id.remove_prefix(3);
   return StoredId::FromUTF16(id);
 }
-
-ORVANE::~ORVANE() { descriptor->RemoveInstance(this); }
-
-PluginDescriptor* ORVANE::GetPluginDescriptor() const { return descriptor; }
 
 void ORVANE::Process(PluginProcessData* data) {
   switch (data->operation) {
@@ -169,6 +122,7 @@ void ORVANE::Load(PluginProcessData const& data, ReferenceResolver* network) {
 
     if (network) return network->Add(std::move(file));
     ReferenceResolver references(options, *resolver.Get());
+    references.UsePackage(GetPrevious());
     references.Add(std::move(file));
     references.ResolveFiles(result);
   } catch (...) {

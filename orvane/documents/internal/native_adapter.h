@@ -1,6 +1,7 @@
 #pragma once
 
-#include "orvane/documents/adapter.h"
+#include "orvane/documents/internal/locators.h"
+#include "orvane/documents/internal/own_adapter.h"
 #include "orvane/model/internal/stored_id.h"
 
 namespace orvane_api {
@@ -13,11 +14,10 @@ using namespace orvane_api;
 
 /// Turns the stream of the adapter below into documents of the object model, and back. It keeps nothing
 /// between two calls.
-class ORVANE : public Adapter {
+class ORVANE : public OwnAdapter<ORVANE> {
  public:
-  ~ORVANE() override;
+  static constexpr AdapterProperties kProperties{kNativeFormat, "Orvane Format", "orvane;xml;qzvxml"};
 
-  PluginDescriptor* GetPluginDescriptor() const override;
   void Process(PluginProcessData* data) override;
   /// Serves LOAD. With a network, that is to resolve the references of the documents.
   void Load(PluginProcessData const& data, ReferenceResolver* network = nullptr);

@@ -10,15 +10,16 @@
 #include "orvane/core/memory_stream.h"
 #include "orvane/core/pointer.h"
 #include "orvane/documents/configuration.h"
+#include "orvane/documents/internal/adapter_operation.h"
 #include "orvane/documents/internal/adapter_record.h"
 #include "orvane/documents/internal/adapter_ref.h"
-#include "orvane/documents/internal/adapter_stream.h"
 #include "orvane/documents/internal/application_record.h"
 #include "orvane/documents/internal/document_places.h"
 #include "orvane/documents/internal/foreign_save.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/native_writer.h"
 #include "orvane/documents/internal/options.h"
+#include "orvane/documents/internal/package_adapter.h"
 #include "orvane/documents/internal/plugin_lock.h"
 #include "orvane/documents/internal/reference_resolver.h"
 #include "orvane/documents/internal/reference_texts.h"
@@ -100,7 +101,9 @@ std::unique_ptr<Stream> Open(Adapter& adapter, PluginProcessData const& call, Fi
                              Result& result) {
   Together const together(adapter.GetPrevious(), files);
   Result opened;
-  std::unique_ptr<Stream> stream = FetchStream(adapter, kSaveMode, call, opened);
+  VLB* const package = VLB::Find(adapter.GetPrevious());
+  std::unique_ptr<Stream> stream =
+      package ? package->OpenMember(adapter, call, opened) : FetchStream(adapter, kSaveMode, call, opened);
   if (!stream && opened.Ok()) throw Exception(kWriteFailure, "There is no stream to write to");
   result.Merge(opened);
   return stream;
@@ -123,8 +126,8 @@ class NetworkSave {
         isInMemory_(IsStreamLocator(place_)),
         follows_(!excerpt_ && !isInMemory_ && GetReferencesMode(options_) == ReferencesMode::kFollow),
         network_(excerpt_ ? object : object->GetRoot(),
-                 isInMemory_ ? GetPlacePointer(object->GetRoot()) : place_, transport_, options_, resolver,
-                 follows_),
+                 isInMemory_ ? GetPlacePointer(object->GetRoot()) : place_,
+                 isInMemory_ ? nullptr : transport_, options_, resolver, follows_),
         texts_(network_, excerpt_),
         foreign_(transport_, options_, resolver, network_, texts_) {}
 
@@ -132,7 +135,8 @@ class NetworkSave {
     if (!WriteOthers()) return;
     Write(network_.GetFirst(), stream);
     if (!foreignFiles_.PutInPlace() || !files_.PutInPlace()) throw Exception(kWriteFailure);
-    Settle();
+    VLB* const package = VLB::Find(transport_);
+    if (!package || package->Finish(result_)) Settle();
   }
 
  private:

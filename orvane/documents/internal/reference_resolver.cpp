@@ -9,6 +9,7 @@
 #include "orvane/documents/internal/native_adapter.h"
 #include "orvane/documents/internal/object_services.h"
 #include "orvane/documents/internal/options.h"
+#include "orvane/documents/internal/package_adapter.h"
 #include "orvane/documents/internal/plugin_lock.h"
 #include "orvane/documents/internal/plugin_registry.h"
 #include "orvane/documents/internal/stream_adapter.h"
@@ -304,7 +305,7 @@ void ReferenceResolver::LoadDocuments(Destination& destination, ReferenceSite si
   if (isKnown) {
     AddDocumentsOfSameFile(documents);
   } else {
-    AdapterRef chain(destination.place, nullptr, options_);
+    AdapterRef chain(GetPlaceWithin(destination.place), FindPackage(destination.place), options_);
     if (!chain.IsValid()) return result.Merge(chain.GetResult());
     AdapterRecord::Of(*chain.GetAdapter()).currentDocument = site.owner;
     PluginProcessData data(ORVANE_OP_ADAPTER_LOAD);
@@ -356,6 +357,25 @@ void ReferenceResolver::SetTargets(ExternalRep& value, ReferenceSite site, Array
   } else if (site.owner && (!areObjects || documents.GetSize() > 1)) {
     AddUses(documents);
   }
+}
+
+Adapter* ReferenceResolver::FindPackage(Pointer const& place) {
+  if (!IsInPackage(place)) return nullptr;
+  Pointer const file = GetPackage(place);
+  Package& package = packages_[file.GetString()];
+  if (!package.adapter) {
+    package.chain = std::make_unique<AdapterRef>(file, nullptr, options_);
+    package.adapter = package.chain->GetAdapter();
+  }
+  return package.adapter;
+}
+
+void ReferenceResolver::UsePackage(Adapter* transport) {
+  VLB* const package = VLB::Find(transport);
+  if (!package) return;
+  Pointer place;
+  package->ConstructPointer(place);
+  packages_[place.GetString()].adapter = package;
 }
 
 Adapter* ReferenceResolver::GetTransport(Referrer& referrer) const {

@@ -2,6 +2,7 @@
 
 #include <deque>
 #include <map>
+#include <memory>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -48,6 +49,9 @@ class ReferenceResolver {
   ~ReferenceResolver();
   void GiveDocumentsAway() { unclaimed_.RemoveAll(); }
 
+  /// Has further members of a package be read through the adapter that has opened it, for as long as that
+  /// lives. Passes over any other adapter.
+  void UsePackage(Adapter* transport);
   /// Hands over what was read, for `ResolveFiles`.
   void Add(LoadedFile file) { files_.push_back(std::move(file)); }
   /// Resolves the references of all files that were handed over, and of those that are loaded on the way.
@@ -95,6 +99,12 @@ class ReferenceResolver {
         destinations;
   };
 
+  /// A package that is open for the whole load.
+  struct Package {
+    std::unique_ptr<AdapterRef> chain;  // null when somebody else has opened it
+    Adapter* adapter = nullptr;
+  };
+
   void ResolveFile(LoadedFile& file);
   void ResolveOutside(ExternalRep& value, ReferenceSite site, Referrer& referrer, ReferencesMode mode,
                       Result& result);
@@ -105,6 +115,8 @@ class ReferenceResolver {
                   Pointer const& place, String const& locator, Result& result);
 
   Adapter* GetTransport(Referrer& referrer) const;
+  /// The open package of a member; null for any other place.
+  Adapter* FindPackage(Pointer const& place);
   void SubstituteFormats(Pointer& pointer) const;
 
   Configuration* options_;
@@ -113,7 +125,8 @@ class ReferenceResolver {
   Permission permission_;
   Vector<std::pair<String, String>> substitutes_;
   std::deque<LoadedFile, StandardAllocator<LoadedFile>> files_;
-  Array<Handle> unclaimed_;  // loaded for a caller's locator
+  std::map<String, Package> packages_;  // by place
+  Array<Handle> unclaimed_;             // loaded for a caller's locator
 };
 
 }  // namespace orvane_api

@@ -78,14 +78,15 @@ bool ReferenceTexts::AppendTarget(ReferenceData const& reference, Object* target
   // Documents are named by their place alone, and so is what lies in a file without a document around it.
   String const id = IsDocument(target) ? String() : store->GetStoredId().ToString();
   if (id.IsEmpty() && target != root) return false;
-  if (!id.IsEmpty() && !IsPlainId(id.View())) {
+  if (!id.IsEmpty() && (IsInPackage(document->place) || !IsPlainId(id.View()))) {
     AppendLocator(GetRelativeText(document->place, current_->place), id, text);
     return true;
   }
   text += GetText(*document);
   if (!id.IsEmpty()) {
     AppendUTF16(("#" + id).View(), text);
-  } else if (IsPartReference(*ObjectAccessGuard(reference.owner), reference.field)) {
+  } else if (!IsInPackage(document->place) &&
+             IsPartReference(*ObjectAccessGuard(reference.owner), reference.field)) {
     text += "#ORVANE(ORVANE-doc)";
   }
   return true;

@@ -10,13 +10,29 @@
 #include "orvane/model/internal/external_rep.h"
 
 namespace orvane_api {
+namespace {
+
+String GetRealMember(Pointer const& package, String const& name) { return GetRealPath(package) + "#" + name; }
+
+}  // namespace
 
 String GetReferredFile(String const& reference, Pointer const& document) {
-  Pointer const named(reference);
-  if (!IsFile(named) || !IsFile(document)) return String();
+  Pointer named(reference);
+  if (!IsFile(document)) return String();
+  if (IsInPackage(document) && !named.HasPath()) {
+    String const& name = IsInPackage(named) ? GetDocumentName(named, 0) : named.GetFileName();
+    return name.IsEmpty() ? String() : GetRealMember(document, name);
+  }
+  if (!IsFile(named)) return String();
   std::filesystem::path const place = ToUtf8(GetFilePath(document).View());
   std::filesystem::path const path = place.parent_path() / ToUtf8(GetFilePath(named).View());
-  return GetRealPath(Pointer(path.c_str()));
+  Pointer const file(path.c_str());
+  return IsInPackage(named) ? GetRealMember(file, GetDocumentName(named, 0)) : GetRealPath(file);
+}
+
+String GetRealFile(Pointer const& document) {
+  return IsInPackage(document) ? GetRealMember(document, GetDocumentName(document, 0))
+                               : GetRealPath(document);
 }
 
 std::set<String> ReadReferredFiles(Pointer const& place) {

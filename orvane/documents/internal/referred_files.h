@@ -7,8 +7,10 @@
 
 namespace orvane_api {
 
-/// The file that a reference leads to, by `GetRealPath`, as seen from the document that holds it. Empty when
-/// it leads to no other file.
+/// A text that all places of one file have in common, or of one member of a package.
+String GetRealFile(Pointer const& document);
+/// The same for what a reference leads to, as seen from the document that holds it. Empty when it leads to no
+/// other file.
 String GetReferredFile(String const& reference, Pointer const& document);
 
 /// The files to which the document refers that lies in a place now; none when there is no such document.

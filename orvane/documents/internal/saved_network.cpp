@@ -6,6 +6,7 @@
 #include "orvane/documents/internal/adapter_ref.h"
 #include "orvane/documents/internal/document_name.h"
 #include "orvane/documents/internal/locators.h"
+#include "orvane/documents/internal/package_adapter.h"
 #include "orvane/documents/internal/referred_files.h"
 #include "orvane/documents/uri_resolver.h"
 #include "orvane/model/internal/external_rep.h"
@@ -15,8 +16,14 @@ namespace orvane_api {
 
 SavedNetwork::SavedNetwork(Object* object, Pointer const& place, Adapter* transport, Configuration* options,
                            URIResolver& resolver, bool followsReferences)
-    : transport_(transport), resolver_(resolver), permission_(resolver, options) {
-  if (place.IsValid()) takenPlace_ = GetRealPlace(place);
+    : transport_(transport),
+      package_(VLB::Find(transport)),
+      resolver_(resolver),
+      permission_(resolver, options) {
+  if (transport && place.IsValid()) {
+    takenPlace_ = GetRealPlace(place);
+    if (IsFile(place) && !(package_ && package_->KeepsMembers())) takenFile_ = GetRealPath(place);
+  }
   Document& first = Add(object->GetRoot());
   first.place = place;
   first.survey = SurveyTree(object);
@@ -52,10 +59,15 @@ SavedNetwork::Document& SavedNetwork::Add(Object* root) {
   }
   if (!document.formerPlace.IsValid()) return document;
   document.formerRealPlace = GetRealPlace(document.formerPlace);
-  // The first takes its place from whatever lay there.
-  bool const isTaken = document.formerRealPlace == takenPlace_ && &document != &GetFirst();
-  if (isTaken) document.formerPlace = Pointer();
+  if (&document != &GetFirst() && IsReplaced(document)) document.formerPlace = Pointer();
   return document;
+}
+
+/// Whether the first takes the document's place, or all of the file in which it lies.
+bool SavedNetwork::IsReplaced(Document const& document) const {
+  if (document.formerRealPlace == takenPlace_) return true;
+  return !takenFile_.IsEmpty() && IsFile(document.formerPlace) &&
+         GetRealPath(document.formerPlace) == takenFile_;
 }
 
 SavedNetwork::Document* SavedNetwork::Find(Object* root) {
@@ -72,13 +84,14 @@ void SavedNetwork::AddReferrer(Document& document, Document& referrer, Reference
   // Only the library's own resolver takes places for what they say.
   if (permission_.IsAsked() || !IsFile(referrer.formerPlace) || !IsFile(document.formerPlace)) return;
   String const named = GetReferredFile(reference.FindValue()->GetString(), referrer.formerPlace);
-  if (!named.IsEmpty() && !(named == GetRealPath(document.formerPlace))) referrer.isOutdated = true;
+  if (!named.IsEmpty() && !(named == GetRealFile(document.formerPlace))) referrer.isOutdated = true;
 }
 
 // --- What has to be written ---
 
 SavedNetwork::Vector<SavedNetwork::Document*> SavedNetwork::ChooseOthers(Result& result) {
   byPlace_.clear();
+  places_ = PlaceFinder();
   byPlace_[takenPlace_] = &GetFirst();
   Vector<Document*> others;
   for (Document& document : documents_) {
@@ -111,7 +124,7 @@ void SavedNetwork::MarkChanged(Result& result) {
   for (Document& document : documents_) document.isChanged = &document == &GetFirst();
   changed.push_back(&GetFirst());
   for (Document& document : documents_) {
-    bool const isSame = document.formerPlace.IsValid() && !document.isOutdated &&
+    bool const isSame = document.formerPlace.IsValid() && !document.isOutdated && !IsLeftBehind(document) &&
                         !ObjectAccessGuard(document.root)->IsUnsaved();
     if (!isSame) mark(document);
   }
@@ -119,6 +132,15 @@ void SavedNetwork::MarkChanged(Result& result) {
     if (!Moves(*changed[i])) continue;
     for (Document* referrer : changed[i]->referrers) mark(*referrer);
   }
+}
+
+/// Whether the first leaves a package that holds the document, too. What lies in one file stays together.
+bool SavedNetwork::IsLeftBehind(Document const& document) const {
+  Document const& first = documents_.front();
+  if (!IsInPackage(document.formerPlace) || !IsInPackage(first.formerPlace)) return false;
+  String const package = GetRealPlace(GetPackage(first.formerPlace));
+  return GetRealPlace(GetPackage(document.formerPlace)) == package &&
+         !(GetRealPlace(GetPackage(first.place)) == package);
 }
 
 bool SavedNetwork::MayBeWritten(Document& document, Result& result) {
@@ -132,6 +154,7 @@ bool SavedNetwork::MayBeWritten(Document& document, Result& result) {
 
 bool SavedNetwork::Keep(Document& document) {
   document.canBeWritten = false;
+  if (package_) return false;  // a file that refuses one member won't take the others
   std::error_code ignored;
   Pointer const& place = document.formerPlace;
   return place.IsValid() &&
@@ -158,13 +181,14 @@ String SavedNetwork::MakeName(Document const& document) const {
 bool SavedNetwork::Moves(Document const& document) const {
   if (&document == &documents_.front()) return !(GetRealPlace(document.place) == document.formerRealPlace);
   AdapterRef adapter(kNativeFormat, transport_);
-  return !(GetRealPlace(MakePlace(*adapter.GetAdapter(), MakeName(document))) == document.formerRealPlace);
+  return !(GetRealPlace(PlaceFinder::GetFirst(*adapter.GetAdapter(), MakeName(document))) ==
+           document.formerRealPlace);
 }
 
 void SavedNetwork::ChoosePlace(Document& document) {
   AdapterRef adapter(kNativeFormat, transport_);
-  document.place = FindFreePlace(*adapter.GetAdapter(), MakeName(document),
-                                 [&](Pointer const& place) { return IsTaken(place, document); });
+  document.place = places_.FindFree(*adapter.GetAdapter(), MakeName(document),
+                                    [&](Pointer const& place) { return IsTaken(place, document); });
   document.name = adapter->GetContext();
   byPlace_[GetRealPlace(document.place)] = &document;
 }
@@ -179,10 +203,11 @@ bool SavedNetwork::IsTaken(Pointer const& place, Document const& document) {
 }
 
 bool SavedNetwork::IsFree(Pointer const& place, Document& referrer) {
+  if (package_) return !package_->HasMember(place.GetControlString(0));
   std::error_code ignored;
   if (!IsFile(place) || !std::filesystem::exists(ToUtf8(GetFilePath(place).View()), ignored)) return true;
   if (!referrer.formerNeighbours) referrer.formerNeighbours = ReadReferredFiles(referrer.place);
-  return referrer.formerNeighbours->count(GetRealPath(place)) != 0;
+  return referrer.formerNeighbours->count(GetRealFile(place)) != 0;
 }
 
 }  // namespace orvane_api

@@ -9,12 +9,14 @@
 #include "orvane/core/pointer.h"
 #include "orvane/core/result.h"
 #include "orvane/core/standard_allocator.h"
+#include "orvane/documents/internal/document_name.h"
 #include "orvane/documents/internal/permission.h"
 #include "orvane/documents/internal/tree_survey.h"
 
 namespace orvane_api {
 
 class Adapter;
+class VLB;
 
 /// The documents that one save has to do with: the one that a caller saves, and those that its references
 /// lead to, at any distance. A document that lies somewhere, is the same as there, and leads to none that
@@ -47,7 +49,8 @@ class SavedNetwork {
   };
 
   /// What is saved may also be an element of a document: then it stands for all of it. Others are written on
-  /// top of the transport; without `followsReferences`, none are. All must outlive the instance.
+  /// top of the transport; without `followsReferences`, none are. Without a transport, the first takes no
+  /// place. All must outlive the instance.
   SavedNetwork(Object* object, Pointer const& place, Adapter* transport, Configuration* options,
                URIResolver& resolver, bool followsReferences);
 
@@ -72,6 +75,7 @@ class SavedNetwork {
   void MarkChanged(Result& result);
   bool MayBeWritten(Document& document, Result& result);
   bool Moves(Document const& document) const;
+  bool IsLeftBehind(Document const& document) const;
   static ReferenceSite GetSite(Document const& document) {
     return {document.entrance.owner, document.entrance.field};
   }
@@ -80,14 +84,18 @@ class SavedNetwork {
   String MakeName(Document const& document) const;
   void ChoosePlace(Document& document);
   bool IsTaken(Pointer const& place, Document const& document);
+  bool IsReplaced(Document const& document) const;
 
   Adapter* transport_;
+  VLB* package_;  // into which everything is written; null for files
   URIResolver& resolver_;
   Permission permission_;
   std::deque<Document, StandardAllocator<Document>> documents_;  // in the order in which they were reached
   std::map<Object*, Document*, std::less<>, StandardAllocator<std::pair<Object* const, Document*>>> byRoot_;
+  PlaceFinder places_;
   std::map<String, Document*> byPlace_;  // by `GetRealPlace`
   String takenPlace_;                    // where the first will lie, in the same form
+  String takenFile_;                     // of which nothing else will be left
 };
 
 }  // namespace orvane_api

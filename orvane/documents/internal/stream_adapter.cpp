@@ -8,14 +8,12 @@
 #include "orvane/core/array.h"
 #include "orvane/core/handle.h"
 #include "orvane/core/internal/living_streams.h"
-#include "orvane/core/internal/memory.h"
 #include "orvane/core/internal/unicode.h"
 #include "orvane/core/pointer.h"
 #include "orvane/core/result.h"
 #include "orvane/core/stream.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/plugin_lock.h"
-#include "orvane/model/link_node.h"
 
 namespace orvane_api {
 
@@ -40,24 +38,7 @@ using namespace orvane_api;
 
 namespace {
 
-PluginDescriptor* descriptor = nullptr;
-
-int Describe(void* argument) {
-  if (!argument) return 0;
-  descriptor = static_cast<PluginDescriptor*>(argument);
-  descriptor->SetType(kAdapterPlugin);
-  descriptor->SetName(kFormat);
-  descriptor->SetBase(Adapter::GetStaticPluginDescriptor());
-  descriptor->SetInstanceFunction([]() -> void* { return New<STREAM>(); });
-  descriptor->SetPropertiesFunction([](PluginDescriptor*, Configuration* properties) {
-    properties->Set("FORMAT", kFormat);
-    properties->Set("DESCRIPTION", "Internal STREAM Support");
-    properties->Set("THREADING", "MULTIPLE");
-  });
-  return 1;
-}
-
-LinkNode const node(Describe, LinkNode::kPlugin);
+STREAM::Registration const registration;
 
 /// Reads what "%p" writes; null for anything else.
 void* ReadAddress(String const& text) {
@@ -103,10 +84,6 @@ void Load(Adapter& below, PluginProcessData const& data) {
 }
 
 }  // namespace
-
-STREAM::~STREAM() { descriptor->RemoveInstance(this); }
-
-PluginDescriptor* STREAM::GetPluginDescriptor() const { return descriptor; }
 
 void STREAM::Process(PluginProcessData* data) {
   switch (data->operation) {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "orvane/documents/adapter.h"
+#include "orvane/documents/internal/own_adapter.h"
 
 namespace orvane_api {
 
@@ -17,11 +17,10 @@ bool IsStreamLocator(Pointer const& pointer);
 namespace orvane_adapter {
 
 /// Gives the adapter above it the stream whose address is that adapter's context. It owns nothing.
-class STREAM : public orvane_api::Adapter {
+class STREAM : public orvane_api::OwnAdapter<STREAM> {
  public:
-  ~STREAM() override;
+  static constexpr orvane_api::AdapterProperties kProperties{"STREAM", "Internal STREAM Support"};
 
-  orvane_api::PluginDescriptor* GetPluginDescriptor() const override;
   void Process(orvane_api::PluginProcessData* data) override;
 };
 

@@ -41,9 +41,11 @@ class DocumentTest : public ::testing::Test {
     Object* document = nullptr;
     Result result = LoadDocument(uri.c_str(), options, document);
     messages = JoinMessages(result);
-    if (document) loaded_.emplace_back(document);
+    if (document) Own(document);
     return document;
   }
+  /// Deletes the document in the end.
+  void Own(Object* document) { loaded_.emplace_back(document); }
   std::string Save(Object* document, std::string const& path) {
     return JoinMessages(document->Save(path.c_str(), &options));
   }

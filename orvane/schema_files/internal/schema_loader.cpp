@@ -6,9 +6,9 @@
 #include "orvane/core/internal/unicode.h"
 #include "orvane/core/stream.h"
 #include "orvane/documents/configuration.h"
+#include "orvane/documents/internal/adapter_operation.h"
 #include "orvane/documents/internal/adapter_record.h"
 #include "orvane/documents/internal/adapter_ref.h"
-#include "orvane/documents/internal/adapter_stream.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/options.h"
 

@@ -1,8 +1,22 @@
-#include "orvane/documents/internal/adapter_stream.h"
+#include "orvane/documents/internal/adapter_operation.h"
 
+#include "orvane/documents/configuration.h"
+#include "orvane/documents/internal/attached_plugins.h"
 #include "orvane/documents/internal/plugin_lock.h"
+#include "orvane/documents/uri_resolver.h"
 
 namespace orvane_api {
+
+Array<Handle> const& GetHandles(PluginProcessData const& operation) {
+  static Array<Handle> const none;
+  auto const* handles = operation.Get<Array<Handle>>(kDocumentsKey);
+  return handles ? *handles : none;
+}
+
+URIResolver* FindResolver(PluginProcessData const& operation) {
+  auto* given = operation.Get<URIResolver>(kResolverKey);
+  return given ? given : FindAttachedResolver(operation.Get<Configuration>(kConfigurationKey));
+}
 
 std::unique_ptr<Stream> FetchStream(Adapter& adapter, unsigned mode, PluginProcessData const& operation,
                                     Result& result) {

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <memory>
+
+#include "orvane/core/array.h"
+#include "orvane/core/handle.h"
+#include "orvane/core/result.h"
+#include "orvane/core/stream.h"
+#include "orvane/documents/adapter.h"
+
+namespace orvane_api {
+
+class URIResolver;
+
+// What adapters share when they serve an operation.
+
+/// Where an operation reports: a caller may want no report.
+class ReportTo {
+ public:
+  explicit ReportTo(PluginProcessData const& operation) : given_(operation.Get<Result>(kResultKey)) {}
+  ReportTo(ReportTo const&) = delete;
+  ReportTo& operator=(ReportTo const&) = delete;
+  operator Result&() { return given_ ? *given_ : ignored_; }
+  Result* operator->() { return given_ ? given_ : &ignored_; }
+
+ private:
+  Result* given_;
+  Result ignored_;
+};
+
+/// The documents that an operation is about.
+Array<Handle> const& GetHandles(PluginProcessData const& operation);
+/// The resolver that an operation brings along; null when it has none.
+URIResolver* FindResolver(PluginProcessData const& operation);
+
+/// Asks the adapter below for the bytes of an adapter's document, with the options and the resolver of the
+/// operation that needs them. Null when there are none; the result may tell why.
+std::unique_ptr<Stream> FetchStream(Adapter& adapter, unsigned mode, PluginProcessData const& operation,
+                                    Result& result);
+
+}  // namespace orvane_api
