@@ -177,7 +177,7 @@ void HoldTarget(Object* referrer, Object* target) {
 
 void HoldTargets(Object* root) {
   if (!IsSearchNeeded()) return;
-  TreeWalker walker(true);
+  TreeWalker walker(TreeWalker::Targets::kAll);
   walker.Enter(root);
   while (Object* next = walker.Next()) {
     if (walker.IsReferenceTarget()) {

@@ -1,6 +1,7 @@
 #include "orvane/model/internal/reference_values.h"
 
 #include <algorithm>
+#include <memory>
 
 #include "orvane/core/internal/memory.h"
 #include "orvane/model/internal/document_network.h"
@@ -355,6 +356,30 @@ Result AddReference(ClassData& store, FieldKey key, Reference const& value, unsi
                                                      : add(made.UseURIList(), stored->UseURIList());
 }
 
+Result AddReferenceTo(ClassData& store, FieldKey key, Object* target) {
+  FieldDescriptor* const field = FindField(store, key, kAttributes);
+  if (!field) return NoSuchField(store, key);
+  if (!field->IsReference() || !IsIdObject(target)) return kRefused(field->GetName());
+
+  // Each is made first: a reference to the object itself moves its values.
+  if (field->GetValueForm() == ValueForm::kIdRef || field->GetValueForm() == ValueForm::kIdRefs) {
+    StoredId id;
+    Result result;
+    if (!MakeId(store, field, target, id, result)) return result;
+    AppendId(id, *store.GetOrAddValue(field));
+  } else {
+    std::unique_ptr<ExternalRep> uri(New<ExternalRep>());
+    SetTargetObject(*uri, store.GetObject(), target);
+    HoldTarget(store.GetObject(), target);
+    FieldData& value = *store.GetOrAddValue(field);
+    field->GetValueForm() == ValueForm::kUris ? value.UseURIList().Append(uri.get())
+                                              : value.SetURI(uri.get());
+    uri.release();
+  }
+  store.MarkRootChanged();
+  return Result();
+}
+
 namespace {
 
 /// Null takes the entry out.
@@ -404,7 +429,8 @@ Result RemoveReferenceTo(ClassData& store, FieldKey key, Object const* target) {
   if (!stored || !stored->HasValue()) return Result();
 
   // Comparing ids is much faster than looking up what each of them leads to.
-  StoredId const targetId = target ? ObjectAccessGuard(target)->GetStoredId() : StoredId();
+  ObjectAccessGuard const targetStore(target);
+  StoredId const targetId = target ? targetStore->GetStoredId() : StoredId();
   bool const isFoundById = target && store.ResolveId(targetId) == target;
   auto const leadsToTarget = [&](StoredId id) {
     if (Object const* const linked = id.GetObject()) return linked == target;

@@ -22,6 +22,9 @@ Result SetValue(ClassData& store, FieldKey key, Reference const& value);
 
 /// Appends to a list of references; the flag 2 refuses one that the list holds already.
 Result AddReference(ClassData& store, FieldKey key, Reference const& value, unsigned flags = 0);
+/// Appends a reference to an object, or makes it the only one of a field that takes one. This is the fast way
+/// to build structures.
+Result AddReferenceTo(ClassData& store, FieldKey key, Object* target);
 /// Replaces one entry of a list of references and leaves the others as they are; an empty reference takes
 /// the entry out. Code 16 for an index outside the list.
 Result SetReferenceAt(ClassData& store, FieldKey key, int index, Reference const& value);

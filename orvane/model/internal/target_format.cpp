@@ -9,6 +9,8 @@
 namespace orvane_api {
 namespace {
 
+using namespace std::string_view_literals;
+
 constexpr char16_t kNativeFormat[] = u"ORVANE";
 constexpr char16_t kNoFormat[] = u"unset";
 
@@ -18,11 +20,11 @@ enum class Keeper { kNone, kRepresentation, kCompoundRep, kExternalFile, kLocato
 Keeper GetKeeper(Object* object) {
   ClassDescriptorImpl* objectClass = object ? ObjectAccessGuard(object)->GetClass() : nullptr;
   if (!objectClass || !objectClass->IsInFormatNamespace()) return Keeper::kNone;
-  String const& name = objectClass->GetName();
-  if (name == u"Representation") return Keeper::kRepresentation;
-  if (name == u"CompoundRep") return Keeper::kCompoundRep;
-  if (name == u"ExternalFile") return Keeper::kExternalFile;
-  if (name == u"LocatorRef") return Keeper::kLocatorRef;
+  std::u16string_view const name = objectClass->GetName().View();
+  if (name == u"Representation"sv) return Keeper::kRepresentation;
+  if (name == u"CompoundRep"sv) return Keeper::kCompoundRep;
+  if (name == u"ExternalFile"sv) return Keeper::kExternalFile;
+  if (name == u"LocatorRef"sv) return Keeper::kLocatorRef;
   return Keeper::kNone;
 }
 
@@ -102,14 +104,17 @@ String GetTargetFormat(ExternalRep& value, Object* owner) {
 }
 
 void SetTargetObject(ExternalRep& value, Object* owner, Object* target, bool keepText) {
-  Keeper const keeper = GetKeeper(target);
-  String format = kNativeFormat;
-  if (keeper == Keeper::kRepresentation || keeper == Keeper::kCompoundRep) {
-    format = value.GetFormat().IsEmpty() ? GetFormatAttribute(target) : String();
-  }
-  if (!format.IsEmpty()) {
+  static String const kNative(kNativeFormat);
+  auto const setFormat = [&](String const& format) {
+    if (format.IsEmpty()) return;
     value.SetFormat(format);
     TellKeepers(owner, format);
+  };
+  Keeper const keeper = GetKeeper(target);
+  if (keeper != Keeper::kRepresentation && keeper != Keeper::kCompoundRep) {
+    setFormat(kNative);
+  } else if (value.GetFormat().IsEmpty()) {
+    setFormat(GetFormatAttribute(target));
   }
   value.SetObject(target, owner->GetRoot() != target->GetRoot(), keepText);
 }

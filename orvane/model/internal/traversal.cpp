@@ -35,7 +35,9 @@ orvaneTraverseResult Traverse(Object* start, TraverseContext& context) {
   if (answer == orvaneTraverseSkipChildren) return orvaneTraverseContinue;
   if (answer != orvaneTraverseContinue) return answer;
 
-  TreeWalker walker(state.followsURIs);
+  // From a document on, every object that refers to another one is in a document that the walk has entered.
+  using enum TreeWalker::Targets;
+  TreeWalker walker(!state.followsURIs ? kNone : state.documents.count(start) ? kNotBeside : kAll);
   walker.Enter(start);
   while (Object* object = walker.Next()) {
     if (walker.IsReferenceTarget()) {

@@ -14,6 +14,13 @@ bool HoldsReferences(FieldData const& value) {
          (value.GetValueForm() == ValueForm::kUri || value.GetValueForm() == ValueForm::kUris);
 }
 
+bool LeadsAway(FieldData const& value, Object const* owner) {
+  return std::ranges::any_of(value.GetURIs(), [&](ExternalRep const* uri) {
+    Object const* const target = uri->GetObject();
+    return target && (!owner || ObjectAccessGuard(target)->GetOwner() != owner);
+  });
+}
+
 Object* GetNext(FieldData const& value, std::uint32_t& next) {
   if (value.HoldsElements()) return value.GetElements().Next(next);
   if (!HoldsReferences(value)) return nullptr;
@@ -30,9 +37,9 @@ void TreeWalker::Enter(Object* object) {
   ObjectAccessGuard store(object);
   std::size_t first = places_.size();
   for (FieldData const& value : store->GetValues()) {
-    if (value.HoldsElements() || (followsReferences_ && HoldsReferences(value))) {
-      places_.push_back({object, value.GetField(), 0});
-    }
+    bool const isFollowed = targets_ != Targets::kNone && HoldsReferences(value) &&
+                            (targets_ == Targets::kAll || LeadsAway(value, store->GetOwner()));
+    if (value.HoldsElements() || isFollowed) places_.push_back({object, value.GetField(), 0});
   }
   if (places_.size() - first < 2) return;
 

@@ -14,8 +14,11 @@ class Object;
 /// by field, those of the object's own class before those of its bases. The tree may change behind each step.
 class TreeWalker {
  public:
-  /// With `followReferences`, the targets of references by URI come in their place among the children.
-  explicit TreeWalker(bool followReferences = false) : followsReferences_(followReferences) {}
+  /// Which targets of references by URI come in their place among the children. Those beside the object that
+  /// refers to them, like most, are in the same document.
+  enum class Targets : std::uint8_t { kNone, kNotBeside, kAll };
+
+  explicit TreeWalker(Targets targets = Targets::kNone) : targets_(targets) {}
 
   /// Has the children of an object come next.
   void Enter(Object* object);
@@ -38,7 +41,7 @@ class TreeWalker {
   };
 
   std::vector<Place, StandardAllocator<Place>> places_;
-  bool followsReferences_;
+  Targets targets_;
 };
 
 /// Calls the function for an object and for all below it.
