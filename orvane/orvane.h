@@ -42,4 +42,5 @@
 #include "orvane/structure/create.h"
 #include "orvane/structure/occurrences.h"
 #include "orvane/structure/query.h"
+#include "orvane/structure/resolve.h"
 #include "orvane/validation/validate.h"

@@ -73,8 +73,8 @@ void MakeInstance(Steps& steps, Object* annotation, Object* display, Object* own
   instance = nullptr;
   instance = steps.Make("Ann3DInstance", "an").release();
   Place(steps, instance, owner, IsOn(configuration, "API/create_pmi/use_ann3d_instance_group"));
-  steps.Refer(instance, u"instancedRef", annotation);
-  steps.Refer(instance, u"displayRef", display);
+  steps.AddReference(instance, u"instancedRef", annotation);
+  steps.AddReference(instance, u"displayRef", display);
 }
 
 /// Makes the one of an annotation and its display that the caller didn't give.

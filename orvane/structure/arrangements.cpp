@@ -56,7 +56,7 @@ Result CreateArrangement(String const& name, Object* productRevisionView, Object
     Object* const root = steps.Attach(steps.Make("Occurrence", "an"), productView);
 
     steps.Attach(productView, FindPlace(steps, productRevisionView));
-    steps.Refer(root, u"partRef", productRevisionView);
+    steps.AddReference(root, u"partRef", productRevisionView);
     steps.AddReference(productView, u"rootRefs", root);
   });
 }
@@ -94,7 +94,7 @@ Result SetInstanceArrangement(Object* assyArrangement, Object* instance, Object*
       steps.AddReference(occurrence, u"instanceRefs", instance);
       steps.AddReference(roots[0].object, u"occurrenceRefs", occurrence);
     }
-    steps.Refer(occurrence, u"productViewRef", subAssyArrangement);
+    steps.AddReference(occurrence, u"productViewRef", subAssyArrangement);
   });
 }
 

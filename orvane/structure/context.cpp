@@ -73,6 +73,7 @@ class ContextSearch {
  private:
   /// A configuration view whose roots are being looked at.
   struct View {
+    Object const* object;
     Targets roots;
     std::size_t next;
     std::size_t pathLength;  // of the objects up to this view
@@ -90,10 +91,14 @@ class ContextSearch {
   }
 
   Object* FollowView(Object* view) {
+    if (auto const known = answers_.find(view); known != answers_.end()) {
+      Answer(known->second);
+      return nullptr;
+    }
     if (Object* const primary = steps_.Resolve(view, u"primaryOccurrenceRef").object) return primary;
     Targets roots = steps_.ResolveAll(view, u"rootRefs");
     Answer(nullptr);
-    views_.push_back({std::move(roots), 0, path_.size(), nullptr});
+    views_.push_back({view, std::move(roots), 0, path_.size(), nullptr});
     return nullptr;
   }
 
@@ -160,7 +165,7 @@ class ContextSearch {
       steps_.Require(root, "Could not get Occurrence under the ConfigurationView.");
       return root;
     }
-    answer_ = view.common;
+    answer_ = answers_[view.object] = view.common;
     views_.pop_back();
     return nullptr;
   }
@@ -178,6 +183,7 @@ class ContextSearch {
   Object*& structure_;
   Object* answer_ = nullptr;
   std::vector<View> views_;
+  std::unordered_map<Object const*, Object*> answers_;  // for views, which others may name again and again
   std::vector<Object*> path_;
   std::unordered_set<Object const*> isOnPath_;
 };
@@ -197,13 +203,13 @@ Result GetStructureViews(Object* structureRevisionView, Array<Object*>& views, C
     steps.CheckArguments(
         {{"structureRevisionView", IsKindOf(structureRevisionView, u"StructureRevisionView")}});
     Kind const* const kind = FindKindOfView(structureRevisionView);
-    if (!kind || !kind->family) {
+    if (!kind || kind->configurationView.empty()) {
       steps.Fail("Occurrences of a " + structureRevisionView->GetClassName() +
                  " cannot exist under a ConfigurationView.");
     }
     Object* const document = steps.GetDocument(structureRevisionView);
     KnownListingViews listings;
-    for (Object* const view : steps.SelectBelow(document, String(kind->family) + "View")) {
+    for (Object* const view : steps.SelectBelow(document, String(kind->configurationView))) {
       Object* context = nullptr;
       ContextSearch(steps, listings, context).Run(view);
       if (context == structureRevisionView) views.Add(view);

@@ -29,7 +29,7 @@ Result CreateStructureInstance(Object* structureRevisionView, Object* assyStruct
     steps.Require(partKind && assemblyKind && CanUse(*assemblyKind, *partKind),
                   "structureRevisionView and assyStructureRevisionView are incompatible.");
 
-    String const className(partKind->instance, -1);
+    String const className(partKind->instance);
     ClassDescriptor const& instanceClass = steps.FindClass(className);
     instance = nullptr;
     Output made(instance, steps.Make(instanceClass, className));
@@ -38,7 +38,7 @@ Result CreateStructureInstance(Object* structureRevisionView, Object* assyStruct
 
     // What can be refused comes first, so that no list names an instance which isn't there.
     steps.Attach(instance, owner);
-    steps.Refer(instance, u"partRef", part);
+    steps.AddReference(instance, u"partRef", part);
     steps.AddReference(assembly, u"instanceRefs", instance);
     if (IsKindOf(owner, u"InstanceGraph")) steps.RemoveReference(owner, u"rootRefs", part);
     made.Keep();

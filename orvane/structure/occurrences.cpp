@@ -59,9 +59,9 @@ class Planner {
 
   void Add(Object* root) {
     if (IsKindOf(root, u"Instance")) {
-      if (Object* const view = FindPlacedView(root)) Enter({root, view, PlannedOccurrence::kNone});
+      if (Object* const view = FindPlacedView(root)) Enter(root, view, PlannedOccurrence::kNone);
     } else if (IsKindOf(root, u"StructureRevisionView")) {
-      Enter({nullptr, root, PlannedOccurrence::kNone});
+      Enter(nullptr, root, PlannedOccurrence::kNone);
     }
     while (!open_.empty()) Advance();
   }
@@ -86,9 +86,16 @@ class Planner {
     bool endsOccurrence;
   };
 
-  void Enter(PlannedOccurrence const& occurrence) {
-    tree_.push_back(occurrence);
-    Open(occurrence.view, static_cast<std::uint32_t>(tree_.size() - 1), true);
+  void Enter(Object* instance, Object* view, std::uint32_t parent) {
+    bool const isTop = parent == PlannedOccurrence::kNone;
+    tree_.push_back({.instance = instance,
+                     .view = view,
+                     .parent = parent,
+                     .end = 0,
+                     .isBelowInstance = isTop ? instance != nullptr : tree_[parent].isBelowInstance,
+                     .isLeftOut = false,
+                     .override = nullptr});
+    Open(view, static_cast<std::uint32_t>(tree_.size() - 1), true);
   }
 
   void Open(Object* object, std::uint32_t occurrence, bool endsOccurrence) {
@@ -103,7 +110,7 @@ class Planner {
     Place& place = open_.back();
     if (place.next < place.view->entries.size()) {
       Entry const& entry = place.view->entries[place.next++];
-      if (entry.instance) return Enter({entry.instance, entry.view, place.occurrence});
+      if (entry.instance) return Enter(entry.instance, entry.view, place.occurrence);
       return Open(entry.view, place.occurrence, false);
     }
     place.view->isOpen = false;
@@ -158,7 +165,7 @@ void Require(Result const& result) {
 }
 
 void Refer(Object* object, char16_t const* attribute, Object* target) {
-  Require(object->AddAttributeValue(String(attribute, -1), Reference(Handle(target))));
+  Require(AddReference(object, attribute, target));
 }
 
 /// Makes the occurrences that were planned. What hasn't been handed over goes with this object.
@@ -179,15 +186,16 @@ class Maker {
   void Make(Array<Object*>& output) {
     if (form_ == Form::kProductView) productView_ = MakeObject(productViewClass_);
     Array<Object*> tops;
-    std::uint32_t top = 0;
     for (std::uint32_t i = 0; i < tree_.size(); ++i) {
-      if (tree_[i].parent == PlannedOccurrence::kNone) top = i;
       // Below an instance at the top, a list has a tree, too.
-      bool const isListed = form_ == Form::kList && !tree_[top].instance;
+      bool const isListed = form_ == Form::kList && !tree_[i].isBelowInstance;
       if (tree_[i].isLeftOut || (isListed && !IsLeaf(i))) continue;
       MakeOccurrence(i);
-      if (!isListed) ConnectWithParent(i);
-      if (isListed || i == top) tops.Add(made_[i]);
+      if (isListed || tree_[i].parent == PlannedOccurrence::kNone) {
+        tops.Add(made_[i]);
+      } else {
+        ConnectWithParent(i);
+      }
     }
     if (productView_) FinishProductView(tops);
     output.Add(tops.GetSize(), tops.GetData());
@@ -212,7 +220,6 @@ class Maker {
   }
 
   void ConnectWithParent(std::uint32_t index) {
-    if (tree_[index].parent == PlannedOccurrence::kNone) return;
     Object* const parent = made_[tree_[index].parent];
     Refer(made_[index], u"parentRef", parent);
     Refer(parent, u"occurrenceRefs", made_[index]);
@@ -239,14 +246,32 @@ void Convert(std::vector<Object*> const& roots, Configuration const* configurati
   Options const options = ReadOptions(configuration, result);
   OccurrenceTree tree;
   Planner planner(tree, result);
-  for (Object* const root : roots) {
-    auto const top = static_cast<std::uint32_t>(tree.size());
-    planner.Add(root);
-    if (top == tree.size() || tree[top].instance) continue;
-    if (options.hasConditions) ApplyConditions(tree, top);
-    if (options.hasOverrides) FindOverrides(tree, top);
-  }
+  for (Object* const root : roots) planner.Add(root);
+  if (options.hasConditions) ApplyConditions(tree);
+  if (options.hasOverrides) FindOverrides(tree);
   Maker(tree, options.form).Make(output);
+}
+
+/// The roots of an instance graph. Answers a failure that ends the call; the messages tell what doesn't.
+Result FindRoots(Object* graph, Configuration* configuration, std::vector<Object*>& roots, Result& messages) {
+  Array<Reference> references;
+  messages = graph->ResolveAttributeValue("rootRefs", references, configuration);
+  if (messages.HasError()) return messages;
+  for (Reference const& reference : references) {
+    if (Object* const root = reference.GetHandle().GetObject()) {
+      roots.push_back(root);
+    } else {
+      messages.AddError(2,
+                        "InstanceGraph has unresolved root reference to: \"" + reference.GetString() + "\"");
+    }
+  }
+  Targets rootInstance;
+  Result const found = ResolveTargets(graph, u"rootInstanceRef", rootInstance);
+  for (Target const& target : rootInstance) {
+    bool const isNew = target.object && std::ranges::find(roots, target.object) == roots.end();
+    if (isNew) roots.push_back(target.object);
+  }
+  return found;
 }
 
 }  // namespace
@@ -257,24 +282,8 @@ Result CreateOccurrenceSet(Object* instanceStructure, Array<Object*>& occurrence
   Result result;
   std::vector<Object*> roots;
   if (IsKindOf(instanceStructure, u"InstanceGraph")) {
-    Array<Reference> references;
-    result = instanceStructure->ResolveAttributeValue("rootRefs", references, configuration);
-    if (result.HasError()) return result;
-    for (Reference const& reference : references) {
-      if (Object* const root = reference.GetHandle().GetObject()) {
-        roots.push_back(root);
-      } else {
-        result.AddError(2,
-                        "InstanceGraph has unresolved root reference to: \"" + reference.GetString() + "\"");
-      }
-    }
-    Targets rootInstance;
-    Result const found = ResolveTargets(instanceStructure, u"rootInstanceRef", rootInstance);
-    if (found.HasError()) return found;
-    for (Target const& target : rootInstance) {
-      if (target.object && std::ranges::find(roots, target.object) == roots.end())
-        roots.push_back(target.object);
-    }
+    Result const failure = FindRoots(instanceStructure, configuration, roots, result);
+    if (failure.HasError()) return failure;
   } else if (IsKindOf(instanceStructure, u"StructureRevisionView")) {
     roots.push_back(instanceStructure);
   } else {

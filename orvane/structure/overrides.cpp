@@ -99,16 +99,17 @@ std::vector<Object*> GetPath(OccurrenceTree const& tree, std::uint32_t index) {
   return path;
 }
 
-void ApplyConditions(OccurrenceTree& tree, std::uint32_t top) {
+void ApplyConditions(OccurrenceTree& tree) {
   Known<std::vector<Condition>> getConditions(ReadConditions);
-  for (std::uint32_t i = top + 1; i < tree[top].end; ++i) {
-    std::vector<Condition> const& conditions = getConditions(tree[i].instance);
-    if (!conditions.empty()) {
-      Path const path = GetPath(tree, i);
-      tree[i].isLeftOut = std::ranges::any_of(
-          conditions, [&](Condition const& condition) { return condition.Excludes(path); });
-    }
-    tree[i].isLeftOut |= tree[tree[i].parent].isLeftOut;
+  for (std::uint32_t i = 0; i < tree.size(); ++i) {
+    PlannedOccurrence& occurrence = tree[i];
+    if (occurrence.isBelowInstance || !occurrence.instance) continue;
+    std::vector<Condition> const& conditions = getConditions(occurrence.instance);
+    occurrence.isLeftOut = tree[occurrence.parent].isLeftOut;
+    if (conditions.empty()) continue;
+    Path const path = GetPath(tree, i);
+    occurrence.isLeftOut |=
+        std::ranges::any_of(conditions, [&](Condition const& condition) { return condition.Excludes(path); });
   }
 }
 
@@ -155,10 +156,10 @@ PlannedOccurrence& Find(OccurrenceTree& tree, std::uint32_t index, Path const& p
 
 }  // namespace
 
-void FindOverrides(OccurrenceTree& tree, std::uint32_t top) {
+void FindOverrides(OccurrenceTree& tree) {
   Known<std::vector<Override>> getOverrides(ReadOverrides);
-  for (std::uint32_t i = tree[top].end; i-- > top;) {
-    if (tree[i].isLeftOut) continue;
+  for (auto i = static_cast<std::uint32_t>(tree.size()); i-- > 0;) {
+    if (tree[i].isLeftOut || tree[i].isBelowInstance) continue;
     for (Override const& override : getOverrides(tree[i].view)) {
       PlannedOccurrence& target = Find(tree, i, override.path);
       if (!target.override) target.override = override.occurrence;
@@ -176,7 +177,8 @@ bool BelongsToPlace(String const& field) {
 }
 
 bool HasOwnValue(Object const& object, FieldInfo const& field) {
-  FieldData const* const value = ObjectAccessGuard(&object)->FindValue(field.GetDescriptor());
+  ObjectAccessGuard const store(&object);
+  FieldData const* const value = store->FindValue(field.GetDescriptor());
   return value && value->IsSet();
 }
 

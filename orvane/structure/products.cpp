@@ -34,11 +34,11 @@ Object* FindRevision(Object* document, short revisionClass, TextIs const& hasNam
   return found;
 }
 
-Object* FindChild(Object* owner, ClassDescriptor const& childClass) {
+Object* FindChild(Object* owner, std::u16string_view className) {
   TreeWalker walker;
   walker.Enter(owner);
   Object* child = walker.Next();
-  while (child && !child->IsSubClass(childClass.GetClass())) child = walker.Next();
+  while (child && !IsKindOf(child, className)) child = walker.Next();
   return child;
 }
 
@@ -61,7 +61,9 @@ class ViewMaker {
     char16_t const* const idAttribute = className == u"Product" ? u"productId" : u"catalogueId";
     Object* structure = FindStructure(document, structureClass.GetClass(), TextIs(idAttribute, id));
     if (!structure) {
-      structure = MakeNamed(document, structureClass, kind_, idAttribute, id);
+      std::unique_ptr<Object> made = steps_.Make(structureClass, kind_);
+      steps_.SetText(made.get(), idAttribute, id);
+      structure = steps_.Attach(std::move(made), document);
       MakeView(document, MakeRevision(document, revisionClass, revision, structure), viewClass, view);
       return;
     }
@@ -83,20 +85,15 @@ class ViewMaker {
  private:
   ClassDescriptor const& FindViewClass(String const& structureClass) {
     Kind const* const kind = FindKindOfStructure(structureClass.View());
-    return steps_.FindClass((kind ? String(kind->name, -1) : structureClass) + "RevisionView");
-  }
-
-  Object* MakeNamed(Object* document, ClassDescriptor const& objectClass, String const& className,
-                    char16_t const* attribute, String const& text) {
-    std::unique_ptr<Object> made = steps_.Make(objectClass, className);
-    steps_.SetText(made.get(), attribute, text);
-    return steps_.Attach(std::move(made), document);
+    return steps_.FindClass(kind ? String(kind->view) : structureClass + "RevisionView");
   }
 
   Object* MakeRevision(Object* document, ClassDescriptor const& revisionClass, String const& name,
                        Object* structure) {
-    Object* const revision = MakeNamed(document, revisionClass, kind_ + "Revision", u"revision", name);
-    steps_.Refer(revision, u"masterRef", structure);
+    std::unique_ptr<Object> made = steps_.Make(revisionClass, kind_, "Revision");
+    steps_.SetText(made.get(), u"revision", name);
+    Object* const revision = steps_.Attach(std::move(made), document);
+    steps_.AddReference(revision, u"masterRef", structure);
     return revision;
   }
 
@@ -109,10 +106,10 @@ class ViewMaker {
 
   void MakeView(Object* document, Object* revision, ClassDescriptor const& viewClass, Object*& view) {
     view = nullptr;
-    Output made(view, steps_.Make(viewClass, kind_ + "RevisionView"));
+    Output made(view, steps_.Make(viewClass, kind_, "RevisionView"));
     Object* const owner = usesGraph_ ? UseInstanceGraph(document) : document;
     steps_.Attach(view, owner);
-    steps_.Refer(view, u"revisionRef", revision);
+    steps_.AddReference(view, u"revisionRef", revision);
     if (usesGraph_) steps_.AddReference(owner, u"rootRefs", view);
     made.Keep();
   }
@@ -120,24 +117,24 @@ class ViewMaker {
   Object* UseInstanceGraph(Object* document) {
     Kind const* const viewKind = FindKind(kind_.View());
     Kind const* const kind = viewKind ? viewKind : FindKindOfStructure(kind_.View());
-    if (!kind || !kind->family) {
+    if (!kind || kind->definition.empty()) {
       steps_.Fail("Cannot put " + kind_ + "RevisionViews under an InstanceGraph.");
     }
-    String const definitionName = String(kind->family) + "Def";
-    ClassDescriptor const& definitionClass = steps_.FindClass(definitionName);
-    Object* definition = FindChild(document, definitionClass);
-    std::unique_ptr<Object> newDefinition;
-    if (!definition) newDefinition = steps_.Make(definitionClass, definitionName);
+    if (Object* const definition = FindChild(document, kind->definition)) {
+      Object* const graph = FindChild(definition, u"InstanceGraph");
+      return graph ? graph : steps_.Attach(MakeOf("InstanceGraph", "a"), definition);
+    }
+    std::unique_ptr<Object> definition = MakeOf(String(kind->definition), "a");
+    std::unique_ptr<Object> graph = MakeOf("InstanceGraph", "an");
+    return steps_.Attach(std::move(graph), steps_.Attach(std::move(definition), document));
+  }
 
-    ClassDescriptor const& graphClass = steps_.FindClass("InstanceGraph");
-    if (Object* const graph = definition ? FindChild(definition, graphClass) : nullptr) return graph;
-    std::unique_ptr<Object> newGraph = steps_.Make(graphClass, "InstanceGraph", definition ? "a" : "an");
-    if (!definition) definition = steps_.Attach(std::move(newDefinition), document);
-    return steps_.Attach(std::move(newGraph), definition);
+  std::unique_ptr<Object> MakeOf(String const& className, char const* article) {
+    return steps_.Make(steps_.FindClass(className), className, "", article);
   }
 
   Steps& steps_;
-  String kind_;
+  String const& kind_;
   bool usesGraph_;
 };
 

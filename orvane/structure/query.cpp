@@ -39,6 +39,11 @@ void FindReferring(Steps& steps, Object* target, String const& className, char16
   steps.Forget();
 }
 
+constexpr char kNoInstance[] =
+    "Could not get Instance via the instanceRefs attribute of the StructureRevisionView.";
+constexpr char kNoView[] =
+    "Could not get StructureRevisionView via the instancedRef attribute of the Instance.";
+
 /// The revision view that an instance places, which it must have.
 Object* GetPlaced(Steps& steps, Object* instance) {
   Object* const placed = steps.ResolvePlaced(instance);
@@ -46,9 +51,6 @@ Object* GetPlaced(Steps& steps, Object* instance) {
                 "Could not get StructureRevisionView via the instancedRef attribute of the Instance.");
   return placed;
 }
-
-constexpr char kNoInstance[] =
-    "Could not get Instance via the instanceRefs attribute of the StructureRevisionView.";
 
 bool Uses(Steps& steps, Object* user, Object const* part) {
   bool isUsed = false;
@@ -116,8 +118,7 @@ Result GetStructureRoots(Object* document, Array<Object*>& roots, Configuration*
       for (Target const& instance : steps.ResolveAll(view, u"instanceRefs")) {
         steps.Require(IsKindOf(instance.object, u"Instance"), kNoInstance);
         Object const* const placed = GetPlaced(steps, instance.object);
-        steps.Require(IsKindOf(placed, u"StructureRevisionView"),
-                      "Could not get StructureRevisionView via the instancedRef attribute of the Instance.");
+        steps.Require(IsKindOf(placed, u"StructureRevisionView"), kNoView);
         used.insert(placed);
       }
     }
@@ -136,7 +137,7 @@ Result GetStructureInstances(Object* structureRevisionView, Array<Object*>& inst
     Kind const* const kind = FindKindOfView(part);
     steps.Require(kind, "Unknown sub-class of structureRevisionView.");
 
-    String const instanceClass(kind->instance, -1);
+    String const instanceClass(kind->instance);
     std::vector<Object*> candidates = steps.SelectBelow(document, instanceClass);
     if (instanceClass == u"ProductInstance") {  // plain instances place products, too
       std::ranges::copy(steps.SelectBelow(document, "Instance"), std::back_inserter(candidates));

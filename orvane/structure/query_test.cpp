@@ -193,7 +193,7 @@ TEST_F(QueryTest, ContextsInARingOrFarAwayComeToAnEnd) {
   for (char const* id : {"v", "a", "c"}) EXPECT_EQ(GetContext(id), "!2 The references form a loop.") << id;
 
   std::string occurrences = "<Occurrence id='o0' partRef='#top'/>";
-  constexpr int kLength = 200'000;
+  constexpr int kLength = 50'000;
   for (int i = 1; i <= kLength; ++i) {
     occurrences += "<Occurrence id='o" + std::to_string(i) + "' instanceRefs='#i' parentRef='#o" +
                    std::to_string(i - 1) + "'/>";

@@ -8,13 +8,15 @@ namespace orvane_api {
 namespace {
 
 constexpr Kind kKinds[] = {
-    {u"Product", u"Product", u"ProductInstance", u"Product"},
-    {u"Connection", u"Connection", u"ConnectionInstance", u"Product"},
-    {u"Drawing", u"Drawing", u"Instance", u"Product"},
-    {u"FlowConnection", u"FlowConnection", u"ConnectionInstance", u"Product"},
-    {u"Mechanism", u"Mechanism", u"MechanismInstance", nullptr},
-    {u"Plant", u"WorkArea", u"WorkAreaInstance", u"Plant"},
-    {u"Process", u"Process", u"ProcessInstance", u"Process"},
+    {u"Product", u"Product", u"ProductRevisionView", u"ProductInstance", u"ProductDef", u"ProductView"},
+    {u"Connection", u"Connection", u"ConnectionRevisionView", u"ConnectionInstance", u"ProductDef",
+     u"ProductView"},
+    {u"Drawing", u"Drawing", u"DrawingRevisionView", u"Instance", u"ProductDef", u"ProductView"},
+    {u"FlowConnection", u"FlowConnection", u"FlowConnectionRevisionView", u"ConnectionInstance",
+     u"ProductDef", u"ProductView"},
+    {u"Mechanism", u"Mechanism", u"MechanismRevisionView", u"MechanismInstance", u"", u""},
+    {u"Plant", u"WorkArea", u"PlantRevisionView", u"WorkAreaInstance", u"PlantDef", u"PlantView"},
+    {u"Process", u"Process", u"ProcessRevisionView", u"ProcessInstance", u"ProcessDef", u"ProcessView"},
 };
 
 struct Use {
@@ -44,7 +46,7 @@ Use const* FindUse(Kind const& assembly, Kind const& part) {
   return found == std::end(kUses) ? nullptr : found;
 }
 
-Kind const* FindBy(char16_t const* Kind::*member, std::u16string_view text) {
+Kind const* FindBy(std::u16string_view Kind::*member, std::u16string_view text) {
   auto const* const found =
       std::ranges::find_if(kKinds, [&](Kind const& kind) { return text == kind.*member; });
   return found == std::end(kKinds) ? nullptr : found;
@@ -55,12 +57,8 @@ Kind const* FindBy(char16_t const* Kind::*member, std::u16string_view text) {
 Kind const* FindKind(std::u16string_view name) { return FindBy(&Kind::name, name); }
 Kind const* FindKindOfStructure(std::u16string_view className) { return FindBy(&Kind::structure, className); }
 
+Kind const* FindKindOfView(std::u16string_view className) { return FindBy(&Kind::view, className); }
 Kind const* FindKindOfView(Object const* view) { return FindKindOfView(view->GetClassName().View()); }
-
-Kind const* FindKindOfView(std::u16string_view className) {
-  constexpr std::u16string_view kEnd = u"RevisionView";
-  return className.ends_with(kEnd) ? FindKind(className.substr(0, className.size() - kEnd.size())) : nullptr;
-}
 
 bool CanUse(Kind const& assembly, Kind const& part) { return FindUse(assembly, part) != nullptr; }
 

@@ -8,10 +8,13 @@ class Object;
 
 /// The kinds of structures that can be used in one another.
 struct Kind {
-  char16_t const* name;       // in front of "RevisionView"
-  char16_t const* structure;  // the class that has the revisions
-  char16_t const* instance;   // the class that places the views
-  char16_t const* family;     // in front of "Def" and "View"; null for a kind that has neither
+  std::u16string_view name;       // that of its revision views, without "RevisionView"
+  std::u16string_view structure;  // the class that has revisions
+  std::u16string_view view;       // the class of revision views
+  std::u16string_view instance;   // the class that places these
+  // The classes above and beside them; empty for a kind that has none.
+  std::u16string_view definition;
+  std::u16string_view configurationView;
 };
 
 // Each of these answers null for what belongs to no kind.

@@ -11,12 +11,26 @@
 
 namespace orvane_api {
 
-bool Is(Object const* object, char16_t const* className) {
-  return object && object->Is(String(className, -1)) != 0;
+namespace {
+
+/// Of all classes that have a name, the format's own is the one that it means.
+bool HasName(ClassDescriptorImpl* objectClass, std::u16string_view name) {
+  if (objectClass->GetName().View() != name) return false;
+  return objectClass->IsInFormatNamespace() ||
+         ClassDescriptor::FindByName(String(name)) == objectClass->GetDescriptor();
 }
 
-bool IsKindOf(Object const* object, char16_t const* className) {
-  return object && object->IsSubClass(String(className, -1)) != 0;
+}  // namespace
+
+bool Is(Object const* object, std::u16string_view className) {
+  ClassDescriptorImpl* const objectClass = object ? ObjectAccessGuard(object)->GetClass() : nullptr;
+  return objectClass && HasName(objectClass, className);
+}
+
+bool IsKindOf(Object const* object, std::u16string_view className) {
+  ClassDescriptorImpl* objectClass = object ? ObjectAccessGuard(object)->GetClass() : nullptr;
+  while (objectClass && !HasName(objectClass, className)) objectClass = objectClass->GetBaseClass();
+  return objectClass != nullptr;
 }
 
 // --- References ---
@@ -78,6 +92,13 @@ Result ResolveTargets(Object* object, char16_t const* attribute, Targets& target
   return GetTargets(object, attribute, targets, true);
 }
 
+Result AddReference(Object* object, char16_t const* name, Object* target) {
+  FieldDescriptor* const attribute = FindAttribute(object, name);
+  ObjectAccessGuard store(object);
+  return attribute ? AddReferenceTo(*store, attribute, target)
+                   : AddReferenceTo(*store, String(name, -1), target);
+}
+
 Targets ResolveOrThrow(Object* object, char16_t const* name) {
   FieldDescriptor* const attribute = FindAttribute(object, name);
   Targets targets;
@@ -94,7 +115,8 @@ TextIs::TextIs(char16_t const* attribute, String const& text)
 
 bool TextIs::operator()(Object const* object) const {
   FieldDescriptor* const attribute = FindAttribute(object, attribute_);
-  FieldData const* const value = attribute ? ObjectAccessGuard(object)->FindValue(attribute) : nullptr;
+  ObjectAccessGuard const store(object);
+  FieldData const* const value = attribute ? store->FindValue(attribute) : nullptr;
   return value && value->HasValue() && value->GetValueForm() == ValueForm::kText &&
          value->GetText().GetUTF8() == text_.GetUTF8();
 }
@@ -175,9 +197,9 @@ String Steps::GetText(Object const* object, char16_t const* attribute) {
 }
 
 Object* Steps::GetDocument(Object* object) {
-  Object* const document = object->GetDocument();
-  Require(document, "Could not find a Document.");
-  return document;
+  while (object && !Is(object, u"Document")) object = object->GetOwner();
+  Require(object, "Could not find a Document.");
+  return object;
 }
 
 ClassDescriptor& Steps::FindClass(String const& name) {
@@ -187,16 +209,16 @@ ClassDescriptor& Steps::FindClass(String const& name) {
 }
 
 std::unique_ptr<Object> Steps::Make(ClassDescriptor const& objectClass, String const& name,
-                                    char const* article) {
+                                    char const* suffix, char const* article) {
   std::unique_ptr<Object> made(objectClass.MakeObject());
-  if (!made) Fail(String("Could not make ") + article + " " + name + ".");
+  if (!made) Fail(String("Could not make ") + article + " " + name + suffix + ".");
   return made;
 }
 
 std::unique_ptr<Object> Steps::Make(String const& className, char const* article) {
   ClassDescriptor const* const objectClass = ClassDescriptor::FindByName(className);
   if (!objectClass) Fail(String("Could not make ") + article + " " + className + ".");
-  return Make(*objectClass, className, article);
+  return Make(*objectClass, className, "", article);
 }
 
 Object* Steps::Attach(std::unique_ptr<Object> child, Object* owner) {
@@ -204,12 +226,8 @@ Object* Steps::Attach(std::unique_ptr<Object> child, Object* owner) {
   return child.release();
 }
 
-void Steps::Refer(Object* object, char16_t const* attribute, Object* target) {
-  Take(object->SetAttributeValue(String(attribute, -1), Reference(Handle(target))));
-}
-
-void Steps::AddReference(Object* object, char16_t const* list, Object* target) {
-  Take(object->AddAttributeValue(String(list, -1), Reference(Handle(target))));
+void Steps::AddReference(Object* object, char16_t const* attribute, Object* target) {
+  Take(orvane_api::AddReference(object, attribute, target));
 }
 
 void Steps::RemoveReference(Object* object, char16_t const* idList, Object* target) {

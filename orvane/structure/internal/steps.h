@@ -25,15 +25,17 @@ using Targets = std::vector<Target>;
 bool Contains(Targets const& targets, Object const* object);
 
 /// Whether there is an object and it is of that very class, or of that class or one derived from it.
-bool Is(Object const* object, char16_t const* className);
-bool IsKindOf(Object const* object, char16_t const* className);
+bool Is(Object const* object, std::u16string_view className);
+bool IsKindOf(Object const* object, std::u16string_view className);
 
 /// Reads what the references of an attribute lead to, in their order. `ReadTargets` takes them as they are,
 /// `ResolveTargets` finds their targets first. An attribute without a value gives a warning and no targets.
 Result ReadTargets(Object* object, char16_t const* attribute, Targets& targets);
 Result ResolveTargets(Object* object, char16_t const* attribute, Targets& targets);
 
-/// The same for callers that have no use for warnings. Throws `Exception` when it fails.
+/// Appends to a list, or replaces a single reference.
+Result AddReference(Object* object, char16_t const* attribute, Object* target);
+/// `ResolveTargets` for callers that have no use for warnings. Throws `Exception` when it fails.
 Targets ResolveOrThrow(Object* object, char16_t const* attribute);
 
 /// Whether an attribute has exactly this text.
@@ -124,15 +126,15 @@ class Steps {
   // --- Making ---
 
   ClassDescriptor& FindClass(String const& name);
+  /// A new object, which the message calls by the name and what follows it.
   std::unique_ptr<Object> Make(ClassDescriptor const& objectClass, String const& name,
-                               char const* article = "a");
-  /// The same in one step, with one message.
+                               char const* suffix = "", char const* article = "a");
+  /// The same in one step: the message doesn't tell when it is the class that is missing.
   std::unique_ptr<Object> Make(String const& className, char const* article = "a");
   void Attach(Object* child, Object* owner) { Take(owner->AddElement(child)); }
   /// Answers the child, which belongs to the owner from now on.
   Object* Attach(std::unique_ptr<Object> child, Object* owner);
-  void Refer(Object* object, char16_t const* attribute, Object* target);
-  void AddReference(Object* object, char16_t const* list, Object* target);
+  void AddReference(Object* object, char16_t const* attribute, Object* target);
   void RemoveReference(Object* object, char16_t const* idList, Object* target);
   void SetText(Object* object, char16_t const* attribute, String const& text);
 

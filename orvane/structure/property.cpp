@@ -1,0 +1,134 @@
+#include <algorithm>
+
+#include "orvane/structure/internal/levels.h"
+#include "orvane/structure/resolve.h"
+
+namespace orvane_api {
+namespace {
+
+using Objects = std::vector<Object*>;
+
+bool IsUsage(Object const* object) {
+  return IsKindOf(object, u"Occurrence") || IsKindOf(object, u"Instance");
+}
+bool IsRevisionView(Object const* object) { return IsKindOf(object, u"StructureRevisionView"); }
+
+void AddOnce(Objects& properties, Object* property) {
+  if (std::ranges::find(properties, property) == properties.end()) properties.push_back(property);
+}
+
+/// One search for a property of a kind. Each function answers null where there is none.
+class PropertySearch {
+ public:
+  PropertySearch(Steps& steps, String const& name) : steps_(steps), name_(name) {}
+
+  /// What an object has itself, or else what it takes over from the levels above it.
+  Object* Find(Object* object) {
+    for (; object; object = FindNext(object)) {
+      if (Object* const own = FindOwn(object)) return own;
+    }
+    return nullptr;
+  }
+
+  /// What a context, or a level above it up to the revision view, says about an entity.
+  Object* FindOfEntity(Object* entity, Object* context) {
+    Object* level = context;
+    for (; !IsRevisionView(level); level = FindNext(level)) {
+      if (Object* const given = FindGiven(entity, level)) return given;
+    }
+    steps_.Require(GetOwner(entity) == level, "context is not a valid context of object.");
+    return FindGiven(entity, level);
+  }
+
+  Object* GetOwner(Object const* entity) {
+    Object* const owner = entity->GetOwner();
+    steps_.Require(IsRevisionView(owner), "object does not have a parent StructureRevisionView.");
+    return owner;
+  }
+
+ private:
+  /// The level above; null at the top.
+  Object* FindNext(Object* object) {
+    if (IsUsage(object)) return GetLevelAbove(steps_, object, {"StructureRevisionView", IsRevisionView});
+    if (IsRevisionView(object)) {
+      Target const revision = steps_.Resolve(object, u"revisionRef");
+      steps_.Require(!revision.isFound || IsKindOf(revision.object, u"StructureRevision"),
+                     "Cannot find related StructureRevision of StructureRevisionView object.");
+      return revision.object;
+    }
+    if (!IsKindOf(object, u"StructureRevision")) return nullptr;
+    Target const structure = steps_.Resolve(object, u"masterRef");
+    steps_.Require(!structure.isFound || IsKindOf(structure.object, u"Structure"),
+                   "Cannot find related Structure of StructureRevision object.");
+    return structure.object;
+  }
+
+  Object* FindOwn(Object* object) {
+    Objects properties;
+    for (Object* const group : steps_.SelectChildren(object, "PropertyGroup")) {
+      for (Object* const property : steps_.SelectChildren(group, name_)) properties.push_back(property);
+    }
+    for (Target const& referred : steps_.ResolveAll(object, u"propertyRefs")) {
+      steps_.Require(IsKindOf(referred.object, u"Property"),
+                     "propertyRefs attribute does not reference a Property.");
+      if (referred.object->Is(name_)) AddOnce(properties, referred.object);
+    }
+    return GetOnly(properties, "object");
+  }
+
+  /// What the property groups of a context say about an entity.
+  Object* FindGiven(Object const* entity, Object* context) {
+    Objects properties;
+    for (Object* const group : steps_.SelectChildren(context, "EntityPropertyGroup")) {
+      if (!Contains(steps_.ResolveAll(group, u"entityRefs"), entity)) continue;
+      for (Object* const property : steps_.SelectChildren(group, name_)) AddOnce(properties, property);
+    }
+    return GetOnly(properties, "context");
+  }
+
+  Object* GetOnly(Objects const& properties, char const* holder) {
+    if (properties.size() > 1) steps_.Fail(String(holder) + " has too many \"" + name_ + "\" properties.");
+    return properties.empty() ? nullptr : properties[0];
+  }
+
+  Steps& steps_;
+  String const& name_;
+};
+
+bool HasProperties(Object const* object) {
+  return IsUsage(object) || IsRevisionView(object) || IsKindOf(object, u"StructureRevision") ||
+         IsKindOf(object, u"Structure");
+}
+
+/// Kinds of properties are the classes right below `Property`.
+void CheckKind(Steps& steps, String const& name) {
+  ClassDescriptor* const kind = ClassDescriptor::FindByName(name);
+  if (!kind) steps.Fail("\"" + name + "\" is not a valid element name.");
+  ClassDescriptor const* const base = kind->GetBaseClass();
+  if (!base || base->GetName() != u"Property")
+    steps.Fail("\"" + name + "\" is not derived from \"Property\".");
+}
+
+}  // namespace
+
+Result ResolveProperty(Object* object, String const& name, Object* context, Object*& property,
+                       Configuration*) {
+  return Steps::Run([&](Steps& steps) {
+    bool const isEntity = Is(object, u"RepresentationEntity");
+    bool const isContext = !context || IsUsage(context) || IsRevisionView(context);
+    steps.CheckArguments({{"object", isEntity || HasProperties(object)},
+                          {"name", !name.IsEmpty()},
+                          {"context", !isEntity || isContext}});
+    CheckKind(steps, name);
+    PropertySearch search(steps, name);
+    if (!isEntity) {
+      property = search.Find(object);
+      return;
+    }
+    Object* const place = context ? context : search.GetOwner(object);
+    property = search.FindOfEntity(object, place);
+    if (!property) property = search.Find(place);
+  });
+}
+
+}  // namespace orvane_api
