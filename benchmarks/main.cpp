@@ -21,10 +21,8 @@ struct {
   char const* name;
   std::unique_ptr<Topic> (*make)();
 } const kTopics[] = {
-    {"foundation", MakeFoundation},
-    {"delta", MakeDelta},
-    {"validation", MakeValidation},
-    {"package", MakePackage},
+    {"foundation", MakeFoundation}, {"delta", MakeDelta},           {"validation", MakeValidation},
+    {"package", MakePackage},       {"structures", MakeStructures},
 };
 
 Documents MakeDocuments(std::string const& folder) {

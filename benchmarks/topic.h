@@ -32,6 +32,7 @@ std::unique_ptr<Topic> MakeFoundation();
 std::unique_ptr<Topic> MakeDelta();
 std::unique_ptr<Topic> MakeValidation();
 std::unique_ptr<Topic> MakePackage();
+std::unique_ptr<Topic> MakeStructures();
 
 // --- For measurements ---
 
