@@ -1,7 +1,5 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <signal.h>
-#include <sys/resource.h>
 
 #include <filesystem>
 #include <string>
@@ -268,14 +266,12 @@ TEST_F(PackageTest, StaysWholeWhenASaveFails) {
   EXPECT_EQ(Save(top, folder / "a.vlb"), "");
   std::string const old = folder.Read("a.vlb");
   Change(top, "new");
-  rlimit former;
-  getrlimit(RLIMIT_FSIZE, &former);
-  signal(SIGXFSZ, SIG_IGN);
-  for (rlim_t size : {std::size_t{1}, old.size() / 2}) {
-    rlimit const limit{size, former.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &limit);
-    std::string const errors = Save(top, folder / "a.vlb");
-    setrlimit(RLIMIT_FSIZE, &former);
+  for (std::size_t size : {std::size_t{1}, old.size() / 2}) {
+    std::string errors;
+    {
+      FileSizeLimit const limit(size);
+      errors = Save(top, folder / "a.vlb");
+    }
     EXPECT_THAT(errors, HasSubstr("!"));
     EXPECT_EQ(folder.Read("a.vlb"), old);
     EXPECT_EQ(folder.CountFiles(), 1);

@@ -304,6 +304,25 @@ TEST_F(SaveTest, KeepsTheNetworkWhenANeighbourCannotBeWritten) {
   EXPECT_EQ(GetName(GetTarget(read, "id5")->GetRoot()), "id100");
 }
 
+TEST_F(SaveTest, KeepsTheNetworkWhenANeighbourBecomesTooLarge) {
+  std::vector<std::string> parts = {"id100"};
+  for (int i = 1000; i < 1200; ++i) parts.push_back("id" + std::to_string(i));
+  folder.Write("lib.xml", MakeDocument({}, parts));
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
+  Object* top = Load(folder / "top.xml");
+  Change(GetTarget(top, "id5")->GetRoot(), "new");
+  std::string errors;
+  {
+    FileSizeLimit const limit(8192);
+    errors = Save(top, folder / "top.xml");
+  }
+  EXPECT_EQ(errors, "!4 ORVANE Adapter: Exception whilst saving stream lib.orvane");
+  EXPECT_THAT(folder.Read("top.xml"), HasSubstr("\"lib.xml#id100\""));
+  EXPECT_EQ(folder.CountFiles(), 2);
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+  EXPECT_THAT(folder.Read("top.xml"), HasSubstr("\"lib.orvane#id100\""));
+}
+
 TEST_F(SaveTest, ChangesNothingWhenADocumentWithoutAFileCannotBeWritten) {
   std::string const old = MakeDocument({});
   std::string const id(250, 'n');  // the new document would be called after it
