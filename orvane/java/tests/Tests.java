@@ -17,6 +17,7 @@ public final class Tests {
     DocumentTest.run();
     PeerTest.run();
     CollectionTest.run();
+    RandomTest.run();
     ORVANESession.terminate();
     PeerTest.collect();  // the finaliser goes on
     Expect.report();
