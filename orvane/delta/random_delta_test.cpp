@@ -13,6 +13,7 @@
 #include "orvane/core/string_constant.h"
 #include "orvane/delta/testing/canonical_form.h"
 #include "orvane/delta/testing/delta_documents.h"
+#include "orvane/model/internal/tree_walker.h"
 
 namespace orvane_api {
 namespace {
@@ -119,6 +120,8 @@ class Generator {
     for (int i = Roll(8); i >= 0; --i) ChangeOnce(*changed);
     return changed;
   }
+
+  std::mt19937 GetRandom() const { return random_; }
 
   /// Operations that need not make sense.
   std::string MakeOperations() {
@@ -392,6 +395,64 @@ TEST(RandomDeltaTest, GivesTheOtherDocumentByIds) { CheckSeeds({}); }
 TEST(RandomDeltaTest, GivesTheOtherDocumentInMemory) { CheckSeeds({.isSaved = false}); }
 TEST(RandomDeltaTest, GivesTheOtherDocumentByLabels) { CheckSeeds({.usesLabels = true}); }
 TEST(RandomDeltaTest, GivesTheOtherDocumentWithGroupedUserData) { CheckSeeds({.groupsUserData = true}); }
+
+/// Changes a document as a program does: objects get ids from the library, and references lead to objects.
+void ChangeObjects(Object& document, std::mt19937 random) {
+  auto const roll = [&](int sides) { return static_cast<int>(random() % sides); };
+  for (int i = roll(8); i >= 0; --i) {
+    std::vector<Object*> all;
+    ForEachInTree(&document, [&](Object* element) { all.push_back(element); });
+    auto const choose = [&] { return all[roll(static_cast<int>(all.size()))]; };
+    Object* const element = choose();
+    if (element == &document) continue;
+    Object* made = nullptr;
+    switch (roll(5)) {
+      case 0:
+        delete element;
+        break;
+      case 1: {
+        Object* const owner = element->GetOwner();
+        element->SetOwner(nullptr);
+        if (element->SetOwner(choose()).HasError()) element->SetOwner(owner);
+        if (!element->GetOwner()) delete element;
+        break;
+      }
+      case 2:
+        element->SetAttributeValue("name", String("new"));
+        element->SetAttributeValue("dataRef", Reference(Handle(choose())));
+        element->AddAttributeValue("instanceRefs", Reference(Handle(choose())));
+        break;
+      default:
+        element->AddElement("UserData", String(), made);
+        if (made) made->AddElement("UserValue", String(), made);
+        if (made) made->SetAttributeValue("dataRef", Reference(Handle(choose())));
+    }
+  }
+}
+
+TEST(RandomDeltaTest, GivesTheOtherDocumentThatAProgramMade) {
+  ForEachSeed([](Generator& generator) {
+    std::string text;
+    generator.MakeDocument()->Write(text);
+    std::unique_ptr<Object> const master = LoadText(text);
+    Object* copy = nullptr;
+    master->Copy(copy, Object::kCopyDeep);
+    std::unique_ptr<Object> const modified(copy);
+    ChangeObjects(*modified, generator.GetRandom());
+
+    orvane60::ORVANEDelta* delta = nullptr;
+    EXPECT_EQ(JoinMessages(orvane60::ORVANEDelta::Create(master.get(), modified.get(), delta, nullptr)), "");
+    std::string const textOfDelta = WriteText(*delta);
+    delete delta;
+    delta = static_cast<orvane60::ORVANEDelta*>(LoadText(textOfDelta).release());
+    delta->Apply(master.get(), nullptr);
+    EXPECT_EQ(CanonicalForm::Of(*LoadText(WriteText(*master)), CanonicalForm::kHideIds),
+              CanonicalForm::Of(*LoadText(WriteText(*modified)), CanonicalForm::kHideIds))
+        << text << "---- B\n"
+        << WriteText(*modified) << "---- delta\n"
+        << textOfDelta;
+  });
+}
 
 TEST(RandomDeltaTest, LeavesDocumentsWholeWhateverADeltaSays) {
   ForEachSeed([](Generator& generator) {

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "orvane/core/internal/memory.h"
 #include "orvane/delta/internal/carried_elements.h"
 #include "orvane/delta/internal/changes.h"
 #include "orvane/delta/internal/engine.h"
@@ -182,7 +183,7 @@ class DeltaMaker {
 Result CreateDelta(Object* master, Object* modified, ORVANEDelta*& delta, Configuration* options) {
   if (!master) return Result(19, "master");
   if (!modified) return Result(19, "modified");
-  delta = new ORVANEDelta;
+  delta = New<ORVANEDelta>();
   return DeltaMaker(master, modified, *delta, options).Run();
 }
 

@@ -24,6 +24,17 @@ Object* GetTarget(ClassData& store, ExternalRep const* uri) {
   return target && target != root && target->GetRoot() == root ? target : nullptr;
 }
 
+/// Whether an entry leads to an element that no text can name. Then documents don't hold it either.
+template <class Entry>
+bool IsNameless(ClassData& store, Entry entry) {
+  Object* const target = GetTarget(store, entry);
+  if (!target) return false;
+  ObjectAccessGuard targetStore(target);
+  ClassDescriptorImpl& targetClass = *targetStore->GetClass();
+  bool const canHaveId = targetClass.IsIdObject() && !targetClass.IsDocumentBase();
+  return targetStore->GetStoredId().IsEmpty() && !canHaveId;
+}
+
 // Of entries that lead to no element of their documents.
 bool IsSame(StoredId a, StoredId b) { return a.Equals(b); }
 bool IsSame(ExternalRep const* a, ExternalRep const* b) {
@@ -101,18 +112,23 @@ String StandIns::GetId(Object* standIn, Place place) {
 template <class Entry>
 bool StandIns::LeadToSame(ClassData& master, std::span<Entry const> masterEntries, ClassData& modified,
                           std::span<Entry const> modifiedEntries) const {
-  std::size_t next = 0;
+  auto next = modifiedEntries.begin();
+  auto const passNameless = [&] {
+    while (next != modifiedEntries.end() && IsNameless(modified, *next)) ++next;
+  };
   for (Entry const entry : masterEntries) {
     Object* const target = GetTarget(master, entry);
     Object* const successor = target ? GetSuccessor(target) : nullptr;
-    if (target && !successor) continue;
-    if (next == modifiedEntries.size()) return false;
-    Entry const other = modifiedEntries[next++];
+    if ((target && !successor) || IsNameless(master, entry)) continue;
+    passNameless();
+    if (next == modifiedEntries.end()) return false;
+    Entry const other = *next++;
     Object* const otherTarget = GetTarget(modified, other);
     if (successor != (otherTarget ? Find(otherTarget) : nullptr)) return false;
     if (!successor && !IsSame(entry, other)) return false;
   }
-  return next == modifiedEntries.size();
+  passNameless();
+  return next == modifiedEntries.end();
 }
 
 bool StandIns::LeadToSame(References const& master, References const& modified) const {
@@ -154,6 +170,7 @@ String StandIns::GetText(References const& modified, Place place) {
   String text;
   auto const append = [&](auto entries) {
     for (auto const entry : entries) {
+      if (IsNameless(modified.store, entry)) continue;
       if (!text.IsEmpty()) text += u' ';
       text += GetText(modified.store, entry, place);
     }
@@ -174,6 +191,7 @@ void StandIns::ConnectReferences(Object* modified, Object* copy) {
       continue;
     }
     for (std::size_t i = 0; i < GetEntries<StoredId>(&value).size(); ++i) {
+      if (IsNameless(*from, value.GetIds()[i])) continue;
       StoredId& id = copied->EditIds()[i];
       StoredId const named = StoredId::FromUTF16(GetText(*from, value.GetIds()[i], kInCopy).View());
       id.Release();
@@ -182,7 +200,9 @@ void StandIns::ConnectReferences(Object* modified, Object* copy) {
     for (std::size_t i = 0; i < GetEntries<ExternalRep*>(&value).size(); ++i) {
       ExternalRep* const uri = value.GetURIs()[i];
       ExternalRep& copiedUri = *copied->GetURIs()[i];
-      if (GetTarget(*from, uri)) {
+      if (IsNameless(*from, uri)) {
+        copiedUri.SetString(String(), true);
+      } else if (GetTarget(*from, uri)) {
         copiedUri.SetString(GetText(*from, uri, kInCopy), true);
       } else if (Object* const outside = uri->GetObject()) {
         SetTargetObject(copiedUri, copy, outside, true);
