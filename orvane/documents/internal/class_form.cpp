@@ -25,11 +25,7 @@ FieldForm::Kind GetKind(FieldDescriptor const& field) {
 
 TextBuffer MakeAttributeName(FieldDescriptor const& field, WrittenNamespaces const& namespaces) {
   if (field.IsQualified()) return MakeQualifiedName(namespaces.GetPrefix(field), field.GetBaseName());
-  TextBuffer name = ToMarkup(field.GetOutputName());
-  bool const isLowered =
-      field.GetOwner()->HasLenientNames() && !name.empty() && name[0] >= 'A' && name[0] <= 'Z';
-  if (isLowered && !name.starts_with("Xmlns")) name[0] += 'a' - 'A';  // that would declare a namespace
-  return name;
+  return ToMarkup(GetAttributeName(field));
 }
 
 }  // namespace
@@ -46,11 +42,9 @@ ClassForm::ClassForm(ClassDescriptorImpl& objectClass, WrittenNamespaces const& 
     : class_(objectClass),
       namespaces_(namespaces),
       hasId_(objectClass.IsIdObject() && !objectClass.IsDocumentBase()),
-      isTransform_(objectClass.IsTransform()) {
-  if (objectClass.IsDocumentBase()) {
-    if (FieldDescriptor* header = objectClass.FindExactField(u"Header", kElements)) AddField(header);
-  }
-  AddFields(&objectClass);
+      isTransform_(objectClass.IsTransform()),
+      order_(objectClass) {
+  for (FieldDescriptor* field : order_.GetFields()) AddField(field);
 }
 
 FieldForm ClassForm::MakeForm(FieldDescriptor* field) const {
@@ -70,15 +64,6 @@ FieldForm ClassForm::MakeForm(FieldDescriptor* field) const {
   return form;
 }
 
-void ClassForm::AddFields(ClassDescriptorImpl* declaring) {
-  if (!declaring) return;
-  AddFields(declaring->GetBaseClass());
-  for (FieldDescriptor* field : declaring->GetOwnFields()) {
-    bool const isHeader = !fields_.empty() && fields_[0].field == field;
-    if (!isHeader) AddField(field);
-  }
-}
-
 void ClassForm::AddField(FieldDescriptor* field) {
   fields_.push_back(MakeForm(field));
   FieldForm const& form = fields_.back();
@@ -88,33 +73,17 @@ void ClassForm::AddField(FieldDescriptor* field) {
   if (isLasting && form.kind != FieldForm::kChildren) lasting_.push_back(index);
 }
 
-int ClassForm::SearchField(FieldDescriptor* field) {
-  auto found = std::ranges::find(fields_, field, &FieldForm::field);
-  if (found == fields_.end()) {
-    // The class has changed since the value was set: the field that took the place has the same name.
-    found = std::ranges::find_if(fields_, [&](FieldForm const& form) {
-      return form.kind == GetKind(*field) && form.field->GetOutputName() == field->GetOutputName();
-    });
-  }
-  auto const index = static_cast<int>(found - fields_.begin());
-  if (found == fields_.end()) AddField(field);
-  return index;
-}
-
 TagForm const& ClassForm::GetTag(FieldDescriptor* field, ElementName name, Result& result) {
   for (TagForm const& tag : tags_) {
     if (tag.field == field && tag.name == name) return tag;
   }
-  String prefix;
-  String const& written = GetElementName(class_, *field, name, &prefix);
+  auto const [written, namespaceClass] = GetElementTag(class_, *field, name);
   ClassDescriptorImpl* readClass = field->GetFieldClass();
   if (readClass && readClass != &class_ && !(written == class_.GetOutputName())) {
     result.AddError(520, ErrorSeverity::Warning,
                     "Each " + class_.GetName() + " is written as <" + written + ">, without its class.");
   }
-  bool const isOfField = !class_.IsGeneric() && !(prefix == class_.GetNamespacePrefix());
-  TagForm& tag =
-      tags_.emplace_back(MakeTag(namespaces_.GetPrefix(isOfField ? *field->GetOwner() : class_), written));
+  TagForm& tag = tags_.emplace_back(MakeTag(namespaces_.GetPrefix(namespaceClass), written));
   tag.field = field;
   tag.name = name;
   return tag;

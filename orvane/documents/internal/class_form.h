@@ -10,6 +10,7 @@
 #include "orvane/core/standard_allocator.h"
 #include "orvane/documents/internal/written_namespaces.h"
 #include "orvane/model/internal/class_data.h"
+#include "orvane/model/internal/field_order.h"
 #include "orvane/model/internal/value_text.h"
 
 namespace orvane_api {
@@ -48,15 +49,12 @@ class ClassForm : public Allocator {
   bool HasId() const { return hasId_; }
   bool IsTransform() const { return isTransform_; }
 
-  /// The fields in the order of documents: a document's header, then those of each base class before those of
-  /// the class itself.
+  /// The fields in the order of documents.
   FieldForm const& GetField(int index) const { return fields_[index]; }
-  /// The index of a value's field. Objects of one class mostly have the same values, so it remembers which
-  /// field the value at a position had last.
+  /// The index of a value's field. The position is that of the value in its object.
   int FindField(FieldDescriptor* field, std::size_t position) {
-    if (position >= remembered_.size()) remembered_.resize(position + 1);
-    int& index = remembered_[position];
-    if (fields_.empty() || fields_[index].field != field) index = SearchField(field);
+    int const index = order_.Find(field, position);
+    if (index == static_cast<int>(fields_.size())) AddField(field);
     return index;
   }
   /// Those that are written even without a value: required ones, and content with a default.
@@ -74,18 +72,16 @@ class ClassForm : public Allocator {
   using Vector = std::vector<T, StandardAllocator<T>>;
 
   FieldForm MakeForm(FieldDescriptor* field) const;
-  void AddFields(ClassDescriptorImpl* declaring);
   void AddField(FieldDescriptor* field);
-  int SearchField(FieldDescriptor* field);
 
   ClassDescriptorImpl& class_;
   WrittenNamespaces const& namespaces_;
   bool hasId_;
   bool isTransform_;
-  Vector<FieldForm> fields_;
+  FieldOrder order_;
+  Vector<FieldForm> fields_;  // in that order
   Vector<int> lasting_;
   Vector<int> external_;
-  Vector<int> remembered_;
   std::deque<TagForm, StandardAllocator<TagForm>> tags_;  // their addresses stay
 };
 

@@ -177,8 +177,6 @@ Object* GetElementAt(Object const* owner, String const& field, int index) {
 
 // --- Names ---
 
-namespace {
-
 FieldDescriptor* FindFieldOf(Object const* owner, Object const* child) {
   ObjectAccessGuard store(owner);
   for (FieldData const& value : store->GetValues()) {
@@ -186,6 +184,8 @@ FieldDescriptor* FindFieldOf(Object const* owner, Object const* child) {
   }
   return nullptr;
 }
+
+namespace {
 
 /// Whether a class stands in for another one, and keeps its own element name where that is expected.
 bool ReplacesClass(ClassDescriptorImpl* objectClass, ClassDescriptorImpl* other) {
@@ -225,6 +225,37 @@ String const& GetElementName(ClassDescriptorImpl& childClass, FieldDescriptor& f
     if (prefix->IsEmpty() && isNamedByField) *prefix = field.GetNamespacePrefix();
   }
   return written;
+}
+
+ElementTag GetElementTag(ClassDescriptorImpl& childClass, FieldDescriptor& field, ElementName name) {
+  String prefix;
+  String const& written = GetElementName(childClass, field, name, &prefix);
+  bool const isOfField = !childClass.IsGeneric() && !(prefix == childClass.GetNamespacePrefix());
+  return {written, isOfField ? *field.GetOwner() : childClass};
+}
+
+namespace {
+
+/// Attributes of some classes begin with a lower-case letter, however they are registered.
+bool IsWrittenLowered(FieldDescriptor const& attribute) {
+  std::u16string_view const name = attribute.GetOutputName().View();
+  return attribute.GetOwner()->HasLenientNames() && !name.empty() && name[0] >= u'A' && name[0] <= u'Z' &&
+         !name.starts_with(u"Xmlns");  // that would declare a namespace
+}
+constexpr char16_t kToLower = u'a' - u'A';
+
+}  // namespace
+
+String GetAttributeName(FieldDescriptor const& attribute) {
+  String name = attribute.GetOutputName();
+  if (IsWrittenLowered(attribute)) name[0] += kToLower;
+  return name;
+}
+
+bool HasAttributeName(FieldDescriptor const& attribute, std::u16string_view name) {
+  std::u16string_view const known = attribute.GetOutputName().View();
+  if (!IsWrittenLowered(attribute)) return EqualText(known, name);
+  return !name.empty() && name[0] == known[0] + kToLower && EqualText(known.substr(1), name.substr(1));
 }
 
 String const& GetChildElementName(Object const* owner, Object const* child, String* prefix) {

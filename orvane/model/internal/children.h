@@ -29,6 +29,8 @@ Result GetElementsByField(Object const* owner, FieldKey field, Array<Object*>& c
 int CountElements(Object const* owner, String const& field);
 Object* GetElementAt(Object const* owner, String const& field, int index);
 
+/// The field in which an owner holds a child, null when it doesn't.
+FieldDescriptor* FindFieldOf(Object const* owner, Object const* child);
 /// The name and, when asked for, the prefix of the element that a child is written as. Empty when the child
 /// isn't one of the owner's.
 String const& GetChildElementName(Object const* owner, Object const* child, String* prefix = nullptr);
@@ -36,5 +38,15 @@ String const& GetElementName(Object const* object);
 /// The same for any child of a class in a field. Chooses the name where the child doesn't know it yet.
 String const& GetElementName(ClassDescriptorImpl& childClass, FieldDescriptor& field, ElementName name,
                              String* prefix);
+
+/// How documents write the element of a child.
+struct ElementTag {
+  String const& name;
+  ClassDescriptorImpl& namespaceClass;  ///< The name is in the namespace of this class.
+};
+ElementTag GetElementTag(ClassDescriptorImpl& childClass, FieldDescriptor& field, ElementName name);
+/// The name by which documents write an attribute that isn't a qualified one.
+String GetAttributeName(FieldDescriptor const& attribute);
+bool HasAttributeName(FieldDescriptor const& attribute, std::u16string_view name);
 
 }  // namespace orvane_api
