@@ -7,12 +7,14 @@ foreach(subsystem core model xpath documents schema_files schema60 structure val
     add_executable(${subsystem}_test ${tests})
     target_link_libraries(${subsystem}_test PRIVATE orvane_objects GTest::gmock_main)
     add_test(NAME ${subsystem} COMMAND ${subsystem}_test)
-    if(NOT subsystem MATCHES "^(core|model|xpath)$")
+    if(NOT subsystem MATCHES "^(core|model)$")
       target_link_libraries(${subsystem}_test PRIVATE schema_objects)
     endif()
   endif()
 endforeach()
 target_link_libraries(schema60_test PRIVATE schema_compiler_parts)
+find_package(LibXml2 REQUIRED)  # to compare with
+target_link_libraries(xpath_test PRIVATE LibXml2::LibXml2)
 
 # It takes over the memory of its process.
 add_executable(out_of_memory_test ${PROJECT_SOURCE_DIR}/orvane/out_of_memory_test.cpp)

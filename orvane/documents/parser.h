@@ -17,15 +17,25 @@ class ParserImpl;
 /// load.
 class ORVANE_EXPORT Parser : public Allocator {
  public:
-  /// What `Process` is asked for. `kParse` finds the stream under key 8, and the load's options, or null,
-  /// under key 1.
+  /// What `Process` is asked for. Under key 1 are the options, or null.
   enum Operation : int {
-    kParse = 20,
-    kTransformExport = 28,
-    kSelect = 29,
-    kForgetSelection = 30,
+    kParse = 20,            ///< Reads the stream under `kSourceKey`.
+    kTransformExport = 28,  ///< Replaces the document in that stream by what the style sheets make of it.
+    kSelect = 29,           ///< Has the keys of `SelectionKey`.
+    kForgetSelection = 30,  ///< What was kept of an object for selections may go.
   };
   static constexpr int kSourceKey = 8;
+
+  /// A selection finds an `Object` and a `String` as the expression, and appends what it selects to an
+  /// `Array<Handle>` and an `Array<String>`. A parser may put a single text into another `String` instead.
+  enum SelectionKey : int {
+    kContextKey = 2,
+    kIsChangedKey = 5,  ///< An `int`: whether the document changed since it was read.
+    kObjectsKey = 10,
+    kExpressionKey = 12,
+    kTextKey = 13,
+    kTextsKey = 14,
+  };
 
   /// The names or the values of a tag's attributes, in the same order.
   using Texts = std::span<std::u16string_view const>;

@@ -27,6 +27,7 @@ void DestroyResolver(void* resolver) { delete static_cast<URIResolver*>(resolver
       .release = ReleaseDocuments,
       .save = SaveObject,
       .getXML = GetXMLOfObject,
+      .select = SelectFromObject,
       .getOption = GetOptionValue,
       .setOption = SetOptionValue,
       .keepsEmptyAttributes = CountsEmptyAttributes,

@@ -12,9 +12,13 @@ class Configuration;
 class ExternalRep;
 class FieldDescriptor;
 class Object;
+class Selection;
 
 // object_save
 Result SaveObject(Object* object, String const& uri, Configuration* options);
+
+// object_select
+Result SelectFromObject(Object* object, String const& path, Selection& selection);
 
 // object_text
 Result GetXMLOfObject(Object* object, String& text, Configuration* options);

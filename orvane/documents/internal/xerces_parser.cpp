@@ -16,14 +16,19 @@
 #include "orvane/documents/internal/options.h"
 #include "orvane/documents/internal/stream_source.h"
 #include "orvane/model/link_node.h"
+#include "orvane/xpath/internal/select.h"
 
 namespace orvane_parser {
 namespace {
 
+using orvane_api::Array;
 using orvane_api::Configuration;
 using orvane_api::ErrorSeverity;
 using orvane_api::Exception;
 using orvane_api::GetOption;
+using orvane_api::Handle;
+using orvane_api::Object;
+using orvane_api::Parser;
 using orvane_api::PluginDescriptor;
 using orvane_api::PluginProcessData;
 using orvane_api::Result;
@@ -182,6 +187,27 @@ void Parse(Reader& reader, Stream& stream, Configuration const* options, Result&
   }
 }
 
+void Select(PluginProcessData const& data, Result& result) {
+  String const method = GetOption(data.Get<Configuration>(1), "parser/xpath/method", "standard");
+  bool const onlyNodes = method == "original";
+  if (!onlyNodes && !(method == "standard")) {
+    result.AddError(19, "Invalid xpath method specified.");
+    return;
+  }
+  auto* const context = data.Get<Object>(Parser::kContextKey);
+  auto* const expression = data.Get<String>(Parser::kExpressionKey);
+  auto* const objects = data.Get<Array<Handle>>(Parser::kObjectsKey);
+  auto* const texts = data.Get<Array<String>>(Parser::kTextsKey);
+  if (!context || !expression || !objects || !texts) return;
+  try {
+    orvane_xpath::Select(context, *expression, onlyNodes, *objects, *texts);
+  } catch (Exception const& exception) {
+    result.AddError(exception.GetCode(), exception.GetMessage());
+  } catch (...) {
+    result.AddError(2, "Unknown Selection exception.");
+  }
+}
+
 // --- Registration ---
 
 PluginDescriptor* xercesPlugin = nullptr;
@@ -205,10 +231,20 @@ orvane_api::LinkNode const xercesNode(Register, orvane_api::LinkNode::kPlugin);
 PluginDescriptor* Xerces::GetPluginDescriptor() const { return xercesPlugin; }
 
 void Xerces::Process(PluginProcessData* data) {
-  if (data->operation != kParse) return Parser::Process(data);
-  auto* result = data->Get<Result>(0);
-  auto* stream = data->Get<Stream>(kSourceKey);
-  if (result && stream) Parse<orvane_api::Parser>(*this, *stream, data->Get<Configuration>(1), *result);
+  auto* const result = data->Get<Result>(0);
+  auto* const stream = data->Get<Stream>(kSourceKey);
+  switch (data->operation) {
+    case kParse:
+      if (result && stream) Parse<orvane_api::Parser>(*this, *stream, data->Get<Configuration>(1), *result);
+      break;
+    case kSelect:
+      if (result) Select(*data, *result);
+      break;
+    case kForgetSelection:  // nothing is kept
+      break;
+    default:
+      Parser::Process(data);
+  }
 }
 
 void ReadMarkup(Stream& stream, MarkupReceiver& receiver, Result& result) {

@@ -63,7 +63,6 @@ class ClassData : public Allocator {
 
   enum ExtensionKey : int {
     kUserPointer = -1,
-    kWrapperCache = -2,
     kPluginInstances = -6,
     kLoadedDocuments = -7,
     kLink = -100,     // the ObjectLink that references to this object hold
@@ -134,12 +133,11 @@ class ClassData : public Allocator {
     kBeingDestroyed = 1 << 1,
     kChanged = 1 << 2,      // on a root: its tree changed since it was read
     kNetworkGoes = 1 << 3,  // a document that is destroyed with all that it reaches
-    kHasWrappers = 1 << 4,  // XPath has wrapped the object
-    kHasJavaPeers = 1 << 5,
-    kLoadedForReference = 1 << 6,
-    kUnsaved = 1 << 7,
-    kHeldByJava = 1 << 8,
-    kCollectable = 1 << 9,  // a document that goes when Java programs have let go of it
+    kHasJavaPeers = 1 << 4,
+    kLoadedForReference = 1 << 5,
+    kUnsaved = 1 << 6,
+    kHeldByJava = 1 << 7,
+    kCollectable = 1 << 8,  // a document that goes when Java programs have let go of it
   };
 
   /// Lies in front of the values, in the same block.

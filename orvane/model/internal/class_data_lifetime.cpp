@@ -88,7 +88,6 @@ Object* ClassData::TakeChild() {
 /// Ends what others keep about the object, and what only it keeps.
 void ClassData::ReleaseExtensions() {
   if (flags_ & (kHasJavaPeers | kHeldByJava)) GetJavaServices().reset(object_);
-  DocumentServices const& documents = GetDocumentServices();
   for (Extension& extension : GetExtensions()) {
     if (!extension.value) continue;
     switch (extension.key) {
@@ -104,11 +103,8 @@ void ClassData::ReleaseExtensions() {
       case kLink:
         static_cast<ObjectLink*>(extension.value)->Detach(id_.Share().GetBits());
         break;
-      case kWrapperCache:
-        documents.destroyWrappers(extension.value);
-        break;
       case kPluginInstances:
-        documents.destroyPluginInstances(extension.value);
+        GetDocumentServices().destroyPluginInstances(extension.value);
         break;
     }
     extension.value = nullptr;

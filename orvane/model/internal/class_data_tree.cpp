@@ -11,10 +11,7 @@ void ClassData::MarkRootChanged() { ObjectAccessGuard(GetRoot())->flags_ |= kCha
 
 bool ClassData::IsRootChanged() const { return ObjectAccessGuard(GetRoot())->flags_ & kChanged; }
 
-void ClassData::ToggleRootChanged() {
-  ObjectAccessGuard root(GetRoot());
-  if (!(root->flags_ & kHasWrappers)) root->flags_ ^= kChanged;
-}
+void ClassData::ToggleRootChanged() { ObjectAccessGuard(GetRoot())->flags_ ^= kChanged; }
 
 void ClassData::SetId(StoredId id) {
   Object* root = GetRoot();

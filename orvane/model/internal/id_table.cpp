@@ -88,6 +88,8 @@ IdTable::IdTable() = default;
 IdTable& IdTable::operator=(IdTable&&) = default;
 IdTable::~IdTable() = default;
 
+bool IdTable::HasTwins() const { return twins_ && twins_->GetSize() > 0; }
+
 std::size_t IdTable::GetSize() const { return size_ + (twins_ ? twins_->GetSize() : 0); }
 
 Object* IdTable::Find(StoredId id) const {

@@ -28,6 +28,9 @@ class IdTable : public Allocator {
   std::size_t GetSize() const;
   Object* Find(StoredId id) const;
 
+  /// Whether several objects have one id.
+  bool HasTwins() const;
+
   /// Answers whether no other object had that id before.
   bool Insert(StoredId id, Object* object);
   /// Takes the memory for one more entry, so that the next `Insert` can't lack it.

@@ -35,10 +35,9 @@ struct DocumentServices {
   /// are found in the list.
   void (*addPlugin)(LinkNode& node) = nullptr;
   void (*removePlugin)(void* descriptor) = nullptr;
-  /// These take back an object's extensions `kPluginInstances` and `kWrapperCache` when the object goes.
-  /// Whoever sets such an extension fills its function in before.
+  /// Takes back an object's extension `kPluginInstances` when the object goes. Whoever sets one fills this in
+  /// before.
   void (*destroyPluginInstances)(void* instances) = nullptr;
-  void (*destroyWrappers)(void* wrappers) = nullptr;
 };
 
 /// What the Java binding does with the objects that Java programs hold.

@@ -1,0 +1,240 @@
+#include <gtest/gtest.h>
+#include <libxml/parser.h>
+#include <libxml/xpath.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <fstream>
+#include <map>
+#include <memory>
+#include <random>
+#include <string>
+#include <vector>
+
+#include "orvane/core/exception.h"
+#include "orvane/core/internal/unicode.h"
+#include "orvane/documents/testing/document_test.h"
+#include "orvane/xpath/internal/evaluation.h"
+
+/// Compares what expressions find in objects with what libxml2 finds in the document that is written of them.
+namespace orvane_xpath {
+namespace {
+
+/// Has an element of each kind: with texts and children, with fields of two classes, and one that nobody
+/// describes.
+constexpr char kDocument[] =
+    R"(<ORVANE xmlns=")" ORVANE_SCHEMAS R"(ORVANESchema" schemaVersion="6" date="2024-03-09" time="07:05:00">
+<ProductDef id="d"><Material id="m1" name="iron"/><Description>all of it</Description>
+<InstanceGraph id="g" rootRefs="v1">
+<ProductInstance id="i1" partRef="#v2" quantity="2"><Transform id="t1">1 0 0 0 0 1 0 0 0 0 1 0 0.5 -2 3 1</Transform></ProductInstance>
+<ProductRevisionView id="v1" name="top" instanceRefs="i1 i2" type="assembly"><UserData id="u1"><UserValue title="mass" value="1.5"/>
+<UserValue title="name" value="top"/></UserData></ProductRevisionView>
+<ProductInstance id="i2" partRef="#v3"><Description>2</Description></ProductInstance>
+<ProductRevisionView id="v2" name="2" type="solid"><Bound id="b1" values="1 2 3 4 5 6"/>
+<UserData id="u2"><UserValue title="mass" value="2"/></UserData>
+<Description>second</Description><Representation id="r1" name="body"><Bound id="b2" values="0 0 0 1 1 1"/></Representation></ProductRevisionView>
+<ProductRevisionView id="v3" name="top" type="solid"><Note><b kind="x">bold</b> and plain<b>2<b>3</b><i>4</i></b></Note></ProductRevisionView>
+</InstanceGraph><Material id="m2" name="steel"/></ProductDef></ORVANE>)";
+
+/// Makes expressions up: any path over the names that the document has.
+class Author {
+ public:
+  explicit Author(unsigned seed) : random_(seed) {}
+
+  std::string MakePath(int depth = 2) {
+    std::string path = Choose({"", "./", ".//", "//", "/", "../", "id('g')/", "id(//@instanceRefs)/"});
+    for (int steps = 1 + Below(3); steps > 0; --steps) {
+      std::string const step = MakeStep(depth);
+      path += step;
+      // What follows an attribute is a matter of opinion.
+      if (step[0] == '@' && steps > 1) path += "/..";
+      if (steps > 1) path += Choose({"/", "/", "//"});
+    }
+    if (Below(8) == 0) path = "(" + path + ")" + MakePredicate(depth);
+    if (Below(12) == 0 && depth > 0) path += " | " + MakePath(depth - 1);
+    return path;
+  }
+
+ private:
+  int Below(int end) { return static_cast<int>(random_() % end); }
+  std::string Choose(std::vector<char const*> const& choices) { return choices[Below(choices.size())]; }
+
+  std::string MakeStep(int depth) {
+    if (Below(10) == 0) return "..";
+    std::string step = Choose(
+        {"", "", "", "", "", "@", "ancestor::", "ancestor-or-self::", "descendant::", "descendant-or-self::",
+         "following::", "following-sibling::", "parent::", "preceding::", "preceding-sibling::", "self::"});
+    if (step == "@") return step + Choose({"id", "name", "title", "value", "type", "partRef"});
+    step += Choose({"*", "*", "node()", "text()", "ProductInstance", "ProductRevisionView", "UserData",
+                    "UserValue", "Description", "Bound", "Transform", "Material", "Note", "b", "b"});
+    while (Below(3) == 0 && depth > 0) step += MakePredicate(depth - 1);
+    return step;
+  }
+
+  std::string MakePredicate(int depth) {
+    switch (Below(9)) {
+      case 0:
+        return "[1]";
+      case 1:
+        return "[last()]";
+      case 2:
+        return "[position() " + Choose({"=", "!=", "<", ">="}) + " 2]";
+      case 3:
+        return "[@id='" + Choose({"v1", "v2", "i2", "r1", "nothing"}) + "']";
+      case 4:
+        return "[count(" + MakePath(depth) + ") > 1]";
+      case 5:
+        return "[" + MakePath(depth) + " " + Choose({"=", "!=", "<", ">="}) + " " + MakePath(depth) + "]";
+      case 6:
+        return "[" + MakePath(depth) + " = " + Choose({"2", "'top'", "'mass'", "true()"}) + "]";
+      case 7:
+        return "[not(" + MakePath(depth) + ") or " + MakePath(depth) + "]";
+      default:
+        return "[" + MakePath(depth) + "]";
+    }
+  }
+
+  std::mt19937 random_;
+};
+
+/// A node by the object that it belongs to and what it is of that.
+struct Found {
+  void* object;
+  std::string part;
+
+  friend bool operator==(Found const&, Found const&) = default;
+  friend std::ostream& operator<<(std::ostream& out, Found const& found) {
+    return out << found.object << " " << found.part;
+  }
+};
+
+/// The attributes of an element have no order that both sides know.
+std::vector<Found> SortAttributes(std::vector<Found> nodes) {
+  auto const isAttribute = [](Found const& node) { return node.part.starts_with('@'); };
+  for (auto first = nodes.begin(); first != nodes.end();) {
+    auto const end = std::find_if(first, nodes.end(), [&](Found const& node) {
+      return node.object != first->object || !isAttribute(node);
+    });
+    if (end == first) {
+      ++first;
+      continue;
+    }
+    std::ranges::sort(first, end, {}, &Found::part);
+    first = end;
+  }
+  return nodes;
+}
+
+template <class T>
+using Owned = std::unique_ptr<T, void (*)(T*)>;
+
+xmlChar const* ToXml(char const* text) { return reinterpret_cast<xmlChar const*>(text); }
+char const* FromXml(xmlChar const* text) { return reinterpret_cast<char const*>(text); }
+
+class ComparisonTest : public DocumentTest {
+ protected:
+  void SetUp() override {
+    options.Set("adapters/ORVANE/ignore_unknown_elements", "false");
+    document_ = Load(kDocument);
+    ASSERT_TRUE(document_) << messages;
+    options.Set("adapters/ORVANE/export/namespace_list", "false");
+    options.Set("adapters/ORVANE/export/prolog", "false");  // with a comment
+    options.Set("adapters/ORVANE/export/mode", "pointers");
+    std::string const path = folder / "written.xml";
+    ASSERT_EQ(Save(document_, path), "");
+    std::ifstream file(path);
+    std::string text(std::istreambuf_iterator<char>(file), {});
+    // Each element begins a new line, which isn't part of the text before it.
+    for (std::size_t at; (at = text.find("\n<")) != text.npos;) text.erase(at, 1);
+    parsed_.reset(xmlReadMemory(text.data(), static_cast<int>(text.size()), nullptr, nullptr, 0));
+    ASSERT_TRUE(parsed_) << text;
+    TakeAddresses(xmlDocGetRootElement(parsed_.get()));
+  }
+
+  std::vector<Found> FindInObjects(std::string const& expression, Object* context) {
+    Tree tree(document_);
+    Evaluation evaluation(tree);
+    std::vector<Found> found;
+    NodeSet const set =
+        evaluation.GetNodes(Parse(String(expression.c_str()).View()), {tree.GetElement(context)});
+    for (Node const node : set.nodes) {
+      std::string const name = ToUtf8(tree.GetName(node).View());
+      bool const isInValue = tree.GetParent(node) && tree.GetParent(node).GetKind() == Node::kValueElement;
+      std::string const parts[] = {"", "document", name, isInValue ? "value" : "text", "@" + name};
+      found.push_back({node.GetObject(), parts[node.GetKind()]});
+    }
+    return SortAttributes(found);
+  }
+
+  std::vector<Found> FindInText(std::string const& expression, Object* object) {
+    Owned<xmlXPathContext> const context(xmlXPathNewContext(parsed_.get()), xmlXPathFreeContext);
+    context->node = nodes_.at(object);
+    Owned<xmlXPathObject> const result(xmlXPathEvalExpression(ToXml(expression.c_str()), context.get()),
+                                       xmlXPathFreeObject);
+    if (!result || result->type != XPATH_NODESET) return {{nullptr, "an error"}};
+    std::vector<Found> found;
+    for (int i = 0; result->nodesetval && i < result->nodesetval->nodeNr; ++i) {
+      xmlNode const* const node = result->nodesetval->nodeTab[i];
+      if (node->type == XML_DOCUMENT_NODE) {
+        found.push_back({document_, "document"});
+      } else if (node->type == XML_ATTRIBUTE_NODE) {
+        found.push_back({node->parent->_private, "@" + std::string(FromXml(node->name))});
+      } else if (node->type == XML_TEXT_NODE) {
+        bool const isInValue = !node->parent->_private;
+        found.push_back({isInValue ? node->parent->parent->_private : node->parent->_private,
+                         isInValue ? "value" : "text"});
+      } else {
+        found.push_back({node->_private ? node->_private : node->parent->_private,
+                         node->_private ? "" : FromXml(node->name)});
+      }
+    }
+    return SortAttributes(found);
+  }
+
+  std::vector<Object*> GetObjects() const {
+    std::vector<Object*> objects;
+    for (auto const& [object, node] : nodes_) objects.push_back(object);
+    return objects;
+  }
+
+ private:
+  void TakeAddresses(xmlNode* node) {
+    if (xmlAttr* const id = xmlHasProp(node, ToXml("id"))) {
+      xmlAddID(nullptr, node->doc, id->children->content, id);
+    }
+    if (xmlChar* const address = xmlGetProp(node, ToXml("objectPtr"))) {
+      void* object = nullptr;
+      std::sscanf(FromXml(address), "%p", &object);
+      xmlFree(address);
+      xmlUnsetProp(node, ToXml("objectPtr"));
+      node->_private = object;
+      nodes_[static_cast<Object*>(object)] = node;
+    }
+    for (xmlNode* child = node->children; child; child = child->next) {
+      if (child->type == XML_ELEMENT_NODE) TakeAddresses(child);
+    }
+  }
+
+  Object* document_ = nullptr;
+  Owned<xmlDoc> parsed_{nullptr, xmlFreeDoc};
+  std::map<Object*, xmlNode*> nodes_;
+};
+
+TEST_F(ComparisonTest, FindsWhatOthersFindInTheWrittenDocument) {
+  std::vector<Object*> const objects = GetObjects();
+  Author author(1);
+  int found = 0;
+  for (int i = 0; i < 20'000; ++i) {
+    std::string const expression = author.MakePath();
+    Object* const context = objects[i % objects.size()];
+    std::vector<Found> const expected = FindInText(expression, context);
+    ASSERT_EQ(FindInObjects(expression, context), expected)
+        << expression << " from " << ToUtf8(context->GetElementName().View()) << " "
+        << ToUtf8(context->GetId().View());
+    found += !expected.empty();
+  }
+  EXPECT_GT(found, 3'000);
+}
+
+}  // namespace
+}  // namespace orvane_xpath

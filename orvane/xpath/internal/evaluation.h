@@ -1,0 +1,87 @@
+#pragma once
+
+#include <span>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "orvane/xpath/internal/expression.h"
+#include "orvane/xpath/internal/tree.h"
+#include "orvane/xpath/internal/value.h"
+
+namespace orvane_xpath {
+
+/// The node that an expression is evaluated for, and its place among those that are looked at with it.
+struct Context {
+  Node node;
+  std::size_t position = 1;
+  std::size_t size = 1;
+};
+
+/// Evaluates an expression over one tree.
+class Evaluation {
+ public:
+  explicit Evaluation(Tree& tree) : tree_(tree) {}
+
+  Tree& GetTree() { return tree_; }
+
+  Value Evaluate(Expression const& expression, Context const& context);
+  // The same, converted as XPath's functions of these names do.
+  bool GetLogical(Expression const& expression, Context const& context);
+  double GetNumber(Expression const& expression, Context const& context);
+  std::string GetText(Expression const& expression, Context const& context);
+
+  // These are for expressions that give nodes.
+
+  NodeSet GetNodes(Expression const& expression, Context const& context);
+  /// Nothing when there is none.
+  Node GetFirstNode(Expression const& expression, Context const& context);
+  /// In the order of the document. Answers whether they are a flat set.
+  bool ForEachNode(Expression const& expression, Context const& context, Visit visit);
+
+ private:
+  using Operator = Expression::Operator;
+
+  /// What a step starts from: nodes in order, each once.
+  struct Start {
+    std::span<Node const> nodes;
+    bool isFlat = true;
+  };
+
+  bool FollowPath(Expression const& path, Context const& context, Visit visit);
+  /// Hands on the nodes to which a step leads, in order and each once. Answers whether they are a flat set.
+  bool TakeStep(Step const& step, Start from, Visit visit);
+  bool TakeStepById(Step const& step, Node from, Visit visit);
+  /// For each node below those given, and for these.
+  bool TakeStepBelow(Step const& step, Start from, Visit visit);
+  bool WalkDown(Step const& step, Start from, Visit visit);
+  /// The nodes to which a step leads from some that overlap, in no order.
+  NodeSet Gather(Step const& step, Start from);
+  /// Appends those to which it leads from a single one.
+  void AppendStep(Step const& step, Node from, std::vector<Node>& nodes);
+  /// Hands on what an axis leads to, without the predicates, in order. Answers false when it was stopped.
+  bool ForEachOnAxis(Step const& step, Node from, Visit visit);
+  // The same for what lies below a node, and for the siblings before or behind it, with all below them when
+  // it goes down. The test of the step only tells which kinds of nodes matter.
+  bool ForEachBelow(Step const& step, Node from, Visit visit);
+  bool ForEachSibling(Step const& step, Node from, bool isBefore, bool goesDown, Visit visit);
+
+  /// For predicates that don't count positions.
+  bool PassesPredicates(Step const& step, Node node);
+  /// For all predicates, which look at the nodes from the first on.
+  void Filter(Step const& step, std::vector<Node>& nodes, std::size_t first = 0);
+
+  Value Calculate(Expression const& expression, Context const& context);
+  bool Compare(Operator relation, Expression const& a, Expression const& b, Context const& context);
+  bool Compare(Operator relation, Value const& a, Value const& b);
+  bool CompareNode(Operator relation, Node node, Value const& other);
+  bool CompareSets(Operator relation, NodeSet const& a, NodeSet const& b);
+
+  Tree& tree_;
+  TextBuffer text_;
+  int depth_ = 0;  // of predicates
+  /// What paths from the document on give within predicates, which would search for it again and again.
+  std::unordered_map<Expression const*, NodeSet> known_;
+};
+
+}  // namespace orvane_xpath

@@ -1,0 +1,104 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "orvane/core/string.h"
+
+namespace orvane_xpath {
+
+using namespace orvane_api;
+
+struct Expression;
+struct Function;
+
+enum class Type : std::uint8_t { kNodes, kNumber, kText, kLogical };
+
+enum class Axis : std::uint8_t {
+  kAncestor,
+  kAncestorOrSelf,
+  kAttribute,
+  kChild,
+  kDescendant,
+  kDescendantOrSelf,
+  kFollowing,
+  kFollowingSibling,
+  kNamespace,
+  kParent,
+  kPreceding,
+  kPrecedingSibling,
+  kSelf,
+  kAll,  ///< No axis: the predicates in "(...)[1]" number the nodes of a whole set.
+};
+
+/// What stands behind the axis of a step.
+struct NodeTest {
+  enum Kind : std::uint8_t {
+    kAnyNode,
+    kText,
+    kNothing,        ///< Comments and the like: objects don't have them.
+    kAnyName,        ///< "*"
+    kAnyNameIn,      ///< "prefix:*"
+    kName,           ///< Of attributes without a namespace, of elements in that of the format as well.
+    kQualifiedName,  ///< "prefix:name"
+  };
+
+  Kind kind = kAnyNode;
+  String name;
+  String uri;
+};
+
+struct Step {
+  Axis axis = Axis::kChild;
+  NodeTest test;
+  std::vector<Expression> predicates;
+  bool countsPositions = false;  ///< A predicate depends on the place of a node among the others.
+  bool startsBelow = false;      ///< "//" stands in front: the step is taken from all nodes below as well.
+  std::string wantedId;          ///< Of the first predicate, where that is "[@id='...']".
+};
+
+/// An expression of XPath 1.0, checked: all functions, prefixes and types in it are right.
+struct Expression {
+  enum class Kind : std::uint8_t {
+    kNumber,
+    kText,
+    kCall,      ///< The operands are the arguments.
+    kPath,      ///< The steps lead on from the operand; without one, from the context node.
+    kUnion,     //
+    kNegation,  ///< Of the number that the operand is.
+    kOr,        //
+    kAnd,
+    kOperators,  ///< Of one rank, evaluated from the left.
+  };
+  enum class Operator : std::uint8_t {
+    kNone,
+    kEqual,
+    kNotEqual,
+    kLess,
+    kLessOrEqual,
+    kGreater,
+    kGreaterOrEqual,
+    kPlus,
+    kMinus,
+    kTimes,
+    kDivide,
+    kModulo,
+  };
+
+  Kind kind = Kind::kNumber;
+  Type type = Type::kNumber;
+  Operator joint = Operator::kNone;  ///< Between this operand and the one before.
+  bool isAbsolute = false;           ///< Of a path: leads on from the document.
+  double number = 0;
+  std::string text;  ///< In UTF-8.
+  Function const* function = nullptr;
+  std::vector<Expression> operands;
+  std::vector<Step> steps;
+};
+
+/// Throws `Exception` 2 with a message for callers.
+Expression Parse(std::u16string_view text);
+
+}  // namespace orvane_xpath

@@ -1,0 +1,40 @@
+#include "orvane/xpath/internal/select.h"
+
+#include "orvane/core/exception.h"
+#include "orvane/xpath/internal/evaluation.h"
+
+namespace orvane_xpath {
+namespace {
+
+String ToString(std::string_view text) {
+  String string;
+  string.SetUTF8(text.data(), static_cast<int>(text.size()));
+  return string;
+}
+
+}  // namespace
+
+void Select(Object* object, String const& text, bool onlyNodes, Array<Handle>& objects,
+            Array<String>& texts) {
+  Expression const expression = Parse(text.View());
+  Tree tree(object);
+  Evaluation evaluation(tree);
+  Context const context{tree.GetElement(object)};
+  if (expression.type != Type::kNodes) {
+    if (onlyNodes) {
+      throw Exception(2, "XObjectInvalidConversionException: \"" + text + "\" doesn't give nodes.");
+    }
+    texts.Add(ToString(evaluation.GetText(expression, context)));
+    return;
+  }
+  TextBuffer value;
+  evaluation.ForEachNode(expression, context, [&](Node node) {
+    if (node.GetKind() == Node::kDocument) return true;
+    objects.Add(Handle(node.GetObject()));
+    bool const hasValue = node.GetKind() != Node::kElement;
+    texts.Add(hasValue ? ToString(tree.GetText(node, value)) : String());
+    return true;
+  });
+}
+
+}  // namespace orvane_xpath

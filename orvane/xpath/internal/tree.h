@@ -1,0 +1,103 @@
+#pragma once
+
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "orvane/model/internal/class_data.h"
+#include "orvane/model/internal/field_order.h"
+#include "orvane/model/internal/value_text.h"
+#include "orvane/xpath/internal/expression.h"
+#include "orvane/xpath/internal/node.h"
+
+namespace orvane_xpath {
+
+/// What expressions ask of a document, which must not change meanwhile.
+///
+/// Elements and texts come in the order in which the document is written, and before those of an object its
+/// attributes: the one that was set last first, and its id at the end.
+class Tree {
+ public:
+  explicit Tree(Object* object);
+  Tree(Tree const&) = delete;
+  Tree& operator=(Tree const&) = delete;
+
+  Node GetDocument() const { return Node(Node::kDocument, root_, nullptr); }
+  Node GetElement(Object* object) const;
+  /// Nothing for the document.
+  Node GetParent(Node node) const;
+  bool IsBelow(Node node, Node above) const;
+
+  /// Whether a node on the axis of a step is what its test asks for.
+  bool Passes(Node node, Step const& step);
+  /// The name without its prefix.
+  String GetName(Node node);
+  String GetPrefix(Node node);
+  String GetNamespace(Node node);
+
+  /// The text of a node and of all below it, valid until the buffer changes.
+  std::string_view GetText(Node node, TextBuffer& buffer);
+  double GetNumber(Node node);
+
+  /// Answers false when it was stopped.
+  bool ForEachAttribute(Node node, Visit visit) const;
+
+  /// The object that has an id, the first of several. Nothing when there is none.
+  Node FindById(std::string_view id) const;
+  /// Whether several objects have the same id somewhere.
+  bool HasTwins() const;
+
+  /// Makes a set of nodes that come in any order and more than once. It looks only at them and what is above.
+  void Sort(NodeSet& set);
+
+ private:
+  friend class Walker;
+
+  /// What the elements of one class are called in one field.
+  struct Tag {
+    FieldDescriptor const* field = nullptr;
+    short classValue = 0;
+    ElementName elementName = ElementName::kUnset;
+    String const* name = nullptr;
+    ClassDescriptorImpl* namespaceClass = nullptr;
+  };
+
+  Tag const& GetTag(Node element);
+  FieldOrder& GetOrder(ClassData& store);
+  /// A number that tells the place of a node among those with the same parent.
+  std::uint64_t GetPlace(Node node);
+
+  Object* root_;
+  Tag tags_[64];  // by hash, the latest only
+  std::unordered_map<short, FieldOrder> orders_;
+  TextBuffer number_;
+};
+
+/// Steps through what lies below a node, in the order of documents.
+class Walker {
+ public:
+  enum Scope { kElements, kElementsAndTexts };
+  Walker(Tree& tree, Scope scope) : tree_(tree), scope_(scope) {}
+
+  /// Has the children of a node come next.
+  void Enter(Node node);
+  /// Nothing at the end.
+  Node Next();
+  /// How deep the node lies that came last. What lies below a node is deeper until a node comes that isn't.
+  std::size_t GetDepth() const { return depth_; }
+
+ private:
+  struct Place {
+    Object* object;
+    FieldDescriptor* field;  // that holds elements, or the value of one
+    std::uint32_t next;
+    bool isText;
+  };
+
+  Tree& tree_;
+  Scope scope_;
+  std::vector<Place> places_;
+  std::size_t depth_ = 0;
+};
+
+}  // namespace orvane_xpath
