@@ -1,6 +1,7 @@
 package orvane.sdk.tests;
 
 import java.util.Arrays;
+import orvane.sdk.orvane.Handle;
 import orvane.sdk.orvane.ORVANEException;
 import orvane.sdk.orvane.ObjectBase;
 
@@ -9,6 +10,7 @@ final class ElementTest {
 
   static void run() {
     lists();
+    selects();
     refuses();
     changes();
   }
@@ -54,6 +56,18 @@ final class ElementTest {
       }
     }
     Expect.equal("the array's class", ObjectBase[].class, () -> owner.getElements(null, null).getClass());
+  }
+
+  private static void selects() {
+    ObjectBase owner = load();
+    Expect.equal("objects", "ab", () -> {
+      StringBuilder ids = new StringBuilder();
+      for (Handle selected : owner.select("Material").getHandles()) ids.append(selected.getObject().getId());
+      return ids.toString();
+    });
+    Expect.equal("no text beside them", "", () -> owner.select("Material").getString());
+    Expect.equal("a text", "b", () -> owner.select("string(Material[2]/@id)").getString());
+    Expect.equal("nothing", 0, () -> owner.select("Nonsense").getHandles().length);
   }
 
   private static void refuses() {

@@ -54,6 +54,12 @@ bool IsKept(Object* document) {
   return !store->IsLoadedForReference() || store->IsHeldByJava();
 }
 
+/// Whether the document belongs to nobody, now or once Java has let go of it.
+bool MayGoByItself(Object* document) {
+  ObjectAccessGuard const store(document);
+  return store->IsLoadedForReference() || store->IsCollectable();
+}
+
 /// A document may lie within another by now.
 Object* GetRoot(Object* document) { return ObjectAccessGuard(document)->GetRoot(); }
 
@@ -169,10 +175,7 @@ void JoinLoadedDocuments(Object* child, Object* root) {
 void HoldTarget(Object* referrer, Object* target) {
   if (!IsSearchNeeded()) return;
   Object* const document = ObjectAccessGuard(target)->GetRoot();
-  ObjectAccessGuard const store(document);
-  if (store->IsLoadedForReference() || store->IsCollectable()) {
-    Tie(ObjectAccessGuard(referrer)->GetRoot(), document);
-  }
+  if (MayGoByItself(document)) Tie(GetRoot(referrer), document);
 }
 
 void HoldTargets(Object* root) {
@@ -203,9 +206,8 @@ void MakeCollectable(Object* document) {
 }
 
 void HoldByJava(Object* root) {
-  ObjectAccessGuard store(root);
-  store->SetHeldByJava(true);
-  if (store->IsCollectable()) SetLoadedForReference(root, true);
+  ObjectAccessGuard(root)->SetHeldByJava(true);
+  if (ObjectAccessGuard(root)->IsCollectable()) SetLoadedForReference(root, true);
 }
 
 void ReleaseByJava(std::vector<Object*> const& roots) {
