@@ -38,6 +38,13 @@ void Locate(PluginProcessData const& data) {
   id.Release();
 }
 
+/// For documents that came from one file.
+void Connect(Object* first, Object* further) {
+  AddDocumentOfSameFile(first, further);
+  if (DocumentPlace* place = GetPlaceRecord(first)) place->AddNeighbour(further);
+  if (DocumentPlace* place = GetPlaceRecord(further)) place->AddNeighbour(first);
+}
+
 /// An object that belongs to another stays.
 void DestroyDocuments(PluginProcessData const& data) {
   for (Handle const& handle : GetHandles(data)) {
@@ -117,8 +124,7 @@ void ORVANE::Load(PluginProcessData const& data, ReferenceResolver* network) {
     }
     loaded->Add(documents.GetSize(), documents.GetData());
     unclaimed.Release();
-    for (int i = 1; i < file.documents.GetSize(); ++i)
-      AddDocumentOfSameFile(file.documents[0], file.documents[i]);
+    for (int i = 1; i < file.documents.GetSize(); ++i) Connect(file.documents[0], file.documents[i]);
 
     if (network) return network->Add(std::move(file));
     ReferenceResolver references(options, *resolver.Get());

@@ -208,8 +208,11 @@ class NetworkSave {
     if (follows_) texts_.Store();
     foreign_.Register();
     for (SavedNetwork::Document* other : others_) SettleDocument(other->root, other->place, resolver_);
-    Object* const first = network_.GetFirst().root;
-    if (!excerpt_ || excerpt_ == first) SettleDocument(first, place_, resolver_);
+    for (SavedNetwork::Document* other : others_) network_.NoteNeighbours(*other);
+    SavedNetwork::Document& first = network_.GetFirst();
+    if (isInMemory_ || (excerpt_ && excerpt_ != first.root)) return;
+    SettleDocument(first.root, place_, resolver_);
+    network_.NoteNeighbours(first);
   }
 
   FileReplacements& files_;

@@ -215,18 +215,24 @@ std::string_view ORVANEWriter::GetText(ClassData& store, FieldForm const& form, 
       return value.GetText().GetUTF8();
     case ValueForm::kIdRef:
     case ValueForm::kIdRefs:
-      for (StoredId id : value.GetIds()) AppendItem([&] { AppendId(store, id); });
-      break;
     case ValueForm::kUri:
     case ValueForm::kUris:
-      for (int i = 0; ExternalRep * uri : value.GetURIs()) {
-        AppendItem([&] { AppendURI({store.GetObject(), value.GetField(), i++}, *uri); });
-      }
+      AppendReferences(store, value);
       break;
     default:
       AppendText(store, value, value_);
   }
   return value_;
+}
+
+void ORVANEWriter::AppendReferences(ClassData& store, FieldData const& value) {
+  if (value.HoldsIds()) {
+    for (StoredId id : value.GetIds()) AppendItem([&] { AppendId(store, id); });
+    return;
+  }
+  for (int i = 0; ExternalRep * uri : value.GetURIs()) {
+    AppendItem([&] { AppendURI({store.GetObject(), value.GetField(), i++}, *uri); });
+  }
 }
 
 /// Items stand apart, those that are left out excepted.

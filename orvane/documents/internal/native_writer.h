@@ -85,6 +85,7 @@ class ORVANEWriter {
   void WriteField(ClassData& store, FieldForm const& form, Entry entry);
   /// Valid until the next call, or change of the object.
   std::string_view GetText(ClassData& store, FieldForm const& form, Entry entry);
+  void AppendReferences(ClassData& store, FieldData const& value);
   template <class Append>
   void AppendItem(Append append);
   void AppendId(ClassData& owner, StoredId id);

@@ -12,10 +12,12 @@
 #include "orvane/documents/internal/package_adapter.h"
 #include "orvane/documents/internal/plugin_lock.h"
 #include "orvane/documents/internal/plugin_registry.h"
+#include "orvane/documents/internal/referred_files.h"
 #include "orvane/documents/internal/stream_adapter.h"
 #include "orvane/documents/uri_resolver.h"
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/document_network.h"
+#include "orvane/model/internal/document_place.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/reference_values.h"
 #include "orvane/model/internal/target_format.h"
@@ -331,7 +333,16 @@ void ReferenceResolver::LoadDocuments(Destination& destination, ReferenceSite si
     } else {
       AddLoadedDocument(site.owner, object);
     }
+    NoteNeighbour(site.owner->GetRoot(), object, destination.place);
   }
+}
+
+/// Has saves know where to look for what changed.
+void ReferenceResolver::NoteNeighbour(Object* document, Object* neighbour, Pointer const& place) const {
+  DocumentPlace* const own = GetPlaceRecord(document);
+  String* const file = own ? own->AddNeighbour(neighbour) : nullptr;
+  // Only the library's own resolver takes places for what they say.
+  if (file && !permission_.IsAsked()) *file = GetRealFile(place);
 }
 
 void ReferenceResolver::SetTargets(ExternalRep& value, ReferenceSite site, Array<Handle> const& documents,

@@ -1,6 +1,7 @@
 #include "orvane/documents/internal/saved_network.h"
 
 #include <filesystem>
+#include <utility>
 
 #include "orvane/core/internal/unicode.h"
 #include "orvane/documents/internal/adapter_ref.h"
@@ -9,6 +10,7 @@
 #include "orvane/documents/internal/package_adapter.h"
 #include "orvane/documents/internal/referred_files.h"
 #include "orvane/documents/uri_resolver.h"
+#include "orvane/model/internal/document_place.h"
 #include "orvane/model/internal/external_rep.h"
 #include "orvane/model/internal/object_access_guard.h"
 
@@ -16,7 +18,9 @@ namespace orvane_api {
 
 SavedNetwork::SavedNetwork(Object* object, Pointer const& place, Adapter* transport, Configuration* options,
                            URIResolver& resolver, bool followsReferences)
-    : transport_(transport),
+    : object_(object),
+      followsReferences_(followsReferences),
+      transport_(transport),
       package_(VLB::Find(transport)),
       resolver_(resolver),
       permission_(resolver, options) {
@@ -24,25 +28,47 @@ SavedNetwork::SavedNetwork(Object* object, Pointer const& place, Adapter* transp
     takenPlace_ = GetRealPlace(place);
     if (IsFile(place) && !(package_ && package_->KeepsMembers())) takenFile_ = GetRealPath(place);
   }
-  Document& first = Add(object->GetRoot());
-  first.place = place;
-  first.survey = SurveyTree(object);
-  Explore(followsReferences);
+  Add(object->GetRoot()).place = place;
+  Survey(GetFirst());
 }
 
 // --- What there is ---
 
-void SavedNetwork::Explore(bool followsReferences) {
-  for (std::size_t i = 0; i < documents_.size(); ++i) {  // further ones come behind
-    Document& document = documents_[i];
-    if (i > 0 && !followsReferences) {
-      document.canBeWritten = false;
-      continue;
-    }
-    if (i > 0) document.survey = SurveyTree(document.root);
-    for (TreeSurvey::Exit const& exit : document.survey.exits) {
-      if (exit.document) AddReferrer(Add(exit.document), document, exit.reference);
-    }
+/// Finds out what a document leads to.
+void SavedNetwork::Explore(Document& document) {
+  if (!followsReferences_ && &document != &GetFirst()) {
+    document.canBeWritten = false;
+  } else if (!TakeNeighbours(document)) {
+    Survey(document);
+  }
+}
+
+/// A document that is the same as what lies in its place knows its neighbours. Answers false for any other.
+bool SavedNetwork::TakeNeighbours(Document& document) {
+  DocumentPlace const* const record = GetPlaceRecord(document.root);
+  if (!record || !document.formerPlace.IsValid() || ObjectAccessGuard(document.root)->IsUnsaved())
+    return false;
+  for (auto const& [link, file] : record->GetNeighbours()) {
+    if (!link->GetObject()) continue;
+    Document& neighbour = Add(link->GetObject()->GetRoot());
+    neighbour.referrers.push_back(&document);
+    bool const isKnown = !file.IsEmpty() && IsFile(neighbour.formerPlace);
+    if (isKnown && !(file == GetRealFile(neighbour.formerPlace))) document.isOutdated = true;
+  }
+  return true;
+}
+
+/// Goes through the whole tree, which the writer needs as well.
+void SavedNetwork::Survey(Document& document) {
+  if (std::exchange(document.isSurveyed, true)) return;
+  document.survey = SurveyTree(&document == &GetFirst() ? object_ : document.root);
+  for (TreeSurvey::Exit const& exit : document.survey.exits) {
+    if (!exit.document) continue;
+    Document& neighbour = Add(exit.document);
+    neighbour.referrers.push_back(&document);
+    if (neighbour.referrer || &neighbour == &GetFirst()) continue;
+    neighbour.referrer = &document;
+    neighbour.entrance = exit.reference;
   }
 }
 
@@ -60,7 +86,16 @@ SavedNetwork::Document& SavedNetwork::Add(Object* root) {
   if (!document.formerPlace.IsValid()) return document;
   document.formerRealPlace = GetRealPlace(document.formerPlace);
   if (&document != &GetFirst() && IsReplaced(document)) document.formerPlace = Pointer();
+  StayInPlace(document);
   return document;
+}
+
+void SavedNetwork::StayInPlace(Document& document) {
+  // Several documents may have come from one file.
+  if (document.formerPlace.IsValid()) byPlace_.emplace(document.formerRealPlace, &document);
+  if (&document == &GetFirst()) return;
+  document.name = String();
+  document.place = document.formerPlace;
 }
 
 /// Whether the first takes the document's place, or all of the file in which it lies.
@@ -75,16 +110,13 @@ SavedNetwork::Document* SavedNetwork::Find(Object* root) {
   return known == byRoot_.end() ? nullptr : known->second;
 }
 
-void SavedNetwork::AddReferrer(Document& document, Document& referrer, ReferenceData const& reference) {
-  if (!document.referrer && &document != &GetFirst()) {
-    document.referrer = &referrer;
-    document.entrance = reference;
+void SavedNetwork::NoteNeighbours(Document& document) {
+  DocumentPlace* const record = GetPlaceRecord(document.root);
+  for (TreeSurvey::Exit const& exit : document.survey.exits) {
+    String* const file = record && exit.document ? record->AddNeighbour(exit.document) : nullptr;
+    Pointer const& place = file ? Find(exit.document)->place : document.place;
+    if (file && IsFile(place)) *file = GetRealFile(place);
   }
-  document.referrers.push_back(&referrer);
-  // Only the library's own resolver takes places for what they say.
-  if (permission_.IsAsked() || !IsFile(referrer.formerPlace) || !IsFile(document.formerPlace)) return;
-  String const named = GetReferredFile(reference.FindValue()->GetString(), referrer.formerPlace);
-  if (!named.IsEmpty() && !(named == GetRealFile(document.formerPlace))) referrer.isOutdated = true;
 }
 
 // --- What has to be written ---
@@ -94,13 +126,7 @@ SavedNetwork::Vector<SavedNetwork::Document*> SavedNetwork::ChooseOthers(Result&
   places_ = PlaceFinder();
   byPlace_[takenPlace_] = &GetFirst();
   Vector<Document*> others;
-  for (Document& document : documents_) {
-    // Several documents may have come from one file.
-    if (document.formerPlace.IsValid()) byPlace_.emplace(document.formerRealPlace, &document);
-    if (&document == &GetFirst()) continue;
-    document.name = String();
-    document.place = document.formerPlace;
-  }
+  for (Document& document : documents_) StayInPlace(document);
   MarkChanged(result);
   for (Document& document : documents_) {
     if (!document.isChanged || &document == &GetFirst()) continue;
@@ -115,23 +141,31 @@ SavedNetwork::Vector<SavedNetwork::Document*> SavedNetwork::ChooseOthers(Result&
 
 /// A document that moves is a change for all that name its place.
 void SavedNetwork::MarkChanged(Result& result) {
+  for (Document& document : documents_) document.isChanged = false;
   Vector<Document*> changed;
   auto const mark = [&](Document& document) {
     if (document.isChanged || !MayBeWritten(document, result)) return;
     document.isChanged = true;
     changed.push_back(&document);
+    Survey(document);
   };
-  for (Document& document : documents_) document.isChanged = &document == &GetFirst();
-  changed.push_back(&GetFirst());
-  for (Document& document : documents_) {
-    bool const isSame = document.formerPlace.IsValid() && !document.isOutdated && !IsLeftBehind(document) &&
-                        !ObjectAccessGuard(document.root)->IsUnsaved();
-    if (!isSame) mark(document);
-  }
-  for (std::size_t i = 0; i < changed.size(); ++i) {
+  std::size_t next = 0;
+  auto const markNew = [&] {  // what is reached on the way comes behind
+    for (; next < documents_.size(); ++next) {
+      Explore(documents_[next]);
+      if (!IsSame(documents_[next])) mark(documents_[next]);
+    }
+  };
+  for (std::size_t i = 0; markNew(), i < changed.size(); ++i) {
     if (!Moves(*changed[i])) continue;
-    for (Document* referrer : changed[i]->referrers) mark(*referrer);
+    for (std::size_t j = 0; j < changed[i]->referrers.size(); ++j) mark(*changed[i]->referrers[j]);
   }
+}
+
+/// Whether the document can stay as it lies there.
+bool SavedNetwork::IsSame(Document const& document) const {
+  return &document != &documents_.front() && document.formerPlace.IsValid() && !document.isOutdated &&
+         !IsLeftBehind(document) && !ObjectAccessGuard(document.root)->IsUnsaved();
 }
 
 /// Whether the first leaves a package that holds the document, too. What lies in one file stays together.
@@ -144,8 +178,13 @@ bool SavedNetwork::IsLeftBehind(Document const& document) const {
 }
 
 bool SavedNetwork::MayBeWritten(Document& document, Result& result) {
+  if (&document == &GetFirst()) return true;
   if (!document.canBeWritten || document.wasAskedFor) return document.canBeWritten;
   document.wasAskedFor = true;
+  for (std::size_t i = 0; i < document.referrers.size() && !document.referrer; ++i) {
+    Survey(*document.referrers[i]);
+  }
+  if (!document.referrer) return document.canBeWritten = false;  // no reference leads there any more
   auto const getReference = [&] { return GetReference(document); };
   document.canBeWritten =
       permission_.IsGiven(URIResolver::kMayResolve, GetSite(document), getReference, result);

@@ -41,6 +41,7 @@ class SavedNetwork {
     bool canBeWritten = true;
     bool wasAskedFor = false;
     bool isChanged = false;
+    bool isSurveyed = false;
     bool isOutdated = false;       // as it lies there, it names another file than the one that it leads to
     Document* referrer = nullptr;  // the first from which it was reached
     ReferenceData entrance{};      // the referrer's reference
@@ -64,16 +65,22 @@ class SavedNetwork {
   /// Has a document stay that can't be written. Answers false when it lies nowhere, or won't any more.
   bool Keep(Document& document);
 
+  /// Must be called for each document that was written, once it is settled in its place.
+  void NoteNeighbours(Document& document);
+
   /// Whether a file may be written there: there is none, or it belongs to what this save replaces.
   bool IsFree(Pointer const& place, Document& referrer);
 
  private:
-  void Explore(bool followsReferences);
+  void Explore(Document& document);
+  bool TakeNeighbours(Document& document);
+  void Survey(Document& document);
   Document& Add(Object* root);
-  void AddReferrer(Document& document, Document& referrer, ReferenceData const& reference);
+  void StayInPlace(Document& document);
 
   void MarkChanged(Result& result);
   bool MayBeWritten(Document& document, Result& result);
+  bool IsSame(Document const& document) const;
   bool Moves(Document const& document) const;
   bool IsLeftBehind(Document const& document) const;
   static ReferenceSite GetSite(Document const& document) {
@@ -86,6 +93,8 @@ class SavedNetwork {
   bool IsTaken(Pointer const& place, Document const& document);
   bool IsReplaced(Document const& document) const;
 
+  Object* object_;
+  bool followsReferences_;
   Adapter* transport_;
   VLB* package_;  // into which everything is written; null for files
   URIResolver& resolver_;

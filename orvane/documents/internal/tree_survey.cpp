@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdint>
 #include <unordered_set>
+#include <utility>
 
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/tree_ids.h"
@@ -45,6 +46,7 @@ class Surveyor {
           AddReferences(store->GetObject(), value);
       }
     }
+    LookAtTargets();
     return std::move(survey_);
   }
 
@@ -76,24 +78,29 @@ class Surveyor {
 
   void AddReferences(Object* owner, FieldData const& value) {
     for (int index = 0; ExternalRep const* uri : value.GetURIs()) {
-      AddReference({owner, value.GetField(), index++}, *uri);
+      ReferenceData const reference{owner, value.GetField(), index++};
+      Handle first;
+      if (Object* target = uri->GetObject()) {
+        targets_.push_back({reference, target});
+      } else if (uri->GetHandle(0, first) && !first.IsObject()) {
+        survey_.exits.push_back({reference, nullptr});
+      }
     }
+    if (targets_.size() >= 512) LookAtTargets();
   }
 
-  void AddReference(ReferenceData const& reference, ExternalRep const& uri) {
-    Object* const target = uri.GetObject();
-    if (!target) {
-      Handle first;
-      if (uri.GetHandle(0, first) && !first.IsObject()) survey_.exits.push_back({reference, nullptr});
-      return;
+  /// They lie all over the memory, and waiting for many at once takes less than for each by itself.
+  void LookAtTargets() {
+    for (auto const& [reference, target] : targets_) {
+      ObjectAccessGuard store(target);
+      Object* const document = store->GetRoot();
+      if (document == documentRoot_) continue;
+      if (store->NeedsId()) GenerateId(target, document);
+      if (document == recent_ || !reached_.insert(document).second) continue;
+      recent_ = document;
+      survey_.exits.push_back({reference, document});
     }
-    ObjectAccessGuard store(target);
-    Object* const document = store->GetRoot();
-    if (document == documentRoot_) return;
-    if (store->NeedsId()) GenerateId(target, document);
-    if (document == recent_ || !reached_.insert(document).second) return;
-    recent_ = document;
-    survey_.exits.push_back({reference, document});
+    targets_.clear();
   }
 
   Object* const documentRoot_;
@@ -102,6 +109,7 @@ class Surveyor {
   std::unordered_set<FieldDescriptor*> qualified_;
   std::unordered_set<Object*> reached_;
   Object* recent_ = nullptr;  // many references in a row lead to one document
+  Vector<std::pair<ReferenceData, Object*>> targets_;
   TreeSurvey survey_;
 };
 

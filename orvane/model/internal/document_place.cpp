@@ -5,13 +5,24 @@
 #include "orvane/model/internal/object_access_guard.h"
 
 namespace orvane_api {
-namespace {
 
-DocumentPlace* FindPlace(ClassData& document) {
-  return static_cast<DocumentPlace*>(document.GetExtension(ClassData::kPlace));
+DocumentPlace::~DocumentPlace() {
+  for (auto const& [link, file] : neighbours_) link->Release();
 }
 
-}  // namespace
+void DocumentPlace::SetLocator(String const& locator) {
+  for (auto const& [link, file] : neighbours_) link->Release();
+  neighbours_.clear();
+  locator_ = locator;
+}
+
+String* DocumentPlace::AddNeighbour(Object* document) {
+  ObjectLink* const link = ObjectAccessGuard(document)->ShareLink();
+  auto const [entry, isNew] = neighbours_.try_emplace(link);
+  if (isNew) return &entry->second;
+  link->Release();
+  return nullptr;
+}
 
 bool IsDocument(Object* object) {
   // Without binding the class, which takes memory: the object may be about to go.
@@ -19,19 +30,23 @@ bool IsDocument(Object* object) {
   return objectClass && objectClass->IsDocumentBase();
 }
 
+DocumentPlace* GetPlaceRecord(Object* document) {
+  return static_cast<DocumentPlace*>(ObjectAccessGuard(document)->GetExtension(ClassData::kPlace));
+}
+
 DocumentPlace* SharePlace(Object* document) {
-  DocumentPlace* place = FindPlace(*ObjectAccessGuard(document));
+  DocumentPlace* place = GetPlaceRecord(document);
   return place ? place->Share() : nullptr;
 }
 
 String const& GetPlace(Object* document) {
-  DocumentPlace* place = FindPlace(*ObjectAccessGuard(document));
+  DocumentPlace* place = GetPlaceRecord(document);
   return place ? place->GetLocator() : String::EmptyString();
 }
 
 void SetPlace(Object* document, String const& locator) {
   ObjectAccessGuard store(document);
-  DocumentPlace* place = FindPlace(*store);
+  DocumentPlace* place = GetPlaceRecord(document);
   if (!place) store->SetExtension(ClassData::kPlace, place = New<DocumentPlace>());
   place->SetLocator(locator);
   store->SetUnsaved(false);

@@ -2,9 +2,11 @@
 
 #include <atomic>
 #include <cstdint>
+#include <map>
 
 #include "orvane/core/allocator.h"
 #include "orvane/core/string.h"
+#include "orvane/model/internal/object_link.h"
 
 namespace orvane_api {
 
@@ -17,8 +19,24 @@ bool IsDocument(Object* object);
 /// it when the document is gone.
 class DocumentPlace : public Allocator {
  public:
+  /// The documents to which this one refers, each with the file that the references name: empty when nobody
+  /// can tell.
+  using Neighbours = std::map<ObjectLink*, String>;
+
+  DocumentPlace() = default;
+  DocumentPlace(DocumentPlace const&) = delete;
+  DocumentPlace& operator=(DocumentPlace const&) = delete;
+  ~DocumentPlace();
+
   String const& GetLocator() const { return locator_; }
-  void SetLocator(String const& locator) { locator_ = locator; }
+  /// Forgets the neighbours.
+  void SetLocator(String const& locator);
+
+  /// As long as the document is the same as what lies here, these are all that it has. So a search for
+  /// changed documents needn't go through its tree.
+  Neighbours const& GetNeighbours() const { return neighbours_; }
+  /// Answers where the file is to be noted; null for a neighbour that is known already.
+  String* AddNeighbour(Object* document);
 
   DocumentPlace* Share() {
     uses_.fetch_add(1, std::memory_order_relaxed);
@@ -30,9 +48,12 @@ class DocumentPlace : public Allocator {
 
  private:
   String locator_;
+  Neighbours neighbours_;
   std::atomic<std::uint32_t> uses_ = 1;
 };
 
+/// Null for a document that was neither read nor written yet.
+DocumentPlace* GetPlaceRecord(Object* document);
 /// A use of a document's place for the caller; null when it has none.
 DocumentPlace* SharePlace(Object* document);
 /// Empty for a document that was neither read nor written yet.
