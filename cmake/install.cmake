@@ -3,7 +3,8 @@ include(CMakePackageConfigHelpers)
 
 install(TARGETS orvane EXPORT OrvaneTargets)
 install(DIRECTORY orvane TYPE INCLUDE FILES_MATCHING PATTERN "*.h"
-        PATTERN internal EXCLUDE PATTERN testing EXCLUDE PATTERN compiler EXCLUDE)
+        PATTERN internal EXCLUDE PATTERN testing EXCLUDE PATTERN compiler EXCLUDE
+        PATTERN tests EXCLUDE PATTERN sdk EXCLUDE)
 
 set(package_dir ${CMAKE_INSTALL_LIBDIR}/cmake/Orvane)
 install(EXPORT OrvaneTargets NAMESPACE Orvane:: DESTINATION ${package_dir})

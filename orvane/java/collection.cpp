@@ -311,7 +311,9 @@ void ReleaseHold(Object* object) {
 
 Holds::Holds(Array<Handle> const& targets) : targets_(targets) {
   for (Handle const& target : targets) {
-    if (target.IsObject()) AddHold(target);
+    if (!target.IsObject()) continue;
+    AddHold(target);
+    HoldByJava(target->GetRoot());  // once more: a load takes what is there already for its caller's own
   }
 }
 Holds::~Holds() {

@@ -14,6 +14,7 @@ final class CollectionTest {
     takesTrees();
     keepsWhatIsReached();
     keepsDocumentsWhenTold();
+    takesWhatWasLoadedTwice();
     keepsOccurrencesTogether();
     deletesWhileTheFinaliserReleases();
   }
@@ -67,6 +68,21 @@ final class CollectionTest {
     ObjectBase again = document.getRoot();
     Expect.equal("a document that was released", 0, () -> goneAfter(document::release));
     Expect.equal("and deleted", 1, () -> goneAfter(() -> ORVANESession.delete(again)));
+  }
+
+  /** A document that has gone is read anew, without what was changed in memory. */
+  private static void takesWhatWasLoadedTwice() {
+    String vice = System.getProperty("vice");
+    ORVANESession.setOption("uri_caching", "on");
+    ObjectBase first = ObjectBase.load(vice, null, null)[0].getObject();
+    ObjectBase second = ObjectBase.load(vice, null, null)[0].getObject();
+    Expect.equal("one document", first.getHandle(), second::getHandle);
+    Expect.succeeds("a change", () -> first.setAttribute("name", "Changed"));
+    first.release();
+    Expect.equal("still the same", "Changed", () -> second.getText("name"));
+    second.release();
+    Expect.equal("a new one", "Bench vice", () -> ObjectBase.load(vice, null, null)[0].getObject().getText("name"));
+    ORVANESession.setOption("uri_caching", "off");
   }
 
   /** Only references connect the occurrences of a tree. */
