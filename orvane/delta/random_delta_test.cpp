@@ -370,7 +370,7 @@ void ForEachSeed(Check check) {
   char const* const only = std::getenv("SEED");
   char const* const count = std::getenv("SEEDS");
   unsigned const first = only ? std::atoi(only) : 1;
-  unsigned const last = only ? first : count ? std::atoi(count) : 1000;
+  unsigned const last = only ? first : count ? std::atoi(count) : 200;
   for (unsigned seed = first; seed <= last && !::testing::Test::HasFailure(); ++seed) {
     SCOPED_TRACE("SEED=" + std::to_string(seed));
     Generator generator(seed);

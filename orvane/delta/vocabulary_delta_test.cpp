@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <memory>
+#include <set>
 
 #include "orvane/delta/internal/engine.h"
 #include "orvane/delta/testing/canonical_form.h"
@@ -30,12 +31,14 @@ void SetValues(Object& object) {
 
 TEST(VocabularyDeltaTest, AddsEveryChildToEveryClass) {
   std::string refused;
+  std::set<FieldDescriptor const*> tested;  // classes inherit most of their fields
   for (int i = 0; i < ClassDescriptor::NumberOfClassDescriptors(); ++i) {
     ClassDescriptor const& ownerClass = *ClassDescriptor::GetClassDescriptor(i);
     std::unique_ptr<Object> const master(ownerClass.MakeObject());
     if (!master || master->IsSubClass("DocumentBase") || master->IsSubClass("DeltaOperation")) continue;
     for (FieldInfo const& field : GetFields(*master, kElements)) {
       if (!field.IsElement() || field.GetName().IsEmpty()) continue;
+      if (!tested.insert(field.GetDescriptor()).second) continue;
       std::unique_ptr<Object> const before(ownerClass.MakeObject()), after(ownerClass.MakeObject());
       Object* child = nullptr;
       after->AddElement(String(), field.GetName(), child);
