@@ -103,7 +103,7 @@ bool IsCarried(Object const* element) {
   return false;
 }
 
-Result NothingSelected() { return Result(526, "No objects selected"); }
+Result NothingSelected() { return Result(526, ErrorSeverity::Warning, "No objects selected"); }
 
 bool IsExternalReference(Object const* element) {
   return element->Is(orvane60::orvaneClassExternalReference);
