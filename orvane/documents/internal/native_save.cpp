@@ -203,8 +203,10 @@ class NetworkSave {
     CopyStream(text, stream);
   }
 
-  /// Everything is in place: the documents are the same as what lies there.
+  /// Everything is in place: the documents are the same as what lies there, unless style sheets made that.
   void Settle() {
+    String ignored;
+    if (options_ && options_->Get(kTransformOption, ignored)) return;
     if (follows_) texts_.Store();
     foreign_.Register();
     for (SavedNetwork::Document* other : others_) SettleDocument(other->root, other->place, resolver_);

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <xercesc/parsers/SAXParser.hpp>
+#include <xercesc/sax/HandlerBase.hpp>
+#include <xercesc/util/SecurityManager.hpp>
+
+#include "orvane/core/result.h"
+
+namespace orvane_parser {
+
+class StreamSource;
+
+/// Reads documents that come from anywhere: it takes nothing from outside of the stream. An external entity
+/// ends the reading, an external DTD is left unread with a warning, and entities can't grow without limit.
+class LimitedParser : public xercesc::SAXParser {
+ public:
+  /// Takes what doesn't end the reading.
+  explicit LimitedParser(orvane_api::Result& result);
+
+  /// Throws `Exception` 4 for a document that is wrong.
+  void Read(StreamSource& source);
+
+ protected:
+  /// To be called for the attributes of each element.
+  void CheckDefaults(xercesc::RefVectorOf<xercesc::XMLAttr> const& attributes, XMLSize_t count);
+  /// The name as the document writes it, with a 0 behind it. While namespaces are processed the parser keeps
+  /// it in parts.
+  std::u16string_view GetName(xercesc::XMLElementDecl const& element, XMLCh const* prefix);
+
+ private:
+  void error(unsigned code, XMLCh const* domain, xercesc::XMLErrorReporter::ErrTypes type, XMLCh const* text,
+             XMLCh const* systemId, XMLCh const* publicId, XMLFileLoc line, XMLFileLoc column) override;
+  void doctypeDecl(xercesc::DTDElementDecl const& element, XMLCh const* publicId, XMLCh const* place,
+                   bool hasInternal, bool isExternal) override;
+  xercesc::InputSource* resolveEntity(xercesc::XMLResourceIdentifier* resource) override;
+  void entityDecl(xercesc::DTDEntityDecl const& entity, bool isParameter, bool isIgnored) override;
+  void attDef(xercesc::DTDElementDecl const& element, xercesc::DTDAttDef const& attribute,
+              bool isIgnored) override;
+
+  void AllowExpansion();
+  /// Takes other settings while it parses, which the parser itself refuses.
+  xercesc::XMLScanner& GetScanner() { return const_cast<xercesc::XMLScanner&>(getScanner()); }
+
+  orvane_api::Result& result_;
+  std::u16string name_;
+  XMLSize_t longestEntity_ = 0;  // none was declared
+  bool hasDefaults_ = false;
+  XMLSize_t defaults_ = 0;  // in the block that is being read
+  xercesc::SecurityManager limit_;
+  xercesc::HandlerBase silent_;
+};
+
+}  // namespace orvane_parser
