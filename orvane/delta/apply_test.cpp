@@ -23,7 +23,8 @@ constexpr char kTarget[] = R"(
    <ApplicationRef application="cad" label="7" version="1"/></ProductRevisionView>
   <ProductRevisionView id="bolt" name="bolt"><Bound id="size" values="0 0 0 1 1 1"/></ProductRevisionView>
  </InstanceGraph>
-</ProductDef>)";
+</ProductDef>
+<Option id="option"><LessThan v="1"/></Option>)";
 
 std::vector<std::string> GetLines(Object const& document) {
   std::vector<std::string> lines;
@@ -71,6 +72,10 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
       // A replacement takes over the id, and with it the references.
       {"<Replace targetRef='#bolt'><ProductRevisionView id='nut' name='nut'/></Replace>",
        "-Bound -id=size -name=bolt -values=0 0 0 1 1 1 +name=nut"},
+      {R"x(<Replace targetRef="#ORVANE(ORVANE-doc///*[@id='option']/LessThan[1])"><GreaterThan v='2'/></Replace>)x",
+       "-LessThan -v=1 +GreaterThan +v=2"},
+      {R"x(<Replace targetRef="#ORVANE(ORVANE-doc///*[@id='option']/LessThan[1])"><OptionValue v='2'/></Replace>)x",
+       "-v=1 +v=2"},
       {"<Replace targetRef='#place'/>", "-Content=1 2 3 -Transform -id=place -type=translate"},
       {"<Replace targetRef='#place'><UserValue title='c' value='4'/></Replace>", "",
        "!2 Cannot add child of type: UserValue to parent of type: ProductInstance."},

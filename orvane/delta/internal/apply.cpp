@@ -56,7 +56,7 @@ class Application {
   struct Arrival {
     Object* element;
     Object* owner;
-    String name;
+    String name;                    // of the element there
     Object* formerOwner = nullptr;  // null for a new element; a moved one goes back there when it is refused
     Object* replaced = nullptr;     // what comes back when a new one is refused
 
@@ -112,7 +112,8 @@ class Application {
     }
     if (!owner) return;
     if (owner == &add) return result_.AddError(2, "invalid Add operation");
-    for (Object* element : GetChildren(&add)) arrivals_.push_back({element, owner, GetPlaceName(element)});
+    for (Object* element : GetChildren(&add))
+      arrivals_.push_back({element, owner, element->GetElementName()});
   }
 
   void FindDeleted(orvane60::DeltaDelete& deletion) {
@@ -128,7 +129,10 @@ class Application {
     if (!MayGo(element)) return;
     std::vector<Object*> const carried = GetChildren(&replace);
     if (!carried.empty()) {
-      arrivals_.push_back({carried[0], element->GetOwner(), GetPlaceName(element), nullptr, element});
+      Object* const owner = element->GetOwner();
+      String const name = carried[0]->GetElementName();
+      bool const isKnown = owner->GetClassDescriptor()->IsField(name, kElements);
+      arrivals_.push_back({carried[0], owner, isKnown ? name : element->GetElementName(), nullptr, element});
     }
     deleted_.insert(element);
   }
@@ -143,7 +147,7 @@ class Application {
       if (!MayGo(element)) return;
       Object* const owner = owners.empty() ? target_ : owners[0];
       moved_.insert(element);
-      arrivals_.push_back({element, owner, GetPlaceName(element), element->GetOwner()});
+      arrivals_.push_back({element, owner, element->GetElementName(), element->GetOwner()});
     }
   }
 

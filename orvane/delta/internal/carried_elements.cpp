@@ -139,8 +139,6 @@ Object* AppendCopy(Object* element, FieldDescriptor* field, Object* owner, Objec
 
 // --- Places ---
 
-String GetPlaceName(Object* element) { return GetElementName(element); }
-
 Object* ElementPlacer::GetPlaced(Object* element) const {
   auto const found = rebuilt_.find(element);
   return found == rebuilt_.end() ? element : found->second;
@@ -159,7 +157,8 @@ Object* ElementPlacer::Place(Object* element, String const& name, Object* owner,
     rebuilt_[task.element] = placement.element;
     TreeWalker walker;
     walker.Enter(task.element);
-    while (Object* child = walker.Next()) tasks.push_back({child, GetPlaceName(child), placement.element});
+    while (Object* child = walker.Next())
+      tasks.push_back({child, child->GetElementName(), placement.element});
   }
 
   // The innermost come first, so that no more than one element has to change its tree at a time. The last

@@ -21,10 +21,6 @@ class FieldDescriptor;
 /// Null when a delta can't hold such an element.
 Object* AppendCopy(Object* element, FieldDescriptor* field, Object* owner, Object* delta, Result& result);
 
-/// The element's name, by which `ElementPlacer` finds its place. It must be asked for before the element
-/// leaves its owner.
-String GetPlaceName(Object* element);
-
 /// Puts elements without an owner into their places in a document.
 class ElementPlacer {
  public:
@@ -32,8 +28,8 @@ class ElementPlacer {
   using TranslateReferences = std::function<String(FieldDescriptor const& field, String const& text)>;
   explicit ElementPlacer(TranslateReferences translate) : translate_(std::move(translate)) {}
 
-  /// Attaches an element below the owner, in the field that the name means, and answers what stands there
-  /// then. Null when the owner refuses it: the element still has no owner.
+  /// Attaches an element below the owner, in the field that its element name means, and answers what stands
+  /// there then. Null when the owner refuses it: the element still has no owner.
   Object* Place(Object* element, String const& name, Object* owner, Result& result);
   /// The element that took the place of one that had to be made anew; any other itself.
   Object* GetPlaced(Object* element) const;
