@@ -1,5 +1,7 @@
 #include "orvane/model/internal/document_place.h"
 
+#include <memory>
+
 #include "orvane/core/internal/memory.h"
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/object_access_guard.h"
@@ -17,11 +19,12 @@ void DocumentPlace::SetLocator(String const& locator) {
 }
 
 String* DocumentPlace::AddNeighbour(Object* document) {
-  ObjectLink* const link = ObjectAccessGuard(document)->ShareLink();
-  auto const [entry, isNew] = neighbours_.try_emplace(link);
-  if (isNew) return &entry->second;
-  link->Release();
-  return nullptr;
+  auto const release = [](ObjectLink* link) { link->Release(); };
+  std::unique_ptr<ObjectLink, decltype(release)> link(ObjectAccessGuard(document)->ShareLink(), release);
+  auto const [entry, isNew] = neighbours_.try_emplace(link.get());
+  if (!isNew) return nullptr;
+  link.release();
+  return &entry->second;
 }
 
 bool IsDocument(Object* object) {
