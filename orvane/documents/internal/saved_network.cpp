@@ -218,7 +218,8 @@ String SavedNetwork::MakeName(Document const& document) const {
 }
 
 bool SavedNetwork::Moves(Document const& document) const {
-  if (&document == &documents_.front()) return !(GetRealPlace(document.place) == document.formerRealPlace);
+  if (!document.formerPlace.IsValid()) return true;
+  if (&document == &documents_.front()) return !(takenPlace_ == document.formerRealPlace);
   AdapterRef adapter(kNativeFormat, transport_);
   return !(GetRealPlace(PlaceFinder::GetFirst(*adapter.GetAdapter(), MakeName(document))) ==
            document.formerRealPlace);
