@@ -24,6 +24,13 @@ final class Jnu {
   static native Handle[] handles(Handle[] handles);
   static native Result result(Result result);
 
+  /** What the library's own calls of Java's methods answer; null when they fail. */
+  static native String callText(Object object, String method);
+  static native int hash(Object object);
+  static native Object referent(java.lang.ref.Reference<?> reference);
+  static native boolean setOption(String name, String value);
+  static native boolean delete(ObjectBase root);
+
   /** A document or a plain element whose end is counted. */
   static native ObjectBase makeCounted(boolean isDocument);
   static native int gone();

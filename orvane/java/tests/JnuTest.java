@@ -2,6 +2,7 @@ package orvane.sdk.tests;
 
 import orvane.sdk.orvane.Handle;
 import orvane.sdk.orvane.ORVANEException;
+import orvane.sdk.orvane.ObjectBase;
 import orvane.sdk.orvane.Result;
 
 /** What the library offers to native code of programs. */
@@ -12,6 +13,7 @@ final class JnuTest {
     writesTexts();
     readsWords();
     takesItsOwnClassAlone();
+    callsJava();
     passesHandles();
     passesResults();
   }
@@ -43,6 +45,19 @@ final class JnuTest {
     Expect.equal("a double for an integer", null, () -> Jnu.number(5.0, Integer.class));
     Expect.equal("an integer for a double", null, () -> Jnu.number(5, Double.class));
     Expect.equal("nothing", null, () -> Jnu.number(null, Boolean.class));
+  }
+
+  private static void callsJava() {
+    Expect.equal("a text", "a", () -> Jnu.callText(" a ", "trim"));
+    Expect.equal("no text", null, () -> Jnu.callText(new Result.Error(null, null), "getMessage"));
+    Expect.equal("a hash", "a".hashCode(), () -> Jnu.hash("a"));
+    Expect.equal("a referent", "a", () -> Jnu.referent(new java.lang.ref.WeakReference<>("a")));
+    Expect.equal("an option", true, () -> Jnu.setOption("object_gc", "true"));
+    Expect.equal("an unknown one", false, () -> Jnu.setOption("nonsense", "true"));
+    ObjectBase root = Sample.load("<ProductDef id='a'/>");
+    Expect.equal("deleting a child", false, () -> Jnu.delete(root.resolveId("a")));
+    Expect.equal("deleting a root", true, () -> Jnu.delete(root));
+    Expect.equal("what is gone", 0L, root::getHandle);
   }
 
   private static void passesHandles() {

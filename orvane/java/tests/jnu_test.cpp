@@ -108,6 +108,31 @@ jobject Java_orvane_sdk_tests_Jnu_result(JNIEnv* env, jclass, jobject result) {
   return OrRaise(env, [&] { return JNU_Result::getResult(env, JNU_Result::getResult(env, result)); });
 }
 
+jstring Java_orvane_sdk_tests_Jnu_callText(JNIEnv* env, jclass, jobject object, jstring method) {
+  String name, text;
+  JNU_GetUString(env, method, name);
+  return JNU_CallStringMethod(env, object, name, text) ? JNU_GetJString(env, text) : nullptr;
+}
+
+jint Java_orvane_sdk_tests_Jnu_hash(JNIEnv* env, jclass, jobject object) {
+  return JNU_GetHashCode(env, object);
+}
+
+jobject Java_orvane_sdk_tests_Jnu_referent(JNIEnv* env, jclass, jobject reference) {
+  return JNU_GetObjectFromReference(env, reference);
+}
+
+jboolean Java_orvane_sdk_tests_Jnu_setOption(JNIEnv* env, jclass, jstring name, jstring value) {
+  String option, text;
+  JNU_GetUString(env, name, option);
+  JNU_GetUString(env, value, text);
+  return JNU_Session::setOption(env, option, text) != 0;
+}
+
+jboolean Java_orvane_sdk_tests_Jnu_delete(JNIEnv* env, jclass, jobject root) {
+  return JNU_Session::deleteObject(env, root) != 0;
+}
+
 jobject Java_orvane_sdk_tests_Jnu_makeCounted(JNIEnv* env, jclass, jboolean isDocument) {
   Object* made = nullptr;
   if (isDocument) {
