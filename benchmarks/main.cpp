@@ -22,7 +22,8 @@ struct {
   std::unique_ptr<Topic> (*make)();
 } const kTopics[] = {
     {"foundation", MakeFoundation}, {"delta", MakeDelta},           {"validation", MakeValidation},
-    {"package", MakePackage},       {"structures", MakeStructures},
+    {"package", MakePackage},       {"structures", MakeStructures}, {"foundation", MakeFoundation},
+    {"delta", MakeDelta},           {"validation", MakeValidation}, {"memory_report", MakeMemoryReport},
 };
 
 Documents MakeDocuments(std::string const& folder) {

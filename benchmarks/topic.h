@@ -33,6 +33,7 @@ std::unique_ptr<Topic> MakeDelta();
 std::unique_ptr<Topic> MakeValidation();
 std::unique_ptr<Topic> MakePackage();
 std::unique_ptr<Topic> MakeStructures();
+std::unique_ptr<Topic> MakeMemoryReport();
 
 // --- For measurements ---
 

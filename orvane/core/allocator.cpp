@@ -11,17 +11,21 @@
 #include <new>
 #include <unordered_set>
 
+#include "orvane/core/internal/memory.h"
 #include "orvane/core/internal/slabs.h"
 
 namespace orvane_api {
 namespace {
 
+constexpr std::size_t kHugePage = 2 << 20;
+
+std::size_t RoundUp(std::size_t size, std::size_t step) { return (size + step - 1) / step * step; }
+
 /// Puts large blocks on huge pages, where the system has them: a fault for each small page would cost more
 /// than filling it.
 void* AllocateFromHeap(std::size_t size) {
-  constexpr std::size_t kHugePage = 2 << 20;
   if (size < kHugePage / 2 || size > PTRDIFF_MAX) return std::malloc(size);
-  std::size_t const wholePages = (size + kHugePage - 1) / kHugePage * kHugePage;
+  std::size_t const wholePages = RoundUp(size, kHugePage);
   void* block = std::aligned_alloc(kHugePage, wholePages);
   if (block) madvise(block, wholePages, MADV_HUGEPAGE);
   return block;
@@ -99,6 +103,11 @@ void* Allocator::allocate(std::size_t size) noexcept {
 
 void Allocator::deallocate(void* block) noexcept {
   if (!slabs::Deallocate(block)) DeallocateElsewhere(block, registeredDeallocator);
+}
+
+std::size_t GetBlockSize(std::size_t size) {
+  if (std::size_t const block = slabs::GetBlockSize(size)) return block;
+  return size < kHugePage / 2 ? RoundUp(size + sizeof(std::size_t), 16) : RoundUp(size, kHugePage);
 }
 
 void Allocator::set(void* block, int value, std::size_t size) { std::memset(block, value, size); }

@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "orvane/core/internal/object_services.h"
+#include "orvane/core/memory_usage.h"
 
 namespace orvane_api {
 namespace {
@@ -89,6 +90,11 @@ int Id::Hash(unsigned int buckets) const {
     for (char16_t unit : text_.View()) hash = (hash >> 24) + hash * 38 + unit;
   }
   return static_cast<int>(hash % buckets);
+}
+
+Result Id::GetMemoryUsage(MemoryUsage* usage, int countedByOwner) const {
+  if (!countedByOwner) usage->AddMemory(sizeof *this, sizeof *this);
+  return text_.GetMemoryUsage(usage, true);
 }
 
 bool operator==(Id const& a, Id const& b) {

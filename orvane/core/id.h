@@ -4,10 +4,12 @@
 #include <string_view>
 
 #include "orvane/core/export.h"
+#include "orvane/core/result.h"
 #include "orvane/core/string.h"
 
 namespace orvane_api {
 
+class MemoryUsage;
 class Object;
 
 /// The number of an id of the usual form, "id" and 1 to 9 digits of which the first isn't 0. Any other text
@@ -62,6 +64,9 @@ class ORVANE_EXPORT Id {
 
   /// A place among `buckets`, or -1 for no buckets and for an id without a value.
   int Hash(unsigned int buckets) const;
+
+  /// Adds the memory that the id takes, itself excepted when whoever holds it has counted that.
+  Result GetMemoryUsage(MemoryUsage* usage, int countedByOwner) const;
 
   /// Both compare values alone, not marks and source objects.
   friend ORVANE_EXPORT bool operator==(Id const& a, Id const& b);

@@ -241,6 +241,29 @@ String String::GetUTF8XMLString() const {
 
 String const& String::EmptyString() { return kEmptyString; }
 
+Result String::GetMemoryUsage(MemoryUsage* usage, int countedByOwner) const {
+  if (!countedByOwner) usage->AddMemory(sizeof *this, sizeof *this);
+  if (!record_) return Result();
+  if (record_->IsAdopted()) {
+    AddBlock(*usage, sizeof(Record) + sizeof(char16_t*), sizeof(Record) + sizeof(char16_t*));
+  } else {
+    AddBlock(*usage, sizeof(Record) + (record_->capacity + 1) * sizeof(char16_t),
+             sizeof(Record) + (GetLength() + 1) * sizeof(char16_t));
+  }
+  if (char const* narrow = Shared(record_->narrow).load(std::memory_order_acquire)) {
+    std::size_t const size = std::strlen(narrow) + 1;
+    AddBlock(*usage, size, size);
+  }
+  return Result();
+}
+
+Result String::GetMemoryUsage(char16_t const* text, MemoryUsage* usage, int countedByOwner) {
+  if (!countedByOwner) usage->AddMemory(sizeof *text, sizeof *text);
+  std::size_t const size = IsEmpty(text) ? 0 : (GetStringLength(text) + 1) * sizeof *text;
+  usage->AddMemory(size, size);
+  return Result();
+}
+
 int String::Find(String const& needle) const {
   return record_ ? IndexOrNone(View().find(needle.View())) : -1;
 }

@@ -10,6 +10,7 @@ namespace orvane_api {
 
 template <class T>
 class Array;
+class MemoryUsage;
 class Result;
 
 /// A text of UTF-16 units, with an 8-bit copy made on demand.
@@ -96,6 +97,10 @@ class ORVANE_EXPORT String {
   String GetUTF8XMLString() const;
 
   static String const& EmptyString();
+
+  /// Both add the memory that a text takes, and itself unless whoever holds it has counted that.
+  Result GetMemoryUsage(MemoryUsage* usage, int countedByOwner) const;
+  static Result GetMemoryUsage(char16_t const* text, MemoryUsage* usage, int countedByOwner);
 
   /// These two answer an index, or -1. A string that never held a text holds no empty text either.
   int Find(String const& needle) const;

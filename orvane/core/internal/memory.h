@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "orvane/core/allocator.h"
+#include "orvane/core/memory_usage.h"
 
 namespace orvane_api {
 
@@ -26,6 +27,14 @@ T* New(Arguments&&... arguments) {
 struct Deallocate {
   void operator()(void* block) const { Allocator::deallocate(block); }
 };
+
+/// The size of the block that the heap gives out for a request.
+std::size_t GetBlockSize(std::size_t size);
+
+/// Counts a block that several may share, as far as one of its holders has it.
+inline void AddBlock(MemoryUsage& usage, std::size_t size, std::size_t used, std::size_t holders = 1) {
+  usage.AddMemory(GetBlockSize(size) / holders, used / holders);
+}
 
 /// Plain bytes that `Allocator` gave out, in no defined state.
 using AllocatedBlock = std::unique_ptr<char[], Deallocate>;

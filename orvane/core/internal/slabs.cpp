@@ -345,6 +345,10 @@ void* Allocate(std::size_t size) noexcept {
   return cache ? cache->Allocate(kSizeClasses[(size + 15) / 16]) : nullptr;
 }
 
+std::size_t GetBlockSize(std::size_t size) noexcept {
+  return size > kLargestBlock ? 0 : kBlockSizes[kSizeClasses[(size + 15) / 16]];
+}
+
 bool Deallocate(void* memory) noexcept {
   auto address = reinterpret_cast<std::uintptr_t>(memory);
   if (address < range.begin || address >= range.end) return false;

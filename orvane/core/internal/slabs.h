@@ -14,6 +14,9 @@ namespace orvane_api::slabs {
 /// Answers null for a size above 8 KiB, and whenever the slabs can't serve: take the block elsewhere then.
 void* Allocate(std::size_t size) noexcept;
 
+/// The size of the block that serves a request; 0 for one that `Allocate` refuses by its size.
+std::size_t GetBlockSize(std::size_t size) noexcept;
+
 /// Answers false for a block that came from elsewhere, and leaves it alone.
 bool Deallocate(void* block) noexcept;
 

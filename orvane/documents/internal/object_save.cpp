@@ -1,6 +1,7 @@
 #include "orvane/core/pointer.h"
 #include "orvane/documents/internal/adapter_ref.h"
 #include "orvane/documents/internal/attached_plugins.h"
+#include "orvane/documents/internal/journaled_call.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/object_services.h"
 #include "orvane/documents/internal/options.h"
@@ -22,9 +23,7 @@ String ChooseFormat(Pointer const& pointer, Configuration const& options, String
   return format;
 }
 
-}  // namespace
-
-Result SaveObject(Object* object, String const& uri, Configuration* given) {
+Result Save(Object* object, String const& uri, Configuration* given) {
   std::unique_ptr<Configuration> const options = CopyOptions(given);
   URIResolverRef const resolver(FindAttachedResolver(options.get()));
   AttachResolver(*options, resolver.Get());
@@ -44,6 +43,19 @@ Result SaveObject(Object* object, String const& uri, Configuration* given) {
   data.Set(kConfigurationKey, options.get());
   data.Set(kDocumentsKey, &objects);
   Send(*chain.GetAdapter(), data);
+  return result;
+}
+
+}  // namespace
+
+Result SaveObject(Object* object, String const& uri, Configuration* options) {
+  if (!JournaledCall::IsNeeded()) return Save(object, uri, options);
+  JournaledCall call("Save", object);
+  call.AddParameter("uri", uri);
+  call.AddParameter("saveOptions", options);
+  call.Begin();
+  Result result = Save(object, uri, options);
+  call.End(result);
   return result;
 }
 

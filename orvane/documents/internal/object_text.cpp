@@ -1,6 +1,7 @@
 #include <optional>
 
 #include "orvane/core/memory_stream.h"
+#include "orvane/documents/internal/journaled_call.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/object_services.h"
 #include "orvane/documents/internal/options.h"
@@ -35,6 +36,7 @@ Result GetXMLOfObject(Object* object, String& text, Configuration* given) {
 
   std::optional<String> written;
   auto* stream = new TextSink(written);
+  JournalPause const isNoCallOfTheCaller;
   Result result = object->Save(MakeStreamLocator(*stream, kNativeFormat), options.get());
   if (!written) delete stream;  // the save failed before it came to write
   if (result.Ok()) text = *written;

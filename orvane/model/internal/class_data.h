@@ -59,6 +59,9 @@ class ClassData : public Allocator {
   /// Makes room for so many records in all, so that adding them takes one block of the right size.
   void ReserveValues(int count);
 
+  /// What the object itself takes, without its values.
+  void GetMemoryUsage(MemoryUsage& usage) const;
+
   // --- Extensions: what few objects have ---
 
   enum ExtensionKey : int {

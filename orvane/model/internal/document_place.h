@@ -5,6 +5,8 @@
 #include <map>
 
 #include "orvane/core/allocator.h"
+#include "orvane/core/internal/memory.h"
+#include "orvane/core/result.h"
 #include "orvane/core/string.h"
 #include "orvane/model/internal/object_link.h"
 
@@ -37,6 +39,11 @@ class DocumentPlace : public Allocator {
   Neighbours const& GetNeighbours() const { return neighbours_; }
   /// Answers where the file is to be noted; null for a neighbour that is known already.
   String* AddNeighbour(Object* document);
+
+  void GetMemoryUsage(MemoryUsage& usage) const {
+    AddBlock(usage, sizeof *this, sizeof *this);
+    locator_.GetMemoryUsage(&usage, true);
+  }
 
   DocumentPlace* Share() {
     uses_.fetch_add(1, std::memory_order_relaxed);

@@ -18,6 +18,9 @@ class ElementList::Block {
  public:
   /// Null when there is no memory.
   static Block* Make(std::uint32_t capacity, bool isNumbered);
+  void GetMemoryUsage(MemoryUsage& usage) const {
+    AddBlock(usage, GetBytes(capacity_, isNumbered_), GetBytes(count_, isNumbered_));
+  }
   /// Makes a block of it in which more children have room, and which has no gaps. Null when there is no
   /// memory: then all is as it was.
   Block* Rebuild();
@@ -45,6 +48,7 @@ class ElementList::Block {
   /// Beyond this, a new block counts anew.
   static constexpr std::uint32_t kHighNumber = 1u << 31;
 
+  static std::size_t GetBytes(std::uint32_t capacity, bool isNumbered);
   std::uint32_t CountChunks() const { return capacity_ / kChunk; }
   Object** GetPlaces() const { return reinterpret_cast<Object**>(const_cast<Block*>(this) + 1); }
   /// How many gaps there are between the first and the last child, as sums over chunks of places: a binary
@@ -125,6 +129,10 @@ bool ElementList::Remove(Object* child) {
   return true;
 }
 
+void ElementList::GetMemoryUsage(MemoryUsage& usage) const {
+  if (IsBlock()) GetBlock()->GetMemoryUsage(usage);
+}
+
 Object* ElementList::TakeFirst() {
   std::uint32_t place = 0;
   if (IsBlock()) {
@@ -149,10 +157,14 @@ void ElementList::Free() {
 
 // --- Several children ---
 
-ElementList::Block* ElementList::Block::Make(std::uint32_t capacity, bool isNumbered) {
+/// Of a block for so many children, the block itself included.
+std::size_t ElementList::Block::GetBytes(std::uint32_t capacity, bool isNumbered) {
   std::size_t const counts = capacity / kChunk + (isNumbered ? capacity : 0);
-  std::size_t const size = sizeof(Block) + capacity * sizeof(Object*) + counts * sizeof(std::uint32_t);
-  auto* const made = static_cast<Block*>(Allocator::allocate(size));
+  return sizeof(Block) + capacity * sizeof(Object*) + counts * sizeof(std::uint32_t);
+}
+
+ElementList::Block* ElementList::Block::Make(std::uint32_t capacity, bool isNumbered) {
+  auto* const made = static_cast<Block*>(Allocator::allocate(GetBytes(capacity, isNumbered)));
   if (!made) return nullptr;
   made->capacity_ = capacity;
   made->isNumbered_ = isNumbered;

@@ -4,6 +4,7 @@
 
 namespace orvane_api {
 
+class MemoryUsage;
 class Object;
 
 /// The children that a field holds, in order. Each child remembers its number, so that taking one out costs
@@ -45,6 +46,8 @@ class ElementList {
   Object* Next(std::uint32_t& next) const;
 
   bool Contains(Object const* child) const;
+  /// Without the children.
+  void GetMemoryUsage(MemoryUsage& usage) const;
 
   void Append(Object* child);
   /// Answers false when the child isn't in this list.

@@ -240,4 +240,13 @@ bool IsLocalPointer(Pointer const& pointer) {
          pointer.GetFormat() == kNativeFormat && !pointer.GetLocatorString().IsEmpty();
 }
 
+void ExternalRep::GetMemoryUsage(MemoryUsage& usage) const {
+  AddBlock(usage, sizeof *this, sizeof *this);
+  text_.GetMemoryUsage(usage);
+  format_.GetMemoryUsage(usage);
+  if (!hasHandles_) return;
+  std::size_t const list = GetHandleList().GetSize() * (sizeof(Handle) + sizeof(ObjectLink*));
+  AddBlock(usage, sizeof(HandleList) + list, sizeof(HandleList) + list);
+}
+
 }  // namespace orvane_api

@@ -76,6 +76,8 @@ class ExternalRep : public Allocator {
   /// Whether a reference within the document names the id that its target has.
   bool IsConsistent() const;
 
+  void GetMemoryUsage(MemoryUsage& usage) const;
+
   bool GetLoad() const { return isToBeLoaded_; }
   void SetLoad(bool load) { isToBeLoaded_ = load; }
 

@@ -64,6 +64,9 @@ class FieldData {
   void SetURI(ExternalRep* value);
   void SetURIs(StoredList<ExternalRep*> values);
 
+  /// What the value takes beside the record, without the children's own memory.
+  void GetMemoryUsage(MemoryUsage& usage) const;
+
   /// Takes over the value of another record of the same storage, children and loaded documents excepted.
   void Copy(FieldData const& other);
   /// Lets go of the value and all that it owns, children excepted: those are the tree's affair.

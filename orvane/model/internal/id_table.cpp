@@ -92,6 +92,15 @@ bool IdTable::HasTwins() const { return twins_ && twins_->GetSize() > 0; }
 
 std::size_t IdTable::GetSize() const { return size_ + (twins_ ? twins_->GetSize() : 0); }
 
+void IdTable::GetMemoryUsage(MemoryUsage& usage) const {
+  AddBlock(usage, sizeof *this, sizeof *this);
+  AddBlock(usage, objects_.capacity() * sizeof objects_[0], size_ * sizeof objects_[0]);
+  AddBlock(usage, hashes_.capacity() * sizeof hashes_[0], size_ * sizeof hashes_[0]);
+  // Each that waits has a node in two trees of the standard library.
+  constexpr std::size_t kNode = 64;
+  if (twins_) usage.AddMemory(2 * kNode * twins_->GetSize(), 2 * kNode * twins_->GetSize());
+}
+
 Object* IdTable::Find(StoredId id) const {
   if (size_ == 0) return nullptr;
   std::uint32_t hash = GetHash(id);

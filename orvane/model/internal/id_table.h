@@ -26,6 +26,7 @@ class IdTable : public Allocator {
   static constexpr std::uint32_t kMaxNumber = 999'999'999;
 
   std::size_t GetSize() const;
+  void GetMemoryUsage(MemoryUsage& usage) const;
   Object* Find(StoredId id) const;
 
   /// Whether several objects have one id.

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "orvane/core/allocator.h"
+#include "orvane/core/internal/memory.h"
 #include "orvane/core/standard_allocator.h"
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/object_access_guard.h"
@@ -20,6 +21,10 @@ class DocumentList {
   DocumentList& operator=(DocumentList const&) = delete;
   ~DocumentList() {
     for (ObjectLink* link : links_) link->Release();
+  }
+
+  void GetMemoryUsage(MemoryUsage& usage) const {
+    AddBlock(usage, links_.capacity() * sizeof(ObjectLink*), links_.size() * sizeof(ObjectLink*));
   }
 
   void Add(Object* document) {
@@ -70,6 +75,12 @@ class DocumentList {
 
 /// The documents that are tied to one by references, as far as one of the two was loaded for that.
 struct LoadedDocuments : Allocator {
+  void GetMemoryUsage(MemoryUsage& usage) const {
+    AddBlock(usage, sizeof *this, sizeof *this);
+    targets.GetMemoryUsage(usage);
+    referrers.GetMemoryUsage(usage);
+  }
+
   DocumentList targets;
   DocumentList referrers;
 };

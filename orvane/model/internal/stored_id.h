@@ -55,6 +55,11 @@ class StoredId {
   /// Compares what they stand for; links to different objects are never equal.
   bool Equals(StoredId other) const;
 
+  /// The object that a link leads to counts that itself.
+  void GetMemoryUsage(MemoryUsage& usage) const {
+    if (IsText()) text_.GetMemoryUsage(usage);
+  }
+
   StoredId Share() const;
   void Release() const;
 

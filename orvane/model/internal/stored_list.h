@@ -39,6 +39,11 @@ class StoredList {
     std::copy(items.begin() + index + 1, items.end(), items.begin() + index);
     --block_->size;
   }
+  /// Without what the items own.
+  void GetMemoryUsage(MemoryUsage& usage) const {
+    if (block_)
+      AddBlock(usage, sizeof(Block) + GetCapacity() * sizeof(T), sizeof(Block) + GetSize() * sizeof(T));
+  }
   void Free() {
     if (block_) Allocator::deallocate(block_);
     block_ = nullptr;

@@ -88,11 +88,20 @@ StoredNumbers StoredNumbers::From(std::span<double const> values) { return Pack(
 void StoredNumbers::Read(std::span<int> values) const { Unpack(values); }
 void StoredNumbers::Read(std::span<double> values) const { Unpack(values); }
 
+std::size_t StoredNumbers::GetBlockBytes() const {
+  std::size_t size = sizeof(Block) + GetFormBytes(GetSize());
+  for (int i = 0; i < GetSize(); ++i) size += kFormSizes[GetForm(block_->data, i)];
+  return size;
+}
+
+void StoredNumbers::GetMemoryUsage(MemoryUsage& usage) const {
+  if (block_) AddBlock(usage, GetBlockBytes(), GetBlockBytes());
+}
+
 StoredNumbers StoredNumbers::Copy() const {
   StoredNumbers copy;
   if (!block_) return copy;
-  std::size_t size = sizeof(Block) + GetFormBytes(GetSize());
-  for (int i = 0; i < GetSize(); ++i) size += kFormSizes[GetForm(block_->data, i)];
+  std::size_t const size = GetBlockBytes();
   copy.block_ = static_cast<Block*>(AllocateOrThrow(size));
   std::memcpy(copy.block_, block_, size);
   return copy;

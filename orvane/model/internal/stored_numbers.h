@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <span>
 
+#include "orvane/core/memory_usage.h"
 #include "orvane/model/internal/value_text.h"
 
 namespace orvane_api {
@@ -29,6 +30,7 @@ class StoredNumbers {
     return values;
   }
   StoredNumbers Copy() const;
+  void GetMemoryUsage(MemoryUsage& usage) const;
   void Free();
 
  private:
@@ -37,6 +39,7 @@ class StoredNumbers {
     unsigned char data[];  // two bits for each number, then what they don't say
   };
 
+  std::size_t GetBlockBytes() const;
   template <class Number>
   static StoredNumbers Pack(std::span<Number const> values);
   template <class Number>

@@ -54,6 +54,12 @@ String StoredText::ToString() const {
   return String(bytes.data(), static_cast<int>(bytes.size()));
 }
 
+void StoredText::GetMemoryUsage(MemoryUsage& usage) const {
+  if (!HasBlock()) return;
+  std::size_t const size = sizeof(Block) + GetBlock()->length;
+  AddBlock(usage, size, size, GetBlock()->uses.load(std::memory_order_relaxed));
+}
+
 void StoredText::ReleaseBlock() const {
   Block* block = GetBlock();
   // The only holder needs no atomic subtraction.

@@ -27,6 +27,8 @@ class StoredText {
     return bits_ ? std::string_view(GetBlock()->text, GetBlock()->length) : std::string_view();
   }
   String ToString() const;
+  /// Of a text that several share, this one's part.
+  void GetMemoryUsage(MemoryUsage& usage) const;
 
   StoredText Share() const {
     if (HasBlock()) GetBlock()->uses.fetch_add(1, std::memory_order_relaxed);
