@@ -61,10 +61,11 @@ void SchemaDocument::ReadImports(char16_t const* kind) {
 
 /// Each namespace that the file has a prefix for must come with definitions.
 void SchemaDocument::ReadPrefixes() {
-  for (auto const& [name, uri] : root_->attributes) {
-    if (!name.StartsWith("xmlns:") || uri.IsEmpty()) continue;
+  for (SchemaElement::Attribute const& declaration : root_->attributes) {
+    String const& uri = declaration.value;
+    if (!declaration.name.StartsWith("xmlns:") || uri.IsEmpty()) continue;
     bool const isOwn = uri == GetNamespace();
-    if (isOwn) prefix_ = name.Substring(6);
+    if (isOwn) prefix_ = declaration.name.Substring(6);
     bool const isImported =
         std::ranges::any_of(imports_, [&](Import const& import) { return import.namespaceURI == uri; });
     // Without a namespace of its own, a file may use the format's as if it were that.
