@@ -20,3 +20,8 @@ target_link_libraries(xpath_test PRIVATE LibXml2::LibXml2)
 add_executable(out_of_memory_test ${PROJECT_SOURCE_DIR}/orvane/out_of_memory_test.cpp)
 target_link_libraries(out_of_memory_test PRIVATE orvane_objects schema_objects GTest::gtest_main)
 add_test(NAME out_of_memory COMMAND out_of_memory_test)
+
+# Other tools take the format's schema files, too.
+add_test(NAME format_files COMMAND sh -c
+  "for schema in schemas/*.xsd; do xmllint --nonet --noout --schema $schema '${PROJECT_SOURCE_DIR}/examples/bench_vice.xml' || exit 1; done"
+  WORKING_DIRECTORY ${generated_dir})

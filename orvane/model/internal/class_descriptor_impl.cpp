@@ -386,7 +386,8 @@ void ClassDescriptorImpl::TakeFields(ClassDescriptorImpl& newer) {
     fields_.back()->SetPlace(place);
   }
   // A class without a version was made for what a document holds: that says nothing against the other fields.
-  bool keepsOthers = newer.IsGeneric() && newer.GetVersion().IsEmpty();
+  // And accessors rely on those of a generated class.
+  bool keepsOthers = newer.IsGeneric() && (newer.GetVersion().IsEmpty() || table_);
   for (FieldPointer& old : former) {
     if (!old) continue;
     auto isThere = [&](FieldPointer const& taken) { return taken->GetName() == old->GetName(); };

@@ -33,7 +33,8 @@ void Write(std::filesystem::path const& path, std::string const& text) {
 
 /// schema_compiler FOLDER {FILE.schema:SOURCES}...
 ///
-/// Writes a header and the given number of sources for each schema file, below the folder.
+/// Writes below the folder, for each schema file, a header, the given number of sources and an XML Schema
+/// file; and a source that holds all of the latter.
 int main(int argc, char** argv) try {
   if (argc < 3) {
     std::cerr << "usage: schema_compiler FOLDER {FILE.schema:SOURCES}...\n";
@@ -51,6 +52,7 @@ int main(int argc, char** argv) try {
   }
   Link(vocabulary);
 
+  std::vector<std::pair<std::string, std::string>> xmlSchemas;
   for (std::size_t i = 0; i < vocabulary.size(); ++i) {
     std::filesystem::path const header = folder / HeaderPath(vocabulary[i]);
     Write(header, WriteHeader(vocabulary[i]));
@@ -58,7 +60,11 @@ int main(int argc, char** argv) try {
     for (std::string const& source : WriteSources(vocabulary[i], sourceCounts[i])) {
       Write(header.parent_path() / (vocabulary[i].name + "_" + std::to_string(++number) + ".cpp"), source);
     }
+    if (vocabulary[i].schemaFile.empty()) continue;
+    xmlSchemas.emplace_back(vocabulary[i].schemaFile, WriteXmlSchema(vocabulary[i], vocabulary));
+    Write(folder / "schemas" / xmlSchemas.back().first, xmlSchemas.back().second);
   }
+  Write(folder / "orvane/schema60/carried_files.cpp", WriteCarriedFiles(xmlSchemas));
   return 0;
 } catch (std::exception const& error) {
   std::cerr << error.what() << "\n";

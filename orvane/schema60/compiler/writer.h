@@ -13,4 +13,10 @@ std::string WriteHeader(Module const& module);
 /// What the header declares, except the members written by hand, in `count` files of about the same size.
 std::vector<std::string> WriteSources(Module const& module, int count);
 
+/// The module as an XML Schema file, for those who describe further types or check documents.
+std::string WriteXmlSchema(Module const& module, Vocabulary const& vocabulary);
+
+/// A source with which the library carries those files, by their names.
+std::string WriteCarriedFiles(std::vector<std::pair<std::string, std::string>> const& files);
+
 }  // namespace schema_compiler

@@ -33,15 +33,22 @@ bool HasSameKind(FieldDescriptor const& a, FieldDescriptor const& b) {
 
 bool IsSameField(FieldDescriptor& a, FieldDescriptor& b) {
   return HasSameKind(a, b) && AreEqualValues(a, b) &&
-         (a.IsEnum() || a.GetClassValue() == b.GetClassValue()) && a.GetLength() == b.GetLength() &&
-         NormaliseDefault(a) == NormaliseDefault(b) && a.GetRequired() == b.GetRequired();
+         (a.IsEnum() || a.GetClassValue() == b.GetClassValue()) &&
+         (a.IsReference() || a.GetLength() == b.GetLength()) && NormaliseDefault(a) == NormaliseDefault(b) &&
+         a.GetRequired() == b.GetRequired();
+}
+
+/// XML Schema has no type for elements that hold other elements and, between them, a number.
+bool IsBeyondSchemas(ClassDescriptorImpl& owner, FieldDescriptor const& field) {
+  return field.IsContent() && std::ranges::any_of(owner.GetAllFields(), &FieldDescriptor::IsElement);
 }
 
 template <class Compare>
 bool HasAllFields(ClassDescriptorImpl& registered, ClassDescriptorImpl& described, Compare compare) {
   return std::ranges::all_of(registered.GetOwnFields(), [&](FieldDescriptor* field) {
     FieldDescriptor* const other = FindOwnField(described, *field);
-    return field->IsLegacy() || (other && compare(*field, *other));
+    if (!other) return field->IsLegacy() || IsBeyondSchemas(registered, *field);
+    return compare(*field, *other);
   });
 }
 
@@ -50,8 +57,7 @@ bool HasAllFields(ClassDescriptorImpl& registered, ClassDescriptorImpl& describe
 bool IsSameClass(ClassDescriptorImpl& registered, ClassDescriptorImpl& described) {
   return registered.GetBaseClass() == described.GetBaseClass() &&
          registered.GetEquivalenceClass() == described.GetEquivalenceClass() &&
-         registered.GetOwnFields().size() == described.GetOwnFields().size() &&
-         HasAllFields(registered, described, IsSameField);
+         HasAllFields(registered, described, IsSameField) && HasAllFields(described, registered, IsSameField);
 }
 
 bool KeepsFields(ClassDescriptorImpl& registered, ClassDescriptorImpl& described) {

@@ -4,13 +4,15 @@
 #include <vector>
 
 #include "orvane/core/internal/unicode.h"
-#include "orvane/core/stream.h"
+#include "orvane/core/memory_stream.h"
+#include "orvane/core/string_constant.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/adapter_operation.h"
 #include "orvane/documents/internal/adapter_record.h"
 #include "orvane/documents/internal/adapter_ref.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/options.h"
+#include "orvane/schema_files/internal/carried_file.h"
 
 namespace orvane_api {
 namespace {
@@ -75,16 +77,19 @@ bool SchemaLoader::LoadImports(SchemaDocument& first, Result& result) {
   return true;
 }
 
-/// Beside the file that needs it, then beside the first one, then where the options say.
+/// Beside the file that needs it, then beside the first one, then where the options say, and at last in the
+/// library. What the library carries needs nothing else.
 SchemaDocument* SchemaLoader::Find(Import const& import, SchemaDocument const& user, Result& result) {
   String location;
   Pointer::UnescapeString(import.location, location, Pointer::kLocator);
   Result read;
+  if (!user.GetPlace().IsValid()) return FindCarried(import, result);
   AdapterRef const place(user.GetPlace(), nullptr, operation_.Get<Configuration>(kConfigurationKey));
   Adapter* const folder = place.IsValid() ? place.GetAdapter()->GetPrevious() : nullptr;
   SchemaDocument* found = folder ? FindAt(location, folder, import, &user, read) : nullptr;
   if (!found && read.Ok()) found = FindAt(location, adapter_.GetPrevious(), import, &user, read);
   if (!found && read.Ok()) found = FindInContext(import, read);
+  if (!found && read.Ok()) found = FindCarried(import, read);
   result.Merge(read);
   if (!found) ReportMissing(import.location, result);
   return found;
@@ -111,6 +116,19 @@ SchemaDocument* SchemaLoader::FindInContext(Import const& import, Result& result
   return FindAt(context, nullptr, import, nullptr, result);
 }
 
+SchemaDocument* SchemaLoader::FindCarried(Import const& import, Result& result) {
+  std::string const name = ToUtf8(Pointer(import.location).GetFileName().View());
+  CarriedFile const* const file = CarriedFile::Find(name);
+  if (!file || !import.namespaceURI.StartsWith(ORVANE_SCHEMAS)) return nullptr;
+  auto const known = carried_.find(file);
+  if (known != carried_.end()) return known->second;
+  MemoryStream stream;
+  stream.Write(file->GetText().data(), static_cast<int>(file->GetText().size()), 1, 0);
+  stream.Rewind();
+  std::unique_ptr<SchemaElement> root = ReadSchemaFile(stream, result);
+  return carried_[file] = root ? &Add(std::move(root), Pointer(), import) : nullptr;
+}
+
 SchemaDocument* SchemaLoader::Read(Adapter& reader, Import const& import, Result& result) {
   Pointer place;
   reader.ConstructPointer(place);
@@ -128,8 +146,10 @@ SchemaDocument& SchemaLoader::Add(std::unique_ptr<SchemaElement> root, Pointer c
   if (root->Get(u"targetNamespace").IsEmpty() && !import.namespaceURI.IsEmpty())
     root->attributes.push_back({"targetNamespace", import.namespaceURI});
   SchemaDocument& added = documents_.emplace_back(std::move(root), place);
-  places_.emplace(MakeKey(place, added.GetNamespace()), &added);
-  places_.emplace(MakeKey(place, import.namespaceURI), &added);
+  if (place.IsValid()) {
+    places_.emplace(MakeKey(place, added.GetNamespace()), &added);
+    places_.emplace(MakeKey(place, import.namespaceURI), &added);
+  }
   definitions_.Add(added);
   return added;
 }

@@ -9,7 +9,7 @@
 
 namespace orvane_api {
 
-class Stream;
+class CarriedFile;
 
 /// Reads a schema and all that it imports, each file once, whatever names lead to it.
 class SchemaLoader {
@@ -35,6 +35,7 @@ class SchemaLoader {
   SchemaDocument* FindAt(Pointer location, Adapter* folder, Import const& import, SchemaDocument const* user,
                          Result& result);
   SchemaDocument* FindInContext(Import const& import, Result& result);
+  SchemaDocument* FindCarried(Import const& import, Result& result);
   SchemaDocument* Read(Adapter& reader, Import const& import, Result& result);
   SchemaDocument& Add(std::unique_ptr<SchemaElement> root, Pointer const& place, Import const& import);
 
@@ -42,6 +43,7 @@ class SchemaLoader {
   PluginProcessData const& operation_;
   std::deque<SchemaDocument> documents_;
   std::map<String, SchemaDocument*> places_;
+  std::map<CarriedFile const*, SchemaDocument*> carried_;
   SchemaDefinitions definitions_;
 };
 
