@@ -33,6 +33,8 @@ Array<Handle> const& GetHandles(PluginProcessData const& operation);
 /// The resolver that an operation brings along; null when it has none.
 URIResolver* FindResolver(PluginProcessData const& operation);
 
+/// The mode in which a load asks for bytes.
+inline constexpr unsigned kLoadMode = 0x30001;
 /// Asks the adapter below for the bytes of an adapter's document, with the options and the resolver of the
 /// operation that needs them. Null when there are none; the result may tell why.
 std::unique_ptr<Stream> FetchStream(Adapter& adapter, unsigned mode, PluginProcessData const& operation,

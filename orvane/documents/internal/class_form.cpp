@@ -19,6 +19,7 @@ TextBuffer MakeQualifiedName(String const& prefix, String const& name) {
 
 FieldForm::Kind GetKind(FieldDescriptor const& field) {
   if (field.IsElement()) return FieldForm::kChildren;
+  if (&field == FieldDescriptor::GetSchemaField()) return FieldForm::kMarkup;
   if (field.IsContent()) return FieldForm::kContent;
   return field.GetType() == kContentElementField ? FieldForm::kContentElement : FieldForm::kAttribute;
 }

@@ -17,7 +17,7 @@ namespace orvane_api {
 
 /// How a field's values are written. The markup is ready, in escaped UTF-8.
 struct FieldForm {
-  enum Kind : std::uint8_t { kAttribute, kContent, kContentElement, kChildren };
+  enum Kind : std::uint8_t { kAttribute, kContent, kContentElement, kMarkup, kChildren };
 
   FieldDescriptor* field = nullptr;
   Kind kind = kAttribute;

@@ -35,6 +35,10 @@ DocumentNamespace* DocumentNamespaces::Find(std::u16string_view prefix) {
   return found == prefixes_.end() || found->second.empty() ? nullptr : found->second.back();
 }
 
+void DocumentNamespaces::LearnRegistered() {
+  for (auto& [uri, space] : namespaces_) space.isKnown |= Namespace::FindByURI(String(uri)) != nullptr;
+}
+
 DocumentNamespaces::Bindings& DocumentNamespaces::GetBindings(std::u16string_view prefix) {
   return prefix.empty() ? default_ : prefixes_[std::u16string(prefix)];
 }

@@ -38,6 +38,16 @@ class DocumentNamespaces {
 
   /// Null for a prefix that nothing declares. The answer stays valid as long as this instance.
   DocumentNamespace* Find(std::u16string_view prefix);
+  /// Passes each prefix and what it means here, that of elements without one too.
+  template <class Visit>
+  void ForEach(Visit visit) const {
+    if (DocumentNamespace const* meant = GetDefault()) visit(std::u16string(), *meant);
+    for (auto const& [prefix, bindings] : prefixes_) {
+      if (!bindings.empty()) visit(prefix, *bindings.back());
+    }
+  }
+  /// Classes may have come since the namespaces were declared.
+  void LearnRegistered();
   /// That of elements without a prefix.
   DocumentNamespace* GetDefault() const { return default_.empty() ? nullptr : default_.back(); }
 

@@ -21,6 +21,7 @@ struct ElementRule {
     kMakeBound,   // the same, in the form of older documents
     kKeepText,    // for a field of the object around it
     kKeepBound,   // numbers of the bound around it
+    kKeepSchema,  // with all that is in the element, as a text for the object around it
     kSkip,        // with all that is in the element
   };
   struct Attribute {
@@ -39,6 +40,7 @@ struct ElementRule {
   ErrorSeverity complaint = ErrorSeverity::Unset;  // about an element that is skipped
   ElementName elementName = ElementName::kUnset;
   bool mayHaveId = false;
+  bool namesSchema = false;       // an attribute of the object does
   std::uint16_t childFields = 0;  // how many fields for children the last such object needed
   ClassDescriptorImpl* objectClass = nullptr;
   FieldDescriptor* field = nullptr;    // of the object around it
@@ -67,6 +69,9 @@ class ElementRules {
   /// The document has elements without a namespace: they belong to classes that have none either.
   void AdmitBareNames();
 
+  /// To be called when classes have other fields than before.
+  void Forget();
+
   /// The rule for the first element of a document. It skips what can't be one.
   ElementRule& FindForRoot(Element const& element);
   /// The rule for an element below an object of the class that another rule tells. Throws `Exception` when
@@ -91,7 +96,6 @@ class ElementRules {
   };
 
   KnownRule& Look(Key const& key, Object* parent, Element const& element);
-  void Forget();
 
   ElementRule Make(ClassDescriptorImpl& parentClass, Object* parent, Element const& element);
   ElementRule MakeForField(FieldDescriptor* field, ClassDescriptorImpl* objectClass, Element const& element);

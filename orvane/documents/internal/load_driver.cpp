@@ -27,7 +27,7 @@ UnclaimedDocuments::~UnclaimedDocuments() {
 }
 
 void LoadStream(Stream* stream, Configuration* configuration, Array<Object*>& roots,
-                ReferenceList& references, Result& result) {
+                ReferenceList& references, Result& result, DocumentSchemas const* schemas) {
   try {
     std::unique_ptr<Parser> parser(static_cast<Parser*>(PluginDescriptor::GetInstance(kParserPlugin)));
     if (!parser) {
@@ -35,7 +35,7 @@ void LoadStream(Stream* stream, Configuration* configuration, Array<Object*>& ro
       return;
     }
     ParserImpl& reader = *parser->GetImplementation();
-    reader.Begin(ReadOptions(configuration), roots, references);
+    reader.Begin(ReadOptions(configuration), roots, references, schemas);
 
     PluginProcessData data(Parser::kParse);
     data.Set(0, &result);

@@ -6,6 +6,7 @@
 #include "orvane/documents/internal/adapter_record.h"
 #include "orvane/documents/internal/attached_plugins.h"
 #include "orvane/documents/internal/document_places.h"
+#include "orvane/documents/internal/document_schemas.h"
 #include "orvane/documents/internal/document_uses.h"
 #include "orvane/documents/internal/load_driver.h"
 #include "orvane/documents/internal/locators.h"
@@ -18,8 +19,6 @@
 
 namespace orvane_adapter {
 namespace {
-
-constexpr unsigned kLoadMode = 0x30001;
 
 ORVANE::Registration const registration;
 
@@ -113,10 +112,11 @@ void ORVANE::Load(PluginProcessData const& data, ReferenceResolver* network) {
     ReferenceResolver::LoadedFile file;
     ConstructPointer(file.place);
     UnclaimedDocuments unclaimed(file.documents);
-    LoadStream(stream.get(), options, file.documents, file.references, file.result);
+    URIResolverRef resolver(FindResolver(data));
+    DocumentSchemas const schemas(file.place, options, *resolver.Get());
+    LoadStream(stream.get(), options, file.documents, file.references, file.result, &schemas);
     stream.reset();
 
-    URIResolverRef resolver(FindResolver(data));
     Array<Handle> documents;
     for (Object* document : file.documents) {
       SettleDocument(document, file.place, *resolver.Get());

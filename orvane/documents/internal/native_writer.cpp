@@ -196,6 +196,10 @@ void ORVANEWriter::WriteField(ClassData& store, FieldForm const& form, Entry ent
   if (!(isAttribute && form.isRequired)) {
     if (text.empty() ? !keepsEmpty : isAttribute && text == form.defaultText) return;
   }
+  if (form.kind == FieldForm::kMarkup) {
+    output_.Write('\n');
+    return output_.Write(text);
+  }
   output_.Write(form.opening);
   if (!isAttribute) {
     output_.WriteContent(text);

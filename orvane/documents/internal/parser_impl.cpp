@@ -6,6 +6,7 @@
 #include <xercesc/util/XMLChar.hpp>
 
 #include "orvane/core/exception.h"
+#include "orvane/documents/internal/document_schemas.h"
 #include "orvane/documents/internal/run_time_classes.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/tree_walker.h"
@@ -37,11 +38,13 @@ String GetElementName(ClassData& object) { return object.GetObject()->GetElement
 
 }  // namespace
 
-void ParserImpl::Begin(ReadOptions const& options, Array<Object*>& roots, ReferenceList& references) {
+void ParserImpl::Begin(ReadOptions const& options, Array<Object*>& roots, ReferenceList& references,
+                       DocumentSchemas const* schemas) {
   options_ = options;
   roots_ = &roots;
   firstRoot_ = roots.GetSize();
   references_ = &references;
+  schemas_ = schemas;
   for (auto const& [prefix, uri] : options.namespaces) namespaces_.Predeclare(prefix, uri);
   namespaces_.PredeclareRegistered();
   rules_.SkipUnknown(options.skipsUnknown);
@@ -57,7 +60,10 @@ void ParserImpl::StartElement(std::u16string_view name, Texts names, Texts value
   namespaces_.EnterElement();
   DeclareNamespaces(names, values, result);
   ElementRules::Element element = Identify(name, result);
-  if (skipped_ > 0) return Skip(name, belowSkipped_, result);
+  if (skipped_ > 0) {
+    if (schema_.IsOpen()) schema_.StartElement(name, names, values);
+    return Skip(name, belowSkipped_, result);
+  }
   if (open_.empty()) return StartRoot(element, names, values, result);
 
   OpenElement const& parent = open_.back();
@@ -73,6 +79,9 @@ void ParserImpl::StartElement(std::u16string_view name, Texts names, Texts value
     case ElementRule::kKeepBound:
       open_.push_back({parent.object, &rule, text_.size(), 0});
       return;
+    case ElementRule::kKeepSchema:
+      schema_.StartElement(name, names, values);
+      return Skip(name, ErrorSeverity::Unset, result);
     case ElementRule::kSkip:
       return Skip(name, rule.complaint, result);
   }
@@ -118,7 +127,10 @@ void ParserImpl::StartObject(ElementRule& rule, Texts names, Texts values, Resul
   ObjectAccessGuard store(object);
   if (isRoot) ids_ = &UseIdTable(object);
   store->SetElementName(rule.elementName);
+  std::size_t const references = references_->size();
   ReadAttributes(*store, rule, names, values, result);
+  // What they lead to is no document.
+  if (rule.namesSchema) references_->erase(references_->begin() + references, references_->end());
   open_.push_back({object, &rule, text_.size(), static_cast<std::uint32_t>(store->GetValues().size())});
 }
 
@@ -153,11 +165,13 @@ void ParserImpl::Skip(std::u16string_view name, ErrorSeverity complaint, Result&
 }
 
 void ParserImpl::EndElement(Result& result) {
-  namespaces_.LeaveElement();
   if (skipped_ > 0) {
     --skipped_;
-    return;
+    if (schema_.IsOpen()) schema_.EndElement();
+    if (skipped_ == 0) ReadSchema(result);
+    return namespaces_.LeaveElement();
   }
+  namespaces_.LeaveElement();
   if (open_.empty()) return;
 
   OpenElement element = open_.back();
@@ -167,12 +181,42 @@ void ParserImpl::EndElement(Result& result) {
   }
   ElementRule& rule = *element.rule;
   if (rule.action == ElementRule::kMakeBound) CompleteBound(element.object, *rule.bound, result);
+  if (rule.namesSchema) ReadNamedSchema(element.object, result);
   if (rule.objectClass) {
     ReadJoinedContents(element.object, result);
     std::size_t values = ObjectAccessGuard(element.object)->GetValues().size();
     rule.childFields = static_cast<std::uint16_t>(values - element.attributes);
   }
   open_.pop_back();
+}
+
+/// Keeps the text of a schema that has just ended, and has it read.
+void ParserImpl::ReadSchema(Result& result) {
+  if (schema_.IsEmpty()) return;
+  String const text = schema_.Take(namespaces_);
+  Object* const owner = open_.back().object;
+  ObjectAccessGuard store(owner);
+  String former;
+  GetValue(*store, FieldDescriptor::GetSchemaField(), former);
+  ReadValue(*store, FieldDescriptor::GetSchemaField(), (former + text).View(), result);
+  if (!schemas_) return;
+  schemas_->ReadText(owner, text, result);
+  UseNewClasses();
+}
+
+void ParserImpl::ReadNamedSchema(Object* object, Result& result) {
+  FieldDescriptor* const field =
+      ObjectAccessGuard(object)->GetClass()->FindExactField(u"schemaRef", kAttributes);
+  String location;
+  if (field) GetValue(*ObjectAccessGuard(object), field, location);
+  if (location.IsEmpty() || !schemas_) return;
+  schemas_->ReadFile({object, field}, location, result);
+  UseNewClasses();
+}
+
+void ParserImpl::UseNewClasses() {
+  namespaces_.LearnRegistered();
+  rules_.Forget();
 }
 
 void ParserImpl::End() {
@@ -301,6 +345,7 @@ bool ParserImpl::HasRequiredAttributes(ClassData const& object, ElementRule cons
 // --- Texts ---
 
 void ParserImpl::Characters(std::u16string_view text) {
+  if (schema_.IsOpen()) return schema_.Characters(text);
   if (skipped_ == 0 && !open_.empty()) text_.append(text);
 }
 

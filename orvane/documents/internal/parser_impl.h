@@ -8,6 +8,7 @@
 #include "orvane/documents/internal/document_namespaces.h"
 #include "orvane/documents/internal/element_rules.h"
 #include "orvane/documents/internal/load_driver.h"
+#include "orvane/documents/internal/markup_text.h"
 #include "orvane/documents/internal/read_options.h"
 #include "orvane/documents/parser.h"
 #include "orvane/model/internal/ownership.h"
@@ -28,8 +29,10 @@ class ParserImpl : public Allocator {
   ParserImpl(ParserImpl const&) = delete;
   ParserImpl& operator=(ParserImpl const&) = delete;
 
-  /// Must come before the first tag. Roots and references are appended to the lists as they are met.
-  void Begin(ReadOptions const& options, Array<Object*>& roots, ReferenceList& references);
+  /// Must come before the first tag. Roots and references are appended to the lists as they are met. The
+  /// schemas may be null.
+  void Begin(ReadOptions const& options, Array<Object*>& roots, ReferenceList& references,
+             DocumentSchemas const* schemas);
 
   void StartElement(std::u16string_view name, Texts names, Texts values, Result& result);
   void Characters(std::u16string_view text);
@@ -62,6 +65,9 @@ class ParserImpl : public Allocator {
   /// Answers false when the object's owner has no room for it, and the options let that pass.
   bool AttachObject(Object* object, ElementRule const& rule, Texts names, Texts values, Result& result);
   void Skip(std::u16string_view name, ErrorSeverity complaint, Result& result);
+  void ReadSchema(Result& result);
+  void ReadNamedSchema(Object* object, Result& result);
+  void UseNewClasses();
 
   void ReadAttributes(ClassData& object, ElementRule& rule, Texts names, Texts values, Result& result);
   void ReadValue(ClassData& object, FieldDescriptor* field, std::u16string_view text, Result& result);
@@ -84,12 +90,14 @@ class ParserImpl : public Allocator {
   Array<Object*>* roots_ = nullptr;
   int firstRoot_ = 0;  // of this load
   ReferenceList* references_ = nullptr;
+  DocumentSchemas const* schemas_ = nullptr;
 
   DocumentNamespaces namespaces_;
   ElementRules rules_;
   std::vector<OpenElement> open_;  // from the root inwards; empty outside of roots
   int skipped_ = 0;                // how deep the reading is in an element that is passed over
   ErrorSeverity belowSkipped_ = ErrorSeverity::Unset;  // what is said of the elements in that one
+  MarkupText schema_;                                  // that is passed over, but kept
   std::u16string text_;                                // of the open elements, one behind the other
   std::vector<JoinedContent> joinedContents_;          // of the innermost objects last
 

@@ -17,15 +17,13 @@
 
 namespace orvane_api {
 
-constexpr char kFormat[] = "STREAM";
-
 String MakeStreamLocator(Stream const& stream, String const& format) {
   return String::Format("#ORVANE(STREAM-doc/%p/", static_cast<void const*>(&stream)) + format + "-doc)";
 }
 
 bool IsStreamLocator(Pointer const& pointer) {
   for (int i = 0; i < pointer.GetAdapterCount(); ++i) {
-    if (pointer.GetAdapterType(i) == kFormat) return true;
+    if (pointer.GetAdapterType(i) == kStreamFormat) return true;
   }
   return false;
 }
@@ -77,7 +75,7 @@ void Load(Adapter& below, PluginProcessData const& data) {
   std::unique_ptr<Stream> owned(stream);
   auto* documents = data.Get<Array<Handle>>(kDocumentsKey);
   if (stream && documents && loaded.Ok()) {
-    documents->Add(Handle(owned.release(), kFormat));
+    documents->Add(Handle(owned.release(), kStreamFormat));
   } else if (auto* result = data.Get<Result>(kResultKey)) {
     result->Merge(loaded);
   }

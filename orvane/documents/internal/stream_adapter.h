@@ -6,6 +6,9 @@ namespace orvane_api {
 
 class Stream;
 
+/// The format of handles that hold a stream.
+inline constexpr char kStreamFormat[] = "STREAM";
+
 /// The locator through which a document is read from, or written to, a stream in memory. It holds the
 /// stream's address, so whoever takes a locator from a document has to refuse those that `IsStreamLocator`
 /// knows.
@@ -19,7 +22,7 @@ namespace orvane_adapter {
 /// Gives the adapter above it the stream whose address is that adapter's context. It owns nothing.
 class STREAM : public orvane_api::OwnAdapter<STREAM> {
  public:
-  static constexpr orvane_api::AdapterProperties kProperties{"STREAM", "Internal STREAM Support"};
+  static constexpr orvane_api::AdapterProperties kProperties{orvane_api::kStreamFormat, "Internal STREAM Support"};
 
   void Process(orvane_api::PluginProcessData* data) override;
 };

@@ -126,7 +126,8 @@ class Copier {
     FieldData const& value = *from.FindValue(field);
     // A word that its enumeration lacks is worth a warning in the copy, too.
     bool const isForeignWord = value.GetValueForm() == ValueForm::kEnumeration && !value.GetEntry();
-    if (field->HasDefault() || isForeignWord || from.GetClass() != to.GetClass()) {
+    bool const isOfOther = from.GetClass() != to.GetClass() && field != FieldDescriptor::GetSchemaField();
+    if (field->HasDefault() || isForeignWord || isOfOther) {
       return CopyText(from, field, to);
     }
 

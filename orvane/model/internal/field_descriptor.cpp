@@ -341,6 +341,11 @@ FieldDescriptor* FieldDescriptor::GetLoadField() {
   return field;
 }
 
+FieldDescriptor* FieldDescriptor::GetSchemaField() {
+  static auto* const field = New<FieldDescriptor>(nullptr, u"schema", kStringField, String(), false);
+  return field;
+}
+
 FieldDescriptor* FieldDescriptor::GetLocationField() {
   static auto* const field = New<FieldDescriptor>(nullptr, u"location", kUriField, String(), false);
   return field;

@@ -142,6 +142,8 @@ class FieldDescriptor : public Allocator {
   static FieldDescriptor* GetIdField();
   static FieldDescriptor* GetLoadField();
   static FieldDescriptor* GetLocationField();
+  /// Holds the markup of the schemas that a document brings along. No class has it, so callers don't see it.
+  static FieldDescriptor* GetSchemaField();
 
  private:
   friend class ClassDescriptorImpl;

@@ -120,7 +120,8 @@ Result ReadAll(FieldKey key, FieldDescriptor const* field, FieldData const* valu
 FieldDescriptor* FindField(ClassData& store, FieldKey key, unsigned mask) {
   store.BindClass();
   FieldDescriptor* field = key.GetField();
-  if (field && (field->GetOwner() || field->IsId())) return field;
+  if (field && (field->GetOwner() || field->IsId() || field == FieldDescriptor::GetSchemaField()))
+    return field;
 
   ClassDescriptorImpl* const objectClass = store.GetClass();
   if (!objectClass) return nullptr;

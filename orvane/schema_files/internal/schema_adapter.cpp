@@ -9,6 +9,7 @@
 #include "orvane/documents/internal/adapter_record.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/options.h"
+#include "orvane/documents/internal/stream_adapter.h"
 #include "orvane/model/internal/class_registry.h"
 #include "orvane/model/link_node.h"
 #include "orvane/schema_files/internal/class_maker.h"
@@ -37,13 +38,18 @@ int Describe(void* argument) {
 
 LinkNode const node(Describe, LinkNode::kPlugin);
 
-/// The schemas that a caller hands in, as the trees of objects that they were loaded as.
-std::vector<std::unique_ptr<SchemaElement>> TakeSchemas(Array<Handle> const* handles) {
+/// The schemas that the adapter is handed instead of a place: as streams, or as the trees of objects that
+/// they were loaded as.
+std::vector<std::unique_ptr<SchemaElement>> TakeSchemas(Array<Handle> const* handles, Result& result) {
   std::vector<std::unique_ptr<SchemaElement>> schemas;
   for (int i = 0; handles && i < handles->GetSize(); ++i) {
-    Object* const object = (*handles)[i].GetObject();
-    if (!object) throw Exception(520, "Invalid root <schema> element");
-    schemas.push_back(ReadSchemaObject(object));
+    Handle const& handle = (*handles)[i];
+    if (handle.GetFormat() == kStreamFormat) {
+      schemas.push_back(ReadSchemaFile(*static_cast<Stream*>(handle.GetData()), result));
+    } else {
+      schemas.push_back(handle.GetObject() ? ReadSchemaObject(handle.GetObject()) : nullptr);
+    }
+    if (!schemas.back()) throw Exception(520, "Invalid root <schema> element");
   }
   return schemas;
 }
@@ -96,7 +102,7 @@ void ORVANESchema::Load(PluginProcessData const& data) {
   try {
     SchemaLoader loader(*this, data);
     std::vector<SchemaDocument const*> schemas;
-    for (auto& root : TakeSchemas(handles)) schemas.push_back(loader.Load(std::move(root), result));
+    for (auto& root : TakeSchemas(handles, result)) schemas.push_back(loader.Load(std::move(root), result));
     if (schemas.empty()) schemas.push_back(loader.Load(result));
     for (SchemaDocument const* schema : schemas) {
       if (!schema) return;

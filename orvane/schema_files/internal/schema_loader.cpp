@@ -17,8 +17,6 @@
 namespace orvane_api {
 namespace {
 
-constexpr unsigned kLoadMode = 0x30001;
-
 /// By which a schema is known. What an included file defines may depend on the one that includes it.
 String MakeKey(Pointer const& place, String const& namespaceURI) {
   return GetRealPlace(place) + " " + namespaceURI;

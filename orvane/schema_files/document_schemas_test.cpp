@@ -1,0 +1,121 @@
+#include "orvane/documents/testing/document_test.h"
+#include "orvane/model/class_descriptor.h"
+
+namespace orvane_api {
+namespace {
+
+/// Answers the schema of an element <m:Data> with an attribute, which stands in for user data.
+std::string MakeSchema(std::string const& attribute, std::string const& version = "1.0") {
+  return "<xsd:schema xmlns:xsd=\"http://www.w3.org/2001/XMLSchema\" xmlns:m=\"http://example.org/m\" "
+         "xmlns:f=\"" ORVANE_SCHEMAS
+         "ORVANESchema\" targetNamespace=\"http://example.org/m\" "
+         "elementFormDefault=\"qualified\">\n"
+         "<xsd:annotation><xsd:appinfo><SchemaInfo name=\"m.xsd\" version=\"" +
+         version +
+         "\"></SchemaInfo></xsd:appinfo></xsd:annotation>"
+         "<xsd:import namespace=\"" ORVANE_SCHEMAS
+         "ORVANESchema\" schemaLocation=\"ORVANESchema.xsd\"></xsd:import>"
+         "<xsd:element name=\"Data\" type=\"m:DataType\" substitutionGroup=\"f:UserData\"></xsd:element>"
+         "<xsd:complexType name=\"DataType\"><xsd:complexContent><xsd:extension base=\"f:UserDataType\">"
+         "<xsd:attribute name=\"" +
+         attribute +
+         "\" type=\"xsd:int\"></xsd:attribute>"
+         "</xsd:extension></xsd:complexContent></xsd:complexType></xsd:schema>";
+}
+
+/// A document with this in its header, and such an element.
+std::string MakeDocument(std::string const& schema, std::string const& attribute) {
+  return "<ORVANE xmlns=\"" ORVANE_SCHEMAS
+         "ORVANESchema\" xmlns:m=\"http://example.org/m\" schemaVersion=\"6\" "
+         "date=\"2024-03-09\" time=\"07:05:00\" author=\"Jo\"><Header id=\"id1\">" +
+         schema + "</Header><ProductDef id=\"id2\"><m:Data id=\"id3\" " + attribute +
+         "=\"7\"></m:Data></ProductDef></ORVANE>";
+}
+
+class DocumentSchemasTest : public DocumentTest {
+ protected:
+  ~DocumentSchemasTest() override { ForgetClasses(); }
+
+  /// As if another process went on.
+  void ForgetClasses() { ClassDescriptor::Reset(); }
+  int GetNumber(Object* document, char const* attribute) {
+    int number = 0;
+    Object* const data = document->ResolveId("id3");
+    if (data) data->GetAttributeValue(attribute, number);
+    return number;
+  }
+};
+
+TEST_F(DocumentSchemasTest, EmbeddedSchemasStayWithTheDocument) {
+  std::string const schema = MakeSchema("size");
+  std::string const text = MakeDocument("<Schema id=\"id4\">" + schema + "</Schema>", "size");
+  Object* document = Load(folder.Write("a.xml", text));
+  EXPECT_EQ(messages, "");
+  EXPECT_EQ(GetNumber(document, "size"), 7);
+  Array<Object*> children;
+  document->ResolveId("id4")->GetElements(children);
+  EXPECT_EQ(children.GetSize(), 0);
+
+  EXPECT_EQ(Save(document, folder / "b.xml"), "");
+  EXPECT_NE(folder.Read("b.xml").find(schema), std::string::npos) << folder.Read("b.xml");
+  Object* copy = nullptr;
+  document->Copy(copy, Object::kCopyDeep);
+  EXPECT_EQ(Save(copy, folder / "c.xml"), "");
+  delete copy;
+  for (char const* name : {"b.xml", "c.xml"}) {
+    ForgetClasses();
+    document = Load(folder / name);
+    EXPECT_EQ(messages, "") << name;
+    EXPECT_EQ(GetNumber(document, "size"), 7);
+  }
+}
+
+TEST_F(DocumentSchemasTest, PrefixesMayBeDeclaredAroundASchema) {
+  std::string schema = MakeSchema("size");
+  std::string text = MakeDocument("<Schema id=\"id4\">" + schema + "</Schema>", "size");
+  std::string const declaration = " xmlns:xsd=\"http://www.w3.org/2001/XMLSchema\"";
+  text.erase(text.find(declaration), declaration.size());
+  text.insert(text.find(" schemaVersion"), declaration);
+  Object* document = Load(folder.Write("a.xml", text));
+  EXPECT_EQ(messages, "");
+  EXPECT_EQ(Save(document, folder / "b.xml"), "");
+  ForgetClasses();
+  EXPECT_EQ(GetNumber(Load(folder / "b.xml"), "size"), 7);
+  EXPECT_EQ(messages, "");
+}
+
+TEST_F(DocumentSchemasTest, NamedSchemasLieBesideTheDocument) {
+  folder.Write("m.xsd", MakeSchema("size"));
+  std::string const text = MakeDocument("<Schema id=\"id4\" schemaRef=\"m.xsd\"></Schema>", "size");
+  folder.Write("a.xml", text);
+  options.Set("adapters/ORVANE/references", "off");
+  Object* document = Load(folder / "a.xml");
+  EXPECT_EQ(messages, "");
+  EXPECT_EQ(GetNumber(document, "size"), 7);
+  EXPECT_EQ(Save(document, folder / "b.xml"), "");
+  ForgetClasses();
+  options.Set("adapters/ORVANE/references", "");
+  EXPECT_EQ(GetNumber(Load(folder / "b.xml"), "size"), 7);
+  EXPECT_EQ(messages, "");
+
+  std::filesystem::remove(folder / "m.xsd");
+  ForgetClasses();
+  Load(folder / "a.xml");
+  EXPECT_EQ(messages.substr(0, 40), "!520 Unable to load schema: \"m.xsd\".|520") << messages;
+}
+
+TEST_F(DocumentSchemasTest, DocumentsTakeNothingFromTheProgramsClasses) {
+  Array<Handle> classes;
+  ::orvane_api::Load(folder.Write("m.xsd", MakeSchema("size")).c_str(), classes, &options);
+  ClassDescriptor* const data = ClassDescriptor::FindByName("http://example.org/m:Data");
+  ASSERT_TRUE(data);
+  Object* document = Load(folder.Write(
+      "a.xml", MakeDocument("<Schema id=\"id4\">" + MakeSchema("weight", "2.0") + "</Schema>", "weight")));
+  EXPECT_EQ(messages, "");
+  EXPECT_EQ(GetNumber(document, "weight"), 7);
+  EXPECT_TRUE(data->IsField("size", 2));
+  EXPECT_EQ(data->GetVersion(), "1.0");
+}
+
+}  // namespace
+}  // namespace orvane_api
