@@ -42,11 +42,6 @@ ElementName ChooseName(ClassDescriptorImpl& objectClass, FieldDescriptor* field,
   return isNamedByField ? ElementName::kUnset : ElementName::kOutputNameOfClass;
 }
 
-/// Elements of this class bring the schemas of a document's own types.
-bool HoldsSchemas(ClassDescriptorImpl const& objectClass) {
-  return objectClass.IsInFormatNamespace() && objectClass.GetName() == u"Schema";
-}
-
 bool IsSchema(ElementRules::Element const& element) {
   return element.name == u"schema" && element.space &&
          element.space->space.GetURI() == u"http://www.w3.org/2001/XMLSchema";
@@ -60,7 +55,7 @@ ElementRule MakeObject(ClassDescriptorImpl& objectClass, FieldDescriptor* field,
   rule.field = field;
   rule.elementName = ChooseName(objectClass, field, element);
   rule.mayHaveId = (objectClass.IsIdObject() || objectClass.IsGeneric()) && !objectClass.IsDocumentBase();
-  rule.namesSchema = HoldsSchemas(objectClass);
+  rule.namesSchema = objectClass.HoldsSchemas();
   rule.content = objectClass.GetContentField();
   for (FieldDescriptor* each : objectClass.GetAllFields()) {
     if (each->GetRequired() && !each->IsElement()) rule.required.push_back(each);
@@ -186,7 +181,7 @@ void ElementRules::Forget() {
 }
 
 ElementRule ElementRules::Make(ClassDescriptorImpl& parentClass, Object* parent, Element const& element) {
-  if (IsSchema(element) && HoldsSchemas(parentClass)) {
+  if (IsSchema(element) && parentClass.HoldsSchemas()) {
     ElementRule rule;
     rule.action = ElementRule::kKeepSchema;
     return rule;

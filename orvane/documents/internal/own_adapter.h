@@ -11,10 +11,11 @@ struct AdapterProperties {
   char const* format;
   char const* description;
   char const* extensions = nullptr;  // of files, with ";" between them
+  bool isSerial = false;             // serves one thread at a time
 };
 
 /// The base of the adapters that the library has itself. Each has `AdapterProperties` as its `kProperties`,
-/// and one `Registration`. Several threads may use them at the same time.
+/// and one `Registration`.
 template <class Own>
 class OwnAdapter : public Adapter {
  public:
@@ -38,7 +39,7 @@ class OwnAdapter : public Adapter {
       properties->Set("FORMAT", own.format);
       properties->Set("DESCRIPTION", own.description);
       if (own.extensions) properties->Set("FILE_EXTENSIONS", own.extensions);
-      properties->Set("THREADING", "MULTIPLE");
+      if (!own.isSerial) properties->Set("THREADING", "MULTIPLE");
     });
     return 1;
   }

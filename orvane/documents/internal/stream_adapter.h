@@ -22,7 +22,8 @@ namespace orvane_adapter {
 /// Gives the adapter above it the stream whose address is that adapter's context. It owns nothing.
 class STREAM : public orvane_api::OwnAdapter<STREAM> {
  public:
-  static constexpr orvane_api::AdapterProperties kProperties{orvane_api::kStreamFormat, "Internal STREAM Support"};
+  static constexpr orvane_api::AdapterProperties kProperties{orvane_api::kStreamFormat,
+                                                             "Internal STREAM Support"};
 
   void Process(orvane_api::PluginProcessData* data) override;
 };

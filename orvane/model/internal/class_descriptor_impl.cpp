@@ -362,6 +362,7 @@ void ClassDescriptorImpl::ReplaceField(FieldDescriptor* field, FieldPointer repl
   auto place = std::find_if(fields_.begin(), fields_.end(),
                             [&](FieldPointer const& own) { return own.get() == field; });
   replacement->SetPlace(field->place_);
+  replacement->former_ = field;
   std::swap(*place, replacement);
   formerFields_.push_back(std::move(replacement));
 }
@@ -379,7 +380,10 @@ void ClassDescriptorImpl::TakeFields(ClassDescriptorImpl& newer) {
       (*old)->SetOptions(*field);
       fields_.push_back(std::move(*old));
     } else {
-      if (old != former.end()) (*old)->place_ = nullptr;
+      if (old != former.end()) {
+        (*old)->place_ = nullptr;
+        field->former_ = old->get();
+      }
       field->owner_ = this;
       fields_.push_back(std::move(field));
     }

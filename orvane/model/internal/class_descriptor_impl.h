@@ -70,6 +70,8 @@ class ClassDescriptorImpl : public Allocator {
   bool IsTransform() { return HasTrait(kTransform); }
   bool IsInstance() { return HasTrait(kInstance); }
   bool IsInFormatNamespace() const { return GetOrigin().isFormat; }
+  /// Whether its elements bring along the schemas of a document's own types.
+  bool HoldsSchemas() const { return IsInFormatNamespace() && GetName() == u"Schema"; }
   /// Made at run time rather than described by the library or a loaded one.
   bool IsGeneric() const { return makeGeneric_ != nullptr; }
   /// Made for elements that nobody described. Their attributes keep the names that documents give them.

@@ -85,6 +85,9 @@ class FieldDescriptor : public Allocator {
   /// The number of values: 1 for most fields, 0 for a list of any length.
   int GetLength() const { return length_; }
   ClassDescriptorImpl* GetOwner() const { return owner_; }
+  /// The field whose place this one took when its class changed, null for most. Living objects may still have
+  /// their values in that.
+  FieldDescriptor* GetFormer() const { return former_; }
 
   bool IsElement() const { return kind_ == kElementField || kind_ == kElementsField; }
   bool IsContent() const { return isContent_; }
@@ -165,6 +168,7 @@ class FieldDescriptor : public Allocator {
   Array<String> GetAllowedClassNames() const;
 
   ClassDescriptorImpl* owner_;
+  std::atomic<FieldDescriptor*> former_ = nullptr;
   String name_;
   String baseName_;  // empty when it is the name
   String prefix_;

@@ -19,6 +19,8 @@ FieldOrder::FieldOrder(ClassDescriptorImpl& objectClass) {
   if (objectClass.IsDocumentBase()) {
     if (FieldDescriptor* header = objectClass.FindExactField(u"Header", kElements)) fields_.push_back(header);
   }
+  // What stands behind a schema may be of its types.
+  if (objectClass.HoldsSchemas()) fields_.push_back(FieldDescriptor::GetSchemaField());
   AddFields(&objectClass);
 }
 

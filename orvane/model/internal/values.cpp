@@ -113,11 +113,7 @@ Result ReadAll(FieldKey key, FieldDescriptor const* field, FieldData const* valu
   return Result();
 }
 
-}  // namespace
-
-// --- Fields ---
-
-FieldDescriptor* FindField(ClassData& store, FieldKey key, unsigned mask) {
+FieldDescriptor* FindFieldAsNamed(ClassData& store, FieldKey key, unsigned mask) {
   store.BindClass();
   FieldDescriptor* field = key.GetField();
   if (field && (field->GetOwner() || field->IsId() || field == FieldDescriptor::GetSchemaField()))
@@ -133,6 +129,50 @@ FieldDescriptor* FindField(ClassData& store, FieldKey key, unsigned mask) {
     if (candidate->GetType() == kExternalField) return candidate;
   }
   return nullptr;
+}
+
+/// Makes a value that the object has for a former field one of the field that took its place. One that can't
+/// be that stays where it is.
+void UpdateValue(ClassData& store, FieldDescriptor* field) {
+  if (store.FindValue(field)) return;
+  FieldData* record = nullptr;
+  for (FieldDescriptor* former = field->GetFormer(); former && !record; former = former->GetFormer()) {
+    record = store.FindValue(former);
+  }
+  if (!record || !record->HasValue() || record->HoldsElements() != field->IsElement()) return;
+  FieldData old = *record;
+  if (old.HoldsElements()) {
+    if (field->GetType() == kElementField && old.GetElements().GetSize() > 1) return;
+    *record = FieldData(field);
+    record->UseElements() = old.GetElements();
+    return;
+  }
+  TextBuffer text;
+  AppendText(store, old, text);
+  *record = FieldData(field);
+  String const value(text.data(), static_cast<int>(text.size()));
+  if (SetText(store, field, value.View(), {.markChanged = false}).HasError()) {
+    *store.FindValue(field) = old;
+  } else {
+    old.Clear();
+  }
+}
+
+/// A new value of a field replaces also one that couldn't be updated.
+void ClearFormerValues(ClassData& store, FieldDescriptor const* field) {
+  for (FieldDescriptor* former = field->GetFormer(); former; former = former->GetFormer()) {
+    if (FieldData* record = store.FindValue(former)) record->Clear();
+  }
+}
+
+}  // namespace
+
+// --- Fields ---
+
+FieldDescriptor* FindField(ClassData& store, FieldKey key, unsigned mask) {
+  FieldDescriptor* const found = FindFieldAsNamed(store, key, mask);
+  if (found && found->GetFormer()) UpdateValue(store, found);
+  return found;
 }
 
 Result NoSuchField(ClassData& store, FieldKey key) {
@@ -348,6 +388,7 @@ Result StoreValue(ClassData& store, FieldKey key, FieldData value, bool markChan
   }
   // The former value goes last: with it can go documents, whose end may reach this object.
   std::swap(*record, value);
+  if (record->GetField()->GetFormer()) ClearFormerValues(store, record->GetField());
   if (markChanged) store.MarkRootChanged();
   value.Clear();
   return Result();

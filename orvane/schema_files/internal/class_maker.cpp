@@ -281,7 +281,9 @@ void ClassMaker::AddAttributeGroup(ClassDescriptorImpl& made, SchemaElement cons
       made.SetBaseClass(String("IdObject"));
   } else {
     SchemaElement const& group = definitions_.Get("attributeGroup", name);
+    groupPath_.Enter(group);
     if (attributeGroups_.insert(&group).second) AddAttributes(made, group);
+    groupPath_.Leave();
   }
 }
 

@@ -47,6 +47,7 @@ class ClassMaker {
   SimpleTypes types_;
   ElementCollector elements_;
   std::unordered_set<SchemaElement const*> attributeGroups_;  // that the class has already
+  DefinitionPath groupPath_;
 };
 
 }  // namespace orvane_api

@@ -3,15 +3,14 @@
 #include "orvane/core/array.h"
 #include "orvane/core/exception.h"
 #include "orvane/core/handle.h"
-#include "orvane/core/internal/memory.h"
 #include "orvane/core/result.h"
 #include "orvane/documents/configuration.h"
+#include "orvane/documents/internal/adapter_operation.h"
 #include "orvane/documents/internal/adapter_record.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/documents/internal/stream_adapter.h"
 #include "orvane/model/internal/class_registry.h"
-#include "orvane/model/link_node.h"
 #include "orvane/schema_files/internal/class_maker.h"
 #include "orvane/schema_files/internal/class_registration.h"
 #include "orvane/schema_files/internal/schema_loader.h"
@@ -19,24 +18,7 @@
 namespace orvane_adapter {
 namespace {
 
-PluginDescriptor* descriptor = nullptr;
-
-int Describe(void* argument) {
-  if (!argument) return 0;
-  descriptor = static_cast<PluginDescriptor*>(argument);
-  descriptor->SetType(kAdapterPlugin);
-  descriptor->SetName(kSchemaFormat);
-  descriptor->SetBase(Adapter::GetStaticPluginDescriptor());
-  descriptor->SetInstanceFunction([]() -> void* { return New<ORVANESchema>(); });
-  descriptor->SetPropertiesFunction([](PluginDescriptor*, Configuration* properties) {
-    properties->Set("FORMAT", kSchemaFormat);
-    properties->Set("DESCRIPTION", "Orvane Schema Format");
-    properties->Set("FILE_EXTENSIONS", "xsd");
-  });
-  return 1;
-}
-
-LinkNode const node(Describe, LinkNode::kPlugin);
+ORVANESchema::Registration const registration;
 
 /// The schemas that the adapter is handed instead of a place: as streams, or as the trees of objects that
 /// they were loaded as.
@@ -77,10 +59,6 @@ void ReleaseClasses(Array<Handle> const& handles) {
 
 }  // namespace
 
-ORVANESchema::~ORVANESchema() { descriptor->RemoveInstance(this); }
-
-PluginDescriptor* ORVANESchema::GetPluginDescriptor() const { return descriptor; }
-
 void ORVANESchema::Process(PluginProcessData* data) {
   switch (data->operation) {
     case ORVANE_OP_ADAPTER_IMPORT:
@@ -95,9 +73,8 @@ void ORVANESchema::Process(PluginProcessData* data) {
 }
 
 void ORVANESchema::Load(PluginProcessData const& data) {
-  Result ignored;
-  auto* const given = data.Get<Result>(kResultKey);
-  Result& result = given ? *given : ignored;
+  ReportTo report(data);
+  Result& result = report;
   auto* const handles = data.Get<Array<Handle>>(kDocumentsKey);
   try {
     SchemaLoader loader(*this, data);

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "orvane/documents/adapter.h"
+#include "orvane/documents/internal/locators.h"
+#include "orvane/documents/internal/own_adapter.h"
 
 namespace orvane_adapter {
 
@@ -8,11 +9,11 @@ using namespace orvane_api;
 
 /// Makes classes of the types in a schema file. It answers with handles of the format "XSD", each of which
 /// holds a `ClassDescriptor` and one use of it.
-class ORVANESchema : public Adapter {
+class ORVANESchema : public OwnAdapter<ORVANESchema> {
  public:
-  ~ORVANESchema() override;
+  static constexpr AdapterProperties kProperties{
+      .format = kSchemaFormat, .description = "Orvane Schema Format", .extensions = "xsd", .isSerial = true};
 
-  PluginDescriptor* GetPluginDescriptor() const override;
   void Process(PluginProcessData* data) override;
 
  private:

@@ -6,6 +6,9 @@
 #include "orvane/documents/library.h"
 #include "orvane/documents/testing/document_test.h"
 #include "orvane/model/class_descriptor.h"
+#include "orvane/model/enum_base.h"
+#include "orvane/model/internal/field_descriptor.h"
+#include "orvane/model/link_node.h"
 
 namespace orvane_api {
 namespace {
@@ -37,6 +40,26 @@ std::string Extend(std::string const& type, std::string const& content, std::str
          "><xsd:complexContent><xsd:extension base='f:UserDataType'>" + content +
          "</xsd:extension></xsd:complexContent></xsd:complexType>";
 }
+
+int const colourKind = EnumBase::Init();
+
+struct Crate : Object {};
+
+/// A class as libraries register them.
+int DescribeCrate(void* argument) {
+  static char const* const colours[] = {"unset", "red", nullptr};
+  ClassDescriptor& crate = *static_cast<ClassRegistrationRecord*>(argument)->m_pDescriptor;
+  crate.SetVersion("1.9 crate.xsd");
+  crate.SetName("Crate");
+  crate.SetNamespace("http://example.org/m", "m");
+  crate.SetBaseClass("Object");
+  crate.SetMakeFunction([]() -> Object* { return new Crate; });
+  crate.RegisterField("size", kIntField);
+  crate.RegisterField("colour", colourKind);
+  crate.SetFieldAllowedValues("colour", colours);
+  return 1;
+}
+LinkNode const crateNode(DescribeCrate, LinkNode::kClass);
 
 class SchemaAdapterTest : public DocumentTest {
  protected:
@@ -203,6 +226,9 @@ TEST_F(SchemaAdapterTest, WhatCannotBeAClassIsRefused) {
        "!520 Circular definition of: <simpleType name=\"http://example.org/m:S\">."},
       {"<xsd:group name='G'><xsd:group ref='m:G'/></xsd:group>" + Extend("A", "<xsd:group ref='m:G'/>"),
        "!520 Circular definition of: <group name=\"http://example.org/m:G\">."},
+      {"<xsd:attributeGroup name='G'><xsd:attributeGroup ref='m:G'/></xsd:attributeGroup>" +
+           Extend("A", "<xsd:attributeGroup ref='m:G'/>"),
+       "!520 Circular definition of: <attributeGroup name=\"http://example.org/m:G\">."},
       {"<xsd:element name='E' type='m:T' substitutionGroup='m:E'/><xsd:complexType name='T'/>",
        "!520 Circular definition of: <element name=\"http://example.org/m:E\">."},
       {"<xsd:complexType name='T'><xsd:complexContent><xsd:extension base='m:T'/></xsd:complexContent>"
@@ -272,6 +298,58 @@ TEST_F(SchemaAdapterTest, ClassesLastUntilTheirHandlesAreDestroyed) {
   EXPECT_TRUE(ClassDescriptor::FindByName("http://example.org/m:Data"));
   classes[0].Destroy();
   EXPECT_FALSE(ClassDescriptor::FindByName("http://example.org/m:Data"));
+}
+
+TEST_F(SchemaAdapterTest, LivingObjectsKeepTheirValuesWhenTheirClassChanges) {
+  LoadSchema(
+      Extend("Data", "<xsd:attribute name='a' type='xsd:int'/><xsd:attribute name='b' type='xsd:string'/>"));
+  RoundTrip("<m:Data id='id2' a='7' b='x'/>");
+  std::string const changed = kImportFormat + Extend("Data",
+                                                     "<xsd:attribute name='a' type='xsd:string'/>"
+                                                     "<xsd:attribute name='b' type='xsd:int'/>");
+  LoadFile(folder.Write("m.xsd", MakeSchema("m.xsd", changed, "http://example.org/m", "1.1")));
+  EXPECT_EQ(messages, "");
+  Object* const data = document_->ResolveId("id2");
+  String a;
+  data->GetAttributeValue("a", a);
+  EXPECT_EQ(a, "7");
+  data->SetAttributeValue("a", "new");
+  auto const save = [&] {
+    String text;
+    document_->GetXML(text, &options);
+    std::string const written = ToUtf8(text.View());
+    return written.substr(written.find("<m:Data"), written.find("></m:Data") - written.find("<m:Data"));
+  };
+  EXPECT_EQ(save(), "<m:Data id=\"id2\" a=\"new\" b=\"x\"");  // no number can be read of that
+  data->SetAttributeValue("b", 3);
+  EXPECT_EQ(save(), "<m:Data id=\"id2\" a=\"new\" b=\"3\"");
+}
+
+TEST_F(SchemaAdapterTest, SchemasAddToTheClassesOfLibrariesAlone) {
+  auto const load = [&](std::string const& version, std::string const& attributes) {
+    std::string const types =
+        "<xsd:simpleType name='Colour'><xsd:restriction base='xsd:string'><xsd:enumeration value='green'/>"
+        "</xsd:restriction></xsd:simpleType><xsd:complexType name='CrateType'>" +
+        attributes + "</xsd:complexType>";
+    LoadFile(folder.Write("m.xsd", MakeSchema("m.xsd", types, "http://example.org/m", version)));
+    return messages;
+  };
+  std::string const size = "<xsd:attribute name='size' type='xsd:int'/>";
+  std::string const colour = "<xsd:attribute name='colour' type='m:Colour'/>";
+  std::string const conflict =
+      "!520 <complexType name=\"CrateType\"> conflicts with an existing ClassDescriptor name=\"Crate\"|"
+      "!4 ORVANE Schema Adapter: Exception whilst loading stream m.xsd";
+  EXPECT_EQ(load("1.10", size), conflict);
+  EXPECT_EQ(load("1.10", "<xsd:attribute name='size' type='xsd:string'/>" + colour), conflict);
+  ClassDescriptor* const crate = ClassDescriptor::FindByName("http://example.org/m:Crate");
+  EXPECT_EQ(crate->GetVersion(), "1.9");
+
+  EXPECT_EQ(load("1.10", size + colour + "<xsd:attribute name='weight' type='xsd:int'/>"), "");
+  EXPECT_EQ(crate->GetVersion(), "1.10");
+  EXPECT_TRUE(crate->IsField("weight", kAttributes));
+  FieldInfo field;
+  crate->GetField("colour", field, kAttributes);
+  EXPECT_EQ(field.GetType(), colourKind);
 }
 
 }  // namespace

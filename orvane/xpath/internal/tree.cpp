@@ -203,6 +203,7 @@ bool Tree::ForEachAttribute(Node node, Visit visit) const {
   for (auto value = values.rbegin(); value != values.rend(); ++value) {
     FieldDescriptor* const field = value->GetField();
     if (!value->HasValue() || !field->IsAttribute() || IsValueElement(field)) continue;
+    if (field == FieldDescriptor::GetSchemaField()) continue;
     if (!IsExternal(field)) {
       if (!visit(Node(Node::kAttribute, object, field))) return false;
       continue;
