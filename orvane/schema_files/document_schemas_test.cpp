@@ -98,6 +98,13 @@ TEST_F(DocumentSchemasTest, NamedSchemasLieBesideTheDocument) {
   EXPECT_EQ(GetNumber(Load(folder / "b.xml"), "size"), 7);
   EXPECT_EQ(messages, "");
 
+  // It stays where it is when the document goes elsewhere.
+  std::filesystem::create_directory(folder / "sub");
+  EXPECT_EQ(Save(document, folder / "sub/c.xml"), "");
+  ForgetClasses();
+  EXPECT_EQ(GetNumber(Load(folder / "sub/c.xml"), "size"), 7);
+  EXPECT_EQ(messages, "");
+
   std::filesystem::remove(folder / "m.xsd");
   ForgetClasses();
   Load(folder / "a.xml");

@@ -34,12 +34,11 @@ void DocumentSchemas::ReadText(Object* owner, String const& text, Result& result
 /// Beside the document, else in the working folder.
 void DocumentSchemas::ReadFile(ReferenceSite site, String const& reference, Result& result) const {
   String location;
-  Pointer::UnescapeString(reference, location, Pointer::kLocator);
+  String const file(reference.View().substr(0, reference.View().find(u'#')));  // all of it is meant
+  Pointer::UnescapeString(file, location, Pointer::kLocator);
+  if (location.IsEmpty()) return result.AddError(520, "Unable to load schema: \"" + reference + "\".");
   Pointer schema(location);
   schema.EnsureFormat(kSchemaFormat);
-  if (IsStreamLocator(schema)) {
-    return result.AddError(4, "A document can't refer to a stream in memory: " + schema.GetString());
-  }
   if (!permission_.IsGiven(
           URIResolver::kMayResolve, site, [&] { return schema; }, result))
     return;

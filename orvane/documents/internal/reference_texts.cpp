@@ -1,6 +1,7 @@
 #include "orvane/documents/internal/reference_texts.h"
 
 #include <algorithm>
+#include <filesystem>
 
 #include "orvane/core/internal/unicode.h"
 #include "orvane/documents/internal/locators.h"
@@ -25,6 +26,20 @@ void AppendEscaped(ExternalRep const& value, TextBuffer& out) {
 
 void AppendLocator(Pointer const& document, String const& locator, TextBuffer& out) {
   AppendUTF16(EscapeLocator(AddLocator(document, locator).GetString()).View(), out);
+}
+
+/// Where the schema lies that an element of a document names; an invalid pointer when it names none, or one
+/// that isn't beside the document.
+Pointer FindSchema(Object* owner, ExternalRep const& value) {
+  ObjectAccessGuard store(owner);
+  Pointer const document = GetPlacePointer(store->GetRoot());
+  if (!store->GetClass()->HoldsSchemas() || !IsFile(document)) return Pointer();
+  String name;
+  Pointer::UnescapeString(value.GetString(), name, Pointer::kLocator);
+  if (!Pointer(name).IsRelative()) return Pointer();
+  Pointer const schema(MakeAbsolute(document).GetBasePath() + "/" + name);
+  std::error_code isUnreachable;
+  return std::filesystem::exists(ToUtf8(GetFilePath(schema).View()), isUnreachable) ? schema : Pointer();
 }
 
 }  // namespace
@@ -57,6 +72,9 @@ bool ReferenceTexts::AppendText(ReferenceData const& reference, ExternalRep& val
 
 /// Where no element is there that could tell its place, the reference does.
 void ReferenceTexts::AppendPlace(ReferenceData const& reference, ExternalRep const& value, TextBuffer& text) {
+  if (Pointer const schema = FindSchema(reference.owner, value); schema.IsValid()) {
+    return AppendLocator(Pointer(GetRelativeText(schema, current_->place)), String(), text);
+  }
   Handle first;
   if (!value.GetHandle(0, first) && !value.GetLastPlace()) return AppendEscaped(value, text);
   auto const known = places_.find(reference);
