@@ -187,7 +187,7 @@ TEST_F(PackageTest, ReportsEachFault) {
   EXPECT_THAT(messages, HasSubstr("!257 "));
 
   Object* top = Load(MakeDocument({}));
-  EXPECT_EQ(Save(top->ResolveId("id5"), folder / "c.vlb"),
+  EXPECT_EQ(Save(top->ResolveId("id2"), folder / "c.vlb"),
             "!6 Only saving of complete Orvane documents is supported");
   EXPECT_EQ(folder.CountFiles(), 2);
   Result result;
