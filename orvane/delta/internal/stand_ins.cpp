@@ -2,6 +2,7 @@
 
 #include "orvane/documents/internal/locators.h"
 #include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/reference_values.h"
 #include "orvane/model/internal/target_format.h"
 
 namespace orvane_api {
@@ -9,10 +10,7 @@ namespace {
 
 // --- The element of its own document that an entry leads to, null for any other ---
 
-Object* GetTarget(ClassData& store, StoredId id) {
-  Object* const object = id.GetObject();
-  return object ? object : store.ResolveId(id);
-}
+Object* GetTarget(ClassData& store, StoredId id) { return FindTarget(store, id); }
 
 Object* GetTarget(ClassData& store, ExternalRep const* uri) {
   Object* target = uri->GetObject();

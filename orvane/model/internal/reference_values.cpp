@@ -109,8 +109,7 @@ ExternalRep* UseURI(ClassData& store, FieldDescriptor* field) {
 namespace {
 
 Reference GetReference(ClassData& store, StoredId id) {
-  Object* const object = id.GetObject();
-  return Reference(id.ToString(), Handle(object ? object : store.ResolveId(id)));
+  return Reference(id.ToString(), Handle(FindTarget(store, id)));
 }
 
 /// The set value of a field of references. Null when there is none to read, and the result says why.

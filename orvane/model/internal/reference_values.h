@@ -33,6 +33,12 @@ Result RemoveReferenceAt(ClassData& store, FieldKey key, int index);
 /// for references that lead nowhere.
 Result RemoveReferenceTo(ClassData& store, FieldKey key, Object const* target);
 
+/// What a reference by id leads to that an object of this tree holds; null for one that leads nowhere.
+inline Object* FindTarget(ClassData const& store, StoredId reference) {
+  Object* const linked = reference.GetObject();
+  return linked ? linked : store.ResolveId(reference);
+}
+
 /// Instances name their part by its id alone: a text without "#" means an id there, not a document.
 bool IsPartReference(ClassData& store, FieldDescriptor const* field);
 /// The reference to an external document, which "location" and "load" are two sides of; null when it isn't

@@ -321,8 +321,7 @@ std::span<StoredId const> GetIds(Access const& access) {
 
 /// The target of a reference, which lies in the same tree; null when no object there has the id.
 orvane60::IdObject* Find(Access const& access, StoredId id) {
-  Object* const target = id.GetObject();
-  return static_cast<orvane60::IdObject*>(target ? target : access->ResolveId(id));
+  return static_cast<orvane60::IdObject*>(FindTarget(*access, id));
 }
 
 }  // namespace

@@ -54,8 +54,7 @@ bool ReadKnownTargets(Object* object, FieldDescriptor* attribute, Targets& targe
   if (!value || !value->IsSet()) return false;
   if (value->HoldsIds()) {
     for (StoredId const id : value->GetIds()) {
-      Object* const linked = id.GetObject();
-      Object* const target = linked ? linked : store->ResolveId(id);
+      Object* const target = FindTarget(*store, id);
       targets.push_back({target, target != nullptr});
     }
     return true;
