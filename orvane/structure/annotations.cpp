@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "orvane/documents/internal/options.h"
 #include "orvane/structure/create.h"
 #include "orvane/structure/internal/steps.h"
 #include "orvane/structure/query.h"

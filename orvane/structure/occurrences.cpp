@@ -160,12 +160,8 @@ std::unique_ptr<Object> MakeObject(ClassDescriptor const& objectClass) {
   return made;
 }
 
-void Require(Result const& result) {
-  if (result.HasError()) throw Exception(result.GetCode(), result.GetMessage());
-}
-
 void Refer(Object* object, char16_t const* attribute, Object* target) {
-  Require(AddReference(object, attribute, target));
+  ThrowIfFailed(AddReference(object, attribute, target));
 }
 
 /// Makes the occurrences that were planned. What hasn't been handed over goes with this object.
@@ -215,7 +211,7 @@ class Maker {
     Object* const occurrence = made_[index] = MakeObject(occurrenceClass_).release();
     Refer(occurrence, u"partRef", planned.view);
     if (planned.override) TakeOverValues(occurrence, planned.override);
-    if (productView_) Require(productView_->AddElement(occurrence, "Occurrence"));
+    if (productView_) ThrowIfFailed(productView_->AddElement(occurrence, "Occurrence"));
     for (Object* const instance : GetPath(tree_, index)) Refer(occurrence, u"instanceRefs", instance);
   }
 
@@ -228,7 +224,7 @@ class Maker {
   /// Leaves the view as the only one to hand over.
   void FinishProductView(Array<Object*>& tops) {
     for (Object* const top : tops) Refer(productView_.get(), u"rootRefs", top);
-    Require(productView_->SetAttributeValue("default", String("true")));
+    ThrowIfFailed(productView_->SetAttributeValue("default", String("true")));
     tops.RemoveAll();
     tops.Add(productView_.get());
   }

@@ -43,8 +43,7 @@ struct Condition {
 
 Array<Object*> GetChildren(Object const* object, char const* field) {
   Array<Object*> children;
-  Result const result = object->GetElementsByField(field, children);
-  if (result.HasError()) throw Exception(result.GetCode(), result.GetMessage());
+  ThrowIfFailed(object->GetElementsByField(field, children));
   return children;
 }
 

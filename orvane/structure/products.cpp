@@ -1,3 +1,4 @@
+#include "orvane/documents/internal/options.h"
 #include "orvane/model/internal/tree_walker.h"
 #include "orvane/structure/create.h"
 #include "orvane/structure/internal/kinds.h"

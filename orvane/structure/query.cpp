@@ -47,8 +47,7 @@ constexpr char kNoView[] =
 /// The revision view that an instance places, which it must have.
 Object* GetPlaced(Steps& steps, Object* instance) {
   Object* const placed = steps.ResolvePlaced(instance);
-  steps.Require(placed,
-                "Could not get StructureRevisionView via the instancedRef attribute of the Instance.");
+  steps.Require(placed, kNoView);
   return placed;
 }
 

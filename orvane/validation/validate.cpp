@@ -5,7 +5,8 @@
 #include <vector>
 
 #include "orvane/documents/configuration.h"
-#include "orvane/model/internal/services.h"
+#include "orvane/documents/internal/object_services.h"
+#include "orvane/documents/internal/options.h"
 #include "orvane/model/object.h"
 #include "orvane/schema60/main.h"
 #include "orvane/validation/internal/rules.h"
@@ -25,12 +26,8 @@ using orvane_api::TraverseContext;
 class Resolver {
  public:
   explicit Resolver(Configuration* options) {
-    auto const& services = orvane_api::GetDocumentServices();
-    find_ = services.resolve;
-    String resolvesExternal;
-    staysWithinFile_ = services.getOption &&
-                       services.getOption(options, "validation/resolve_external", resolvesExternal) &&
-                       resolvesExternal == "false";
+    if (!options) options = orvane_api::ConfigurationRef::GetActiveConfiguration();
+    staysWithinFile_ = orvane_api::GetOption(options, "validation/resolve_external") == "false";
     if (staysWithinFile_) options_.Set("adapters/ORVANE/references", "off");
   }
 
@@ -46,12 +43,12 @@ class Resolver {
 
  private:
   void Resolve(Object* object, orvane_api::FieldDescriptor* field, ExternalRep& reference) {
-    if (reference.IsResolved() || !find_ || field->GetType() == orvane_api::kExternalField) return;
+    if (reference.IsResolved() || field->GetType() == orvane_api::kExternalField) return;
     Result ignored;  // the check of the object reports it
-    find_(reference, object, field, staysWithinFile_ ? &options_ : nullptr, staysWithinFile_, ignored);
+    orvane_api::ResolveReference(reference, object, field, staysWithinFile_ ? &options_ : nullptr,
+                                 staysWithinFile_, ignored);
   }
 
-  decltype(orvane_api::DocumentServices::resolve) find_;
   bool staysWithinFile_;
   Configuration options_;
 };

@@ -5,6 +5,7 @@
 
 #include "orvane/delta/internal/carried_elements.h"
 #include "orvane/delta/internal/engine.h"
+#include "orvane/delta/internal/labels.h"
 #include "orvane/delta/internal/reference_repair.h"
 #include "orvane/delta/internal/references.h"
 #include "orvane/delta/internal/set_value.h"
@@ -32,7 +33,8 @@ class Application {
         references_(target, delta),
         placer_([this](FieldDescriptor const& field, String const& text) {
           return TranslateReferences(field, text);
-        }) {}
+        }),
+        freeIds_{target, &delta} {}
 
   ~Application() { Free(); }
   Application(Application const&) = delete;
@@ -187,9 +189,9 @@ class Application {
       String const id = element->GetId();
       if (id.IsEmpty()) return;
       if (delta_.ResolveId(id) != element) {
-        element->SetId(TakeFreeId());  // references mean the first that has it
+        element->SetId(freeIds_.Take());  // references mean the first that has it
       } else if (IsTaken(id)) {
-        ChangeId(element, TakeFreeId());
+        ChangeId(element, freeIds_.Take());
       }
     });
     if (delta_.NumberOfExternalReferences() > 0) {
@@ -217,7 +219,7 @@ class Application {
     if (element.GetId() == id) return;
     bool const isTaken = target_->ResolveId(id) || delta_.ResolveId(id);
     if (isTaken && !element.GetId().IsEmpty()) return result_.AddError(2, "failed to set id");
-    String const given = isTaken ? TakeFreeId() : id;
+    String const given = isTaken ? freeIds_.Take() : id;
     if (isTaken) idChanges_.Add(id, given);
     element.SetId(given);
   }
@@ -240,13 +242,6 @@ class Application {
     return false;
   }
 
-  String TakeFreeId() {
-    while (true) {
-      String const id = String::Format("id%d", ++lastNumber_);
-      if (!target_->ResolveId(id) && !delta_.ResolveId(id)) return id;
-    }
-  }
-
   void FindExternalReferences(Object* element) {
     ObjectAccessGuard store(element);
     for (FieldData const& value : store->GetValues()) {
@@ -265,7 +260,7 @@ class Application {
   }
 
   String UseId(Object* element) {
-    if (element->GetId().IsEmpty()) element->SetId(TakeFreeId());
+    if (element->GetId().IsEmpty()) element->SetId(freeIds_.Take());
     return element->GetId();
   }
 
@@ -326,7 +321,7 @@ class Application {
     Object* const root = target_->GetRoot();
     ForEachInTree(root, [&](Object* element) {
       String const id = element->GetId();
-      if (!id.IsEmpty() && root->ResolveId(id) != element) element->SetId(TakeFreeId());
+      if (!id.IsEmpty() && root->ResolveId(id) != element) element->SetId(freeIds_.Take());
     });
   }
 
@@ -386,7 +381,7 @@ class Application {
 
   IdChanges idChanges_;
   std::vector<String> newReferences_;
-  int lastNumber_ = 0;
+  FreeIds freeIds_;
   std::unordered_set<Object*> new_;  // filled in when something is deleted
   std::vector<std::unique_ptr<Object>> removed_;
 };

@@ -23,19 +23,17 @@ using orvane60::ORVANEDelta;
 class DeltaMaker {
  public:
   DeltaMaker(Object* master, Object* modified, ORVANEDelta& delta, Configuration const* options)
-      : master_(master), modified_(modified), delta_(delta) {
-    bool const writesTypes =
-        GetOption(options, "delta/create/modify/external_reference_type").LowerCase() == "true";
+      : master_(master), modified_(modified), delta_(delta), freeIds_{master, modified, &delta} {
+    bool const writesTypes = IsOn(options, "delta/create/modify/external_reference_type");
     if (GetOption(options, "delta/compare/label/type") == "element") {
       auto labels = std::make_unique<ApplicationLabels>(master);
-      references_ = std::make_unique<LabelReferenceWriter>(master, *labels, delta, writesTypes,
-                                                           [this] { return standIns_->TakeFreeId(); });
+      references_ = std::make_unique<LabelReferenceWriter>(master, *labels, delta, writesTypes, freeIds_);
       labels_ = std::move(labels);
-      standIns_ = std::make_unique<StandIns>(master, modified, delta, references_.get());
+      standIns_ = std::make_unique<StandIns>(master, modified, delta, freeIds_, references_.get());
     } else {
       labels_ = std::make_unique<IdLabels>(master);
       references_ = std::make_unique<IdReferenceWriter>(master);
-      standIns_ = std::make_unique<StandIns>(master, modified, delta);
+      standIns_ = std::make_unique<StandIns>(master, modified, delta, freeIds_);
     }
     if (GetOption(options, "delta/create/modify/user_data").LowerCase() == "single") {
       userData_ = std::make_unique<UserDataGroups>(*standIns_, [this](Object* target) {
@@ -171,6 +169,7 @@ class DeltaMaker {
   Object* master_;
   Object* modified_;
   ORVANEDelta& delta_;
+  FreeIds freeIds_;
   std::unique_ptr<StandIns> standIns_;
   std::unique_ptr<Labels> labels_;
   std::unique_ptr<ReferenceWriter> references_;

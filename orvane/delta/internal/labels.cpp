@@ -1,5 +1,7 @@
 #include "orvane/delta/internal/labels.h"
 
+#include <algorithm>
+
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/tree_walker.h"
 #include "orvane/schema60/main.h"
@@ -19,6 +21,13 @@ bool IdLabels::IsLabelled(Object* element) const {
   StoredId const id = store->GetStoredId();
   // Of several elements with one id, only the first has it for a label.
   return !id.IsEmpty() && !id.IsGenerated() && store->ResolveId(id) == element;
+}
+
+String FreeIds::Take() {
+  while (true) {
+    String const id = String::Format("id%d", ++lastNumber_);
+    if (std::ranges::none_of(trees_, [&](Object const* tree) { return tree->ResolveId(id); })) return id;
+  }
 }
 
 // --- Application references ---

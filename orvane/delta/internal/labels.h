@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <initializer_list>
 #include <memory>
 #include <string>
 #include <unordered_map>
@@ -66,6 +67,17 @@ class ApplicationLabels : public Labels {
   std::vector<Labelled> const* FindAll(Label const& label) const;
 
   std::unordered_map<std::u16string, std::vector<Labelled>> labelled_;  // by application and label
+};
+
+/// Makes ids that no element of some trees has.
+class FreeIds {
+ public:
+  explicit FreeIds(std::initializer_list<Object const*> trees) : trees_(trees) {}
+  String Take();
+
+ private:
+  std::vector<Object const*> trees_;
+  int lastNumber_ = 0;
 };
 
 /// The `ApplicationRef`s of an element.

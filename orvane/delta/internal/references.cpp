@@ -78,7 +78,7 @@ orvane60::ExternalReference* LabelReferenceWriter::Make(Object* element) {
 
   orvane60::ExternalReference* const made = delta_.AddExternalReference();
   made->SetId(String());  // the one that it got may belong to the master as well
-  made->SetId(takeFreeId_());
+  made->SetId(freeIds_.Take());
   if (base != master_) {
     for (Object* applicationRef : GetApplicationRefs(base)) {
       Object* copy = nullptr;

@@ -37,14 +37,9 @@ class IdReferenceWriter : public ReferenceWriter {
 /// By the labels of the element, else of the nearest owner that has some.
 class LabelReferenceWriter : public ReferenceWriter {
  public:
-  using TakeFreeId = std::function<String()>;
   LabelReferenceWriter(Object* master, ApplicationLabels const& labels, orvane60::ORVANEDelta& delta,
-                       bool writesTypes, TakeFreeId takeFreeId)
-      : master_(master),
-        labels_(labels),
-        delta_(delta),
-        writesTypes_(writesTypes),
-        takeFreeId_(std::move(takeFreeId)) {}
+                       bool writesTypes, FreeIds& freeIds)
+      : master_(master), labels_(labels), delta_(delta), writesTypes_(writesTypes), freeIds_(freeIds) {}
   String Write(Object* element) override;
 
  private:
@@ -56,7 +51,7 @@ class LabelReferenceWriter : public ReferenceWriter {
   ApplicationLabels const& labels_;
   orvane60::ORVANEDelta& delta_;
   bool writesTypes_;
-  TakeFreeId takeFreeId_;
+  FreeIds& freeIds_;
   ElementPaths paths_;
   std::unordered_map<Object*, String> written_;
 };

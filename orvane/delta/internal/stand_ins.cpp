@@ -76,20 +76,13 @@ Object* StandIns::GetSuccessor(Object* master) const {
 
 // --- Ids ---
 
-String StandIns::TakeFreeId() {
-  while (true) {
-    String const id = String::Format("id%d", ++lastNumber_);
-    if (!master_->ResolveId(id) && !modified_->ResolveId(id) && !delta_.ResolveId(id)) return id;
-  }
-}
-
 void StandIns::AddCopy(Object* modified, Object* copy) {
   copies_[modified] = copy;
   String const id = copy->GetId();
   if (id.IsEmpty()) return;
   Object* const known = master_->ResolveId(id);
   bool const isTaken = known && pairs_.FindModified(known);
-  if (isTaken || delta_.ResolveId(id) != copy) copy->SetId(TakeFreeId());
+  if (isTaken || delta_.ResolveId(id) != copy) copy->SetId(freeIds_.Take());
 }
 
 String StandIns::GetId(Object* standIn, Place place) {
@@ -97,11 +90,11 @@ String StandIns::GetId(Object* standIn, Place place) {
   String const id = standIn->GetId();
   if (!id.IsEmpty()) return id;
   if (IsCopy(standIn)) {
-    standIn->SetId(TakeFreeId());
+    standIn->SetId(freeIds_.Take());
     return standIn->GetId();
   }
   String& given = givenIds_[standIn];
-  if (given.IsEmpty()) given = TakeFreeId();
+  if (given.IsEmpty()) given = freeIds_.Take();
   return given;
 }
 

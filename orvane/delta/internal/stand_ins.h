@@ -14,8 +14,9 @@ namespace orvane_api {
 class StandIns {
  public:
   /// With a writer, new elements refer to those of the master by what it writes instead of their ids.
-  StandIns(Object* master, Object* modified, Object& delta, ReferenceWriter* writer = nullptr)
-      : master_(master), modified_(modified), delta_(delta), writer_(writer) {}
+  StandIns(Object* master, Object* modified, Object& delta, FreeIds& freeIds,
+           ReferenceWriter* writer = nullptr)
+      : master_(master), modified_(modified), delta_(delta), freeIds_(freeIds), writer_(writer) {}
 
   Pairs& GetPairs() { return pairs_; }
   Pairs const& GetPairs() const { return pairs_; }
@@ -40,8 +41,6 @@ class StandIns {
   /// The text by which the field leads to the stand-ins, from an element of the master.
   String GetText(References const& modified) { return GetText(modified, kInMaster); }
 
-  /// An id that no element has.
-  String TakeFreeId();
   /// The elements of the master that need ids because new references lead to them, with these.
   std::unordered_map<Object*, String> const& GetGivenIds() const { return givenIds_; }
 
@@ -62,11 +61,11 @@ class StandIns {
   Object* master_;
   Object* modified_;
   Object& delta_;
+  FreeIds& freeIds_;
   ReferenceWriter* writer_;
   Pairs pairs_;
   std::unordered_map<Object const*, Object*> copies_;
   std::unordered_map<Object*, String> givenIds_;
-  int lastNumber_ = 0;
 };
 
 }  // namespace orvane_api

@@ -12,5 +12,9 @@ std::unique_ptr<Configuration> CopyOptions(Configuration const* given);
 
 /// The value of an option, or the default where the configuration is null or lacks it.
 String GetOption(Configuration const* options, char const* path, char const* defaultValue = "");
+/// Whether an option is "true", in whatever case.
+inline bool IsOn(Configuration const* options, char const* path) {
+  return GetOption(options, path).LowerCase() == "true";
+}
 
 }  // namespace orvane_api

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "orvane/core/exception.h"
-#include "orvane/documents/configuration.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/reference_values.h"
 #include "orvane/model/internal/tree_walker.h"
@@ -98,12 +97,15 @@ Result AddReference(Object* object, char16_t const* name, Object* target) {
                    : AddReferenceTo(*store, String(name, -1), target);
 }
 
+void ThrowIfFailed(Result const& result) {
+  if (result.HasError()) throw Exception(result.GetCode(), result.GetMessage());
+}
+
 Targets ResolveOrThrow(Object* object, char16_t const* name) {
   FieldDescriptor* const attribute = FindAttribute(object, name);
   Targets targets;
   if (attribute && !ObjectAccessGuard(object)->FindValue(attribute)) return targets;
-  Result const result = ResolveTargets(object, name, targets);
-  if (result.HasError()) throw Exception(result.GetCode(), result.GetMessage());
+  ThrowIfFailed(ResolveTargets(object, name, targets));
   return targets;
 }
 
@@ -235,11 +237,6 @@ void Steps::RemoveReference(Object* object, char16_t const* idList, Object* targ
 
 void Steps::SetText(Object* object, char16_t const* attribute, String const& text) {
   Take(object->SetAttributeValue(String(attribute, -1), text));
-}
-
-bool IsOn(Configuration const* configuration, char const* option) {
-  String value;
-  return configuration && configuration->Get(option, value) && value.LowerCase() == "true";
 }
 
 }  // namespace orvane_api

@@ -14,8 +14,6 @@
 
 namespace orvane_api {
 
-class Configuration;
-
 /// What a reference leads to.
 struct Target {
   Object* object = nullptr;  // null for data of another format, too
@@ -35,6 +33,8 @@ Result ResolveTargets(Object* object, char16_t const* attribute, Targets& target
 
 /// Appends to a list, or replaces a single reference.
 Result AddReference(Object* object, char16_t const* attribute, Object* target);
+/// Throws `Exception` with the code and the message of a result that has an error.
+void ThrowIfFailed(Result const& result);
 /// `ResolveTargets` for callers that have no use for warnings. Throws `Exception` when it fails.
 Targets ResolveOrThrow(Object* object, char16_t const* attribute);
 
@@ -163,8 +163,5 @@ class Output {
   Object*& output_;
   bool isInPlace_ = false;
 };
-
-/// Whether an option is on: the given configuration says "true", in whatever case.
-bool IsOn(Configuration const* configuration, char const* option);
 
 }  // namespace orvane_api
