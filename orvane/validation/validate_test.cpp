@@ -12,12 +12,7 @@ namespace {
 
 using orvane_api::Object;
 using orvane_api::ToUtf8;
-
-std::string Wrap(std::string const& content) {
-  return "<ORVANE xmlns=\"" ORVANE_SCHEMAS
-         "ORVANESchema\" schemaVersion=\"6\" date=\"2024-03-09\" time=\"07:05:00\" author=\"Jo\">" +
-         content + "</ORVANE>";
-}
+using orvane_api::WrapElements;
 
 /// The findings of a document, a line each, without the words that they all share.
 std::string Describe(orvane_api::Result const& result) {
@@ -33,7 +28,7 @@ std::string Describe(orvane_api::Result const& result) {
 class ValidateTest : public orvane_api::DocumentTest {
  protected:
   std::string Validate(std::string const& content) {
-    return Describe(orvane60::Validate(Load(Wrap(content)), &options));
+    return Describe(orvane60::Validate(Load(WrapElements(content)), &options));
   }
   /// Has this rule run alone.
   void Choose(std::string const& rule) {
@@ -417,14 +412,14 @@ TEST_F(ValidateTest, RunsAllRulesInTheirOrder) {
 }
 
 TEST_F(ValidateTest, TakesNoOptionsForNone) {
-  Object* const document = Load(Wrap(R"(<Header id="a"/><Header id="b"/>)"));
+  Object* const document = Load(WrapElements(R"(<Header id="a"/><Header id="b"/>)"));
   options.Set("validation/rule/exclude", "*");
   orvane_api::ConfigurationRef const active(&options);
   EXPECT_THAT(Describe(orvane60::Validate(document, nullptr)), ::testing::StartsWith("Document_2"));
 }
 
 TEST_F(ValidateTest, RefusesWhatIsNoDocument) {
-  Object* const document = Load(Wrap(R"(<Product id="a"/>)"));
+  Object* const document = Load(WrapElements(R"(<Product id="a"/>)"));
   for (Object* object : {static_cast<Object*>(nullptr), document->ResolveId("a")}) {
     orvane_api::Result const result = orvane60::Validate(object, &options);
     EXPECT_EQ(orvane_api::JoinMessages(result),
@@ -441,9 +436,9 @@ TEST_F(ValidateTest, LeavesObjectsWithErrorsOfTheirOwnToThese) {
 }
 
 TEST_F(ValidateTest, GoesOnIntoOtherDocuments) {
-  folder.Write("lib.xml", Wrap(R"(<Header id="a"/><Header id="b"/><Product id="p"/>)"));
+  folder.Write("lib.xml", WrapElements(R"(<Header id="a"/><Header id="b"/><Product id="p"/>)"));
   std::string const main =
-      folder.Write("main.xml", Wrap(R"(<ProductRevision id="r" masterRef="lib.xml#p"/>)")).c_str();
+      folder.Write("main.xml", WrapElements(R"(<ProductRevision id="r" masterRef="lib.xml#p"/>)")).c_str();
   options.Set("adapters/ORVANE/references", "off");
   Object* const document = Load(main);
   options.Set("validation/resolve_external", "false");

@@ -10,6 +10,7 @@
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/load.h"
 #include "orvane/documents/testing/messages.h"
+#include "orvane/documents/testing/sample_document.h"
 #include "orvane/schema60/delta.h"
 
 namespace orvane_api {
@@ -30,8 +31,7 @@ inline std::string WriteText(Object const& document) {
 
 /// A document with these elements.
 inline std::unique_ptr<Object> LoadDocumentOf(std::string const& elements) {
-  return LoadText("<ORVANE xmlns=\"" ORVANE_SCHEMAS "ORVANESchema\" schemaVersion=\"6\">" + elements +
-                  "</ORVANE>");
+  return LoadText(WrapElements(elements));
 }
 
 /// The caller's own.

@@ -11,12 +11,12 @@
 #include <vector>
 
 #include "orvane/core/internal/unicode.h"
-#include "orvane/core/string_constant.h"
 #include "orvane/core/testing/print_text.h"
 #include "orvane/core/testing/temporary_folder.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/load.h"
 #include "orvane/documents/testing/messages.h"
+#include "orvane/documents/testing/sample_document.h"
 #include "orvane/model/object.h"
 
 namespace orvane_api {
@@ -24,17 +24,14 @@ namespace orvane_api {
 /// A document of instances, each with its id and the part that it refers to, and of parts.
 inline std::string MakeDocument(std::vector<std::pair<std::string, std::string>> const& instances,
                                 std::vector<std::string> const& parts = {"id100"}) {
-  std::string text =
-      "<ORVANE xmlns=\"" ORVANE_SCHEMAS
-      "ORVANESchema\" schemaVersion=\"6\" date=\"2024-03-09\" time=\"07:05:00\" author=\"Jo\">\n"
-      "<ProductDef id=\"id1\">\n<InstanceGraph id=\"id2\">";
+  std::string text = "\n<ProductDef id=\"id1\">\n<InstanceGraph id=\"id2\">";
   for (auto const& [id, part] : instances) {
     text += "\n<ProductInstance id=\"" + id + "\" instanceTypeRef=\"" + part + "\"></ProductInstance>";
   }
   for (std::string const& part : parts) {
     text += "\n<ProductRevisionView id=\"" + part + "\" name=\"" + part + "\"></ProductRevisionView>";
   }
-  return text + "</InstanceGraph></ProductDef></ORVANE>";
+  return WrapElements(text + "</InstanceGraph></ProductDef>");
 }
 
 /// No file can become larger for as long as it lives.

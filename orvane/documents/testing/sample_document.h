@@ -1,5 +1,9 @@
 #pragma once
 
+#include <string>
+
+#include "orvane/core/string_constant.h"
+
 namespace orvane_api {
 
 /// A small document, byte for byte as the library writes it.
@@ -17,5 +21,12 @@ inline constexpr char kSampleDocument[] =
 <ProductRevisionView id="id4" name="top" instanceRefs="id5"></ProductRevisionView>
 <ProductRevisionView id="id6" name="say &quot;hi&quot;&#xA;">
 <Bound values="1 2 3 1 2 3"></Bound></ProductRevisionView></InstanceGraph></ProductDef></ORVANE>)";
+
+/// A document that has nothing but these elements.
+inline std::string WrapElements(std::string const& elements) {
+  return "<ORVANE xmlns=\"" ORVANE_SCHEMAS
+         "ORVANESchema\" schemaVersion=\"6\" date=\"2024-03-09\" time=\"07:05:00\" author=\"Jo\">" +
+         elements + "</ORVANE>";
+}
 
 }  // namespace orvane_api

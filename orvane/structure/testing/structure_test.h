@@ -8,10 +8,10 @@
 #include <vector>
 
 #include "orvane/core/internal/unicode.h"
-#include "orvane/core/string_constant.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/load.h"
 #include "orvane/documents/testing/messages.h"
+#include "orvane/documents/testing/sample_document.h"
 #include "orvane/model/object.h"
 
 namespace orvane_api {
@@ -21,12 +21,8 @@ class StructureTest : public ::testing::Test {
  protected:
   /// Replaces the document, and answers it.
   Object* Load(std::string const& elements) {
-    std::string const text =
-        "<ORVANE xmlns=\"" ORVANE_SCHEMAS
-        "ORVANESchema\" schemaVersion=\"6\" date=\"2024-03-09\" time=\"07:05:00\" author=\"Jo\">" +
-        elements + "</ORVANE>";
     Object* loaded = nullptr;
-    Result const result = LoadDocument(text.c_str(), Configuration(), loaded);
+    Result const result = LoadDocument(WrapElements(elements).c_str(), Configuration(), loaded);
     EXPECT_TRUE(result.Ok()) << JoinMessages(result);
     document.reset(loaded);
     return loaded;
