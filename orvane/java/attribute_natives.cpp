@@ -2,9 +2,7 @@
 #include <memory>
 
 #include "orvane/documents/configuration.h"
-#include "orvane/documents/internal/attached_plugins.h"
-#include "orvane/documents/internal/options.h"
-#include "orvane/java/internal/cached_resolver.h"
+#include "orvane/java/internal/load_options.h"
 #include "orvane/java/internal/native_call.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/values.h"
@@ -178,8 +176,7 @@ jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1resolveAttribute(JNIEnv* env
       [&] {
         Object& object = GetObject(handle, "Invalid object state.");
         String const field = Take<String>(env, name);
-        std::unique_ptr<Configuration> const own = CopyOptions(Take<Configuration*>(env, options));
-        if (URIResolver* const cached = GetCachedResolver()) AttachResolver(*own, cached);
+        std::unique_ptr<Configuration> const own = MakeLoadOptions(Take<Configuration*>(env, options));
         Array<Reference> references;
         Result const resolved = object.ResolveAttributeValue(field, references, own.get());
         Require(resolved);

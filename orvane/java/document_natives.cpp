@@ -3,10 +3,9 @@
 
 #include "orvane/delta/internal/engine.h"
 #include "orvane/documents/configuration.h"
-#include "orvane/documents/internal/attached_plugins.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/documents/load.h"
-#include "orvane/java/internal/cached_resolver.h"
+#include "orvane/java/internal/load_options.h"
 #include "orvane/java/internal/native_call.h"
 #include "orvane/schema60/delta.h"
 #include "orvane/structure/occurrences.h"
@@ -17,14 +16,11 @@ using namespace orvane_api;
 
 namespace {
 
-constexpr char const* kNoMessage = nullptr;
-
 /// Loads with the session's resolver, and answers what came of it. Errors beside a document go to the result
 /// that Java has brought along.
 template <class LoadDocuments>
 jobjectArray LoadWithOptions(JNIEnv* env, jobject options, jobject result, LoadDocuments load) {
-  std::unique_ptr<Configuration> const own = CopyOptions(Take<Configuration*>(env, options));
-  if (URIResolver* const cached = GetCachedResolver()) AttachResolver(*own, cached);
+  std::unique_ptr<Configuration> const own = MakeLoadOptions(Take<Configuration*>(env, options));
   Array<Handle> documents;
   Result const loaded = load(own.get(), documents);
   if (documents.GetSize() == 0) throw Refusal(JNU_Exception::SdkException, loaded.GetMessage());

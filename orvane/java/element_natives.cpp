@@ -10,7 +10,6 @@ using namespace orvane_api;
 namespace {
 
 constexpr char kInvalid[] = "Invalid object state.";
-constexpr char const* kNoMessage = nullptr;
 constexpr char kFailure[] = "Internal Exception";
 
 /// Which children a native is about: those of a field, else those of a class, else all.

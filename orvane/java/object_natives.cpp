@@ -9,8 +9,6 @@ using namespace orvane_api;
 
 namespace {
 
-constexpr char const* kNoMessage = nullptr;
-
 /// A native that answers another object of the tree.
 jobject Follow(JNIEnv* env, jlong handle, Object* (Object::*get)() const) {
   return Call(env, [&] { return ToJava(env, (GetObject(handle).*get)()); });

@@ -1,9 +1,11 @@
 #include <memory>
 #include <vector>
 
+#include "orvane/documents/internal/attached_plugins.h"
+#include "orvane/documents/internal/options.h"
 #include "orvane/documents/library.h"
 #include "orvane/documents/uri_resolver.h"
-#include "orvane/java/internal/cached_resolver.h"
+#include "orvane/java/internal/load_options.h"
 #include "orvane/java/internal/native_call.h"
 #include "orvane_sdk_orvane_ORVANESession.h"
 
@@ -17,7 +19,11 @@ std::unique_ptr<URIResolver>& CachedResolver() {
 
 }  // namespace
 
-URIResolver* GetCachedResolver() { return CachedResolver().get(); }
+std::unique_ptr<Configuration> MakeLoadOptions(Configuration const* given) {
+  std::unique_ptr<Configuration> options = CopyOptions(given);
+  if (CachedResolver()) AttachResolver(*options, CachedResolver().get());
+  return options;
+}
 
 }  // namespace orvane_api
 
@@ -121,7 +127,7 @@ void Java_orvane_sdk_orvane_ORVANESession_JNI_1setOption(JNIEnv* env, jclass, js
 jstring Java_orvane_sdk_orvane_ORVANESession_JNI_1getOption(JNIEnv* env, jclass, jstring name) {
   return Call(env, [&] {
     String const option = Take<String>(env, name);
-    if (option == "uri_caching") return ToJava(env, String(GetCachedResolver() ? "on" : "off"));
+    if (option == "uri_caching") return ToJava(env, String(CachedResolver() ? "on" : "off"));
     if (option == "package") return ToJava(env, GetPackageList());
     Refuse("Unknown option.");
   });

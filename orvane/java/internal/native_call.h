@@ -34,6 +34,8 @@ inline void Require(Result const& result) {
   if (result.HasError()) throw Refusal(JNU_Exception::SdkException, result.GetMessage());
 }
 
+constexpr char const* kNoMessage = nullptr;
+
 /// The object that a handle of Java stands for.
 inline Object& GetObject(jlong handle, char const* refusal = "Invalid Object state.") {
   if (handle == 0) throw Refusal(JNU_Exception::IllegalArgument, refusal);
