@@ -102,6 +102,14 @@ TEST(ConfigurationRef, ServesUntilItEnds) {
   EXPECT_EQ(ConfigurationRef::GetActiveConfiguration(), &outer);
 }
 
+TEST(ConfigurationRef, ServesChecksThatAreGivenNoOptions) {
+  Configuration options;
+  options.Set("validation/resolve_external", "false");
+  ConfigurationRef const active(&options);
+  options.Validate(nullptr);
+  EXPECT_EQ(GetOption(&options, "adapters/ORVANE/references"), "off");
+}
+
 TEST(ConfigurationRef, DecidesWhetherEmptyAttributesCountAsSet) {
   auto keepsEmptyAttributes = GetDocumentServices().keepsEmptyAttributes;
   EXPECT_FALSE(keepsEmptyAttributes());

@@ -10,13 +10,17 @@
 namespace orvane_api {
 namespace {
 
-bool GetOptionValue(Configuration* options, char const* path, String& value) {
-  Configuration* const configuration = options ? options : ConfigurationRef::GetActiveConfiguration();
-  return configuration && configuration->Get(path, value);
+Configuration* ChooseOptions(Configuration* given) {
+  return given ? given : ConfigurationRef::GetActiveConfiguration();
 }
 
-void SetOptionValue(Configuration* options, char const* path, char const* value) {
-  options->Set(path, value);
+bool GetOptionValue(Configuration* given, char const* path, String& value) {
+  Configuration* const options = ChooseOptions(given);
+  return options && options->Get(path, value);
+}
+
+void SetOptionValue(Configuration* given, char const* path, char const* value) {
+  if (Configuration* const options = ChooseOptions(given)) options->Set(path, value);
 }
 
 void DestroyResolver(void* resolver) { delete static_cast<URIResolver*>(resolver); }

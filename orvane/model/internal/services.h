@@ -27,6 +27,7 @@ struct DocumentServices {
   Result (*select)(Object* object, String const& path, Selection& selection) = nullptr;
   /// The value of an option, from the given options or the active ones; false when neither has it.
   bool (*getOption)(Configuration* options, char const* path, String& value) = nullptr;
+  /// Sets it in the same ones.
   void (*setOption)(Configuration* options, char const* path, char const* value) = nullptr;
   /// Whether empty attributes count as set.
   bool (*keepsEmptyAttributes)() = nullptr;
