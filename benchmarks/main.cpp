@@ -24,6 +24,8 @@ struct {
     {"foundation", MakeFoundation}, {"delta", MakeDelta},           {"validation", MakeValidation},
     {"package", MakePackage},       {"structures", MakeStructures}, {"foundation", MakeFoundation},
     {"delta", MakeDelta},           {"validation", MakeValidation}, {"memory_report", MakeMemoryReport},
+    {"foundation", MakeFoundation}, {"selection", MakeSelection},   {"delta", MakeDelta},
+    {"validation", MakeValidation}, {"package", MakePackage},       {"structures", MakeStructures},
 };
 
 Documents MakeDocuments(std::string const& folder) {

@@ -29,6 +29,7 @@ class Topic {
 };
 
 std::unique_ptr<Topic> MakeFoundation();
+std::unique_ptr<Topic> MakeSelection();
 std::unique_ptr<Topic> MakeDelta();
 std::unique_ptr<Topic> MakeValidation();
 std::unique_ptr<Topic> MakePackage();

@@ -111,10 +111,9 @@ void TransformExport(Stream& stream, Configuration const* options, Result& resul
   std::unique_ptr<MemoryStream> const made = ApplyStyleSheets(*transform, stream, result);
   stream.Rewind();
   if (!made) return;
-  unsigned long length = 0;
-  made->GetLength(length);
   stream.SetLength(0);
-  stream.Write(made->GetBuffer(), static_cast<int>(length), 1, 0);
+  char block[16384];
+  while (int const count = made->Read(block, sizeof block, 1, 0)) stream.Write(block, count, 1, 0);
 }
 
 void Select(PluginProcessData const& data, Result& result) {

@@ -1,0 +1,364 @@
+#include <algorithm>
+#include <limits>
+#include <unordered_set>
+#include <utility>
+
+#include "orvane/xpath/internal/evaluation.h"
+
+/// The share of `Evaluation` in paths: their steps, axes and predicates.
+namespace orvane_xpath {
+namespace {
+
+constexpr std::size_t kNoLimit = std::numeric_limits<std::size_t>::max();
+
+bool IsReverse(Axis axis) {
+  return axis == Axis::kAncestor || axis == Axis::kAncestorOrSelf || axis == Axis::kPreceding ||
+         axis == Axis::kPrecedingSibling;
+}
+
+/// How many nodes it takes to know which ones a step keeps: three for "[3]".
+std::size_t GetLimit(Step const& step) {
+  if (step.predicates.empty() || step.predicates[0].kind != Expression::Kind::kNumber || IsReverse(step.axis))
+    return kNoLimit;
+  double const number = step.predicates[0].number;
+  return number >= 1 && number < 1e15 ? static_cast<std::size_t>(number) : 0;
+}
+
+bool VisitAll(std::span<Node const> nodes, Visit visit) { return std::ranges::all_of(nodes, visit); }
+
+Walker::Scope GetScope(NodeTest const& test) {
+  bool const findsTexts = test.kind == NodeTest::kAnyNode || test.kind == NodeTest::kText;
+  return findsTexts ? Walker::kElementsAndTexts : Walker::kElements;
+}
+
+}  // namespace
+
+bool Evaluation::FollowPath(Expression const& path, Context const& context, Visit visit) {
+  std::span<Step const> steps = path.steps;
+  Node const start = path.isAbsolute ? tree_.GetDocument() : context.node;
+  NodeSet set;
+  Start from{{&start, 1}};
+  if (!path.operands.empty()) {
+    // "(...)[1]" needs no more than the first.
+    std::size_t const limit = !steps.empty() && steps[0].axis == Axis::kAll ? GetLimit(steps[0]) : kNoLimit;
+    set.isFlat = ForEachNode(path.operands[0], context, [&](Node node) {
+      set.nodes.push_back(node);
+      return set.nodes.size() < limit;
+    });
+    from = {set.nodes, set.isFlat};
+  }
+  for (; steps.size() > 1; steps = steps.subspan(1)) {
+    NodeSet next;
+    next.isFlat = TakeStep(steps[0], from, [&](Node node) {
+      next.nodes.push_back(node);
+      return true;
+    });
+    set = std::move(next);
+    from = {set.nodes, set.isFlat};
+  }
+  if (!steps.empty()) return TakeStep(steps[0], from, visit);
+  VisitAll(from.nodes, visit);
+  return from.isFlat;
+}
+
+// --- Steps ---
+
+namespace {
+
+bool IsDescent(Axis axis) { return axis == Axis::kDescendant || axis == Axis::kDescendantOrSelf; }
+
+/// Whether the axis leads from a node to some of which none lies below another.
+bool LeadsToFlatSet(Axis axis) {
+  return axis == Axis::kSelf || axis == Axis::kAttribute || axis == Axis::kChild || axis == Axis::kParent ||
+         axis == Axis::kFollowingSibling || axis == Axis::kPrecedingSibling;
+}
+
+}  // namespace
+
+bool Evaluation::TakeStep(Step const& step, Start from, Visit visit) {
+  if (!step.wantedId.empty() && from.nodes.size() == 1 &&
+      (step.axis == Axis::kChild || IsDescent(step.axis)) && !tree_.HasTwins()) {
+    return TakeStepById(step, from.nodes[0], visit);
+  }
+  if (step.startsBelow) return TakeStepBelow(step, from, visit);
+  if (IsDescent(step.axis) && !step.countsPositions) return WalkDown(step, from, visit);
+  if (step.axis == Axis::kAll) {
+    std::vector<Node> kept(from.nodes.begin(), from.nodes.end());
+    Filter(step, kept);
+    VisitAll(kept, visit);
+    return from.isFlat;
+  }
+
+  bool const comesInOrder = from.nodes.size() < 2 || step.axis == Axis::kSelf ||
+                            step.axis == Axis::kAttribute || (step.axis == Axis::kChild && from.isFlat);
+  if (!comesInOrder) {
+    NodeSet found = Gather(step, from);
+    tree_.Sort(found);
+    VisitAll(found.nodes, visit);
+    return found.isFlat;
+  }
+  std::vector<Node> found;
+  for (Node node : from.nodes) {
+    bool goesOn = true;
+    if (step.countsPositions) {
+      found.clear();
+      AppendStep(step, node, found);
+      if (IsReverse(step.axis)) std::ranges::reverse(found);
+      goesOn = VisitAll(found, visit);
+    } else {
+      goesOn =
+          ForEachOnAxis(step, node, [&](Node next) { return !PassesPredicates(step, next) || visit(next); });
+    }
+    if (!goesOn) break;
+  }
+  return LeadsToFlatSet(step.axis) && (from.isFlat || step.axis != Axis::kSelf);
+}
+
+bool Evaluation::TakeStepById(Step const& step, Node from, Visit visit) {
+  Node const found = tree_.FindById(step.wantedId);
+  if (!found || !tree_.Passes(found, step)) return true;
+  bool const isSelf = found == from && step.axis == Axis::kDescendantOrSelf;
+  bool const isChild = step.axis == Axis::kChild && !step.startsBelow;
+  if (!isSelf && !(isChild ? tree_.GetParent(found) == from : tree_.IsBelow(found, from))) return true;
+  std::vector<Node> kept{found};
+  Filter(step, kept);
+  VisitAll(kept, visit);
+  return true;
+}
+
+bool Evaluation::TakeStepBelow(Step const& step, Start from, Visit visit) {
+  Step descent;
+  descent.axis = Axis::kDescendantOrSelf;
+  NodeSet found;
+  WalkDown(descent, from, [&](Node node) {
+    AppendStep(step, node, found.nodes);
+    if (step.axis != Axis::kAttribute) return true;
+    bool const goesOn = VisitAll(found.nodes, visit);  // they are in order
+    found.nodes.clear();
+    return goesOn;
+  });
+  tree_.Sort(found);
+  VisitAll(found.nodes, visit);
+  return found.isFlat;
+}
+
+bool Evaluation::WalkDown(Step const& step, Start from, Visit visit) {
+  std::span<Node const> const starts = from.nodes;
+  bool const includesSelf = step.axis == Axis::kDescendantOrSelf;
+  // Starts that lie below others are met on the way.
+  Walker walker(tree_, from.isFlat ? GetScope(step.test) : Walker::kElementsAndTexts);
+  std::size_t next = 0;
+
+  bool isFlat = true;
+  constexpr std::size_t kNone = kNoLimit;
+  std::size_t taken = kNone;  // the depth of the last node that was handed on, while the walk is below it
+  auto const take = [&](Node node, std::size_t depth) {
+    if (taken != kNone && depth <= taken) taken = kNone;
+    if (!tree_.Passes(node, step) || !PassesPredicates(step, node)) return true;
+    if (taken != kNone) isFlat = false;
+    taken = depth;
+    return visit(node);
+  };
+  // Attributes come behind their element, and only a start can be one.
+  auto const takeAttributes = [&](Node element, std::size_t depth) {
+    for (; next < starts.size() && starts[next].GetKind() == Node::kAttribute; ++next) {
+      if (starts[next].GetObject() != element.GetObject()) break;
+      if (includesSelf && !take(starts[next], depth + 1)) return false;
+    }
+    return true;
+  };
+
+  while (next < starts.size()) {
+    Node const start = starts[next++];
+    taken = kNone;
+    if (includesSelf && !take(start, 0)) return isFlat;
+    if (start.GetKind() == Node::kElement && !takeAttributes(start, 0)) return isFlat;
+    walker.Enter(start);
+    while (Node const node = walker.Next()) {
+      if (next < starts.size() && starts[next] == node) ++next;
+      if (!take(node, walker.GetDepth())) return isFlat;
+      if (node.GetKind() == Node::kElement && !takeAttributes(node, walker.GetDepth())) return isFlat;
+      walker.Enter(node);
+    }
+  }
+  return isFlat;
+}
+
+NodeSet Evaluation::Gather(Step const& step, Start from) {
+  NodeSet found;
+  std::unordered_set<Node, Node::Hash> seen;
+  auto const append = [&](Node node) { AppendStep(step, node, found.nodes); };
+  std::span<Node const> const nodes = from.nodes;
+  if (step.countsPositions) {
+    std::size_t limit = 1000;
+    for (Node node : nodes) {
+      append(node);
+      if (found.nodes.size() < limit) continue;
+      tree_.Sort(found);  // what several lead to would fill the memory
+      limit = std::max(limit, 2 * found.nodes.size());
+    }
+    return found;
+  }
+
+  // Of all these nodes, some lead to whatever the others lead to.
+  switch (step.axis) {
+    case Axis::kAncestor:
+    case Axis::kAncestorOrSelf:
+      for (Node node : nodes) {
+        if (step.axis == Axis::kAncestor) node = tree_.GetParent(node);
+        for (; node && seen.insert(node).second; node = tree_.GetParent(node)) {
+          if (tree_.Passes(node, step) && PassesPredicates(step, node)) found.nodes.push_back(node);
+        }
+      }
+      break;
+    case Axis::kFollowingSibling:
+      for (Node node : nodes) {
+        if (node.GetKind() != Node::kAttribute && seen.insert(tree_.GetParent(node)).second) append(node);
+      }
+      break;
+    case Axis::kPrecedingSibling:
+      for (std::size_t i = nodes.size(); i-- > 0;) {
+        if (nodes[i].GetKind() != Node::kAttribute && seen.insert(tree_.GetParent(nodes[i])).second)
+          append(nodes[i]);
+      }
+      break;
+    case Axis::kPreceding:
+      append(nodes.back());
+      break;
+    case Axis::kFollowing: {
+      std::size_t firstToEnd = 0;
+      while (firstToEnd + 1 < nodes.size() && tree_.IsBelow(nodes[firstToEnd + 1], nodes[firstToEnd]))
+        ++firstToEnd;
+      append(nodes[firstToEnd]);
+      break;
+    }
+    default:
+      std::ranges::for_each(nodes, append);
+  }
+  return found;
+}
+
+void Evaluation::AppendStep(Step const& step, Node from, std::vector<Node>& nodes) {
+  std::size_t const first = nodes.size();
+  std::size_t const limit = GetLimit(step);
+  if (limit == 0) return;
+  ForEachOnAxis(step, from, [&](Node node) {
+    nodes.push_back(node);
+    return nodes.size() - first < limit;
+  });
+  if (IsReverse(step.axis)) std::reverse(nodes.begin() + first, nodes.end());
+  Filter(step, nodes, first);
+}
+
+bool Evaluation::ForEachOnAxis(Step const& step, Node from, Visit visit) {
+  auto const take = [&](Node node) { return !tree_.Passes(node, step) || visit(node); };
+  switch (step.axis) {
+    case Axis::kSelf:
+      return take(from);
+    case Axis::kParent: {
+      Node const parent = tree_.GetParent(from);
+      return !parent || take(parent);
+    }
+    case Axis::kAttribute:
+      return tree_.ForEachAttribute(from, take);
+    case Axis::kChild: {
+      Walker walker(tree_, GetScope(step.test));
+      walker.Enter(from);
+      while (Node const child = walker.Next()) {
+        if (!take(child)) return false;
+      }
+      return true;
+    }
+    case Axis::kDescendantOrSelf:
+      return take(from) && ForEachBelow(step, from, take);
+    case Axis::kDescendant:
+      return ForEachBelow(step, from, take);
+    case Axis::kFollowingSibling:
+      return ForEachSibling(step, from, false, false, take);
+    case Axis::kPrecedingSibling:
+      return ForEachSibling(step, from, true, false, take);
+    case Axis::kAncestor:
+    case Axis::kAncestorOrSelf:
+    case Axis::kPreceding:
+    case Axis::kFollowing:
+      break;
+    case Axis::kNamespace:
+    case Axis::kAll:
+      return true;
+  }
+
+  std::vector<Node> path;  // from the node up
+  for (Node node = from; node; node = tree_.GetParent(node)) path.push_back(node);
+  if (step.axis == Axis::kFollowing) {
+    // What an element holds comes behind its attributes.
+    if (from.GetKind() == Node::kAttribute && !ForEachBelow(step, path[1], take)) return false;
+    return std::ranges::all_of(path,
+                               [&](Node node) { return ForEachSibling(step, node, false, true, take); });
+  }
+  if (step.axis == Axis::kAncestor) path.erase(path.begin());
+  return std::all_of(path.rbegin(), path.rend(), [&](Node node) {
+    return step.axis == Axis::kPreceding ? ForEachSibling(step, node, true, true, take) : take(node);
+  });
+}
+
+bool Evaluation::ForEachBelow(Step const& step, Node from, Visit visit) {
+  Walker walker(tree_, GetScope(step.test));
+  walker.Enter(from);
+  while (Node const node = walker.Next()) {
+    if (!visit(node)) return false;
+    walker.Enter(node);
+  }
+  return true;
+}
+
+/// Hands on the siblings before or behind a node, and with `goesDown` all below them.
+bool Evaluation::ForEachSibling(Step const& step, Node from, bool isBefore, bool goesDown, Visit visit) {
+  Node const parent = tree_.GetParent(from);
+  if (!parent || from.GetKind() == Node::kAttribute) return true;
+  Walker::Scope const scope = from.GetKind() == Node::kText ? Walker::kElementsAndTexts : GetScope(step.test);
+  Walker walker(tree_, scope);
+  walker.Enter(parent);
+  bool isTaken = isBefore;
+  while (Node const node = walker.Next()) {
+    if (node == from) {
+      if (isBefore) return true;
+      isTaken = true;
+      continue;
+    }
+    if (!isTaken) continue;
+    if (!visit(node)) return false;
+    if (goesDown) walker.Enter(node);
+  }
+  return true;
+}
+
+// --- Predicates ---
+
+bool Evaluation::PassesPredicates(Step const& step, Node node) {
+  if (step.predicates.empty()) return true;
+  ++depth_;
+  bool const passes = std::ranges::all_of(
+      step.predicates, [&](Expression const& predicate) { return GetLogical(predicate, {node}); });
+  --depth_;
+  return passes;
+}
+
+void Evaluation::Filter(Step const& step, std::vector<Node>& nodes, std::size_t first) {
+  ++depth_;
+  for (Expression const& predicate : step.predicates) {
+    Context context{Node(), 1, nodes.size() - first};
+    std::size_t kept = first;
+    for (std::size_t i = first; i < nodes.size(); ++i) {
+      context.node = nodes[i];
+      context.position = i - first + 1;
+      bool const passes = predicate.type == Type::kNumber
+                              ? GetNumber(predicate, context) == static_cast<double>(context.position)
+                              : GetLogical(predicate, context);
+      if (passes) nodes[kept++] = nodes[i];
+    }
+    nodes.resize(kept);
+  }
+  --depth_;
+}
+
+}  // namespace orvane_xpath
