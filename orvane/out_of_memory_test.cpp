@@ -10,6 +10,7 @@
 #include <string>
 
 #include "orvane/core/testing/temporary_folder.h"
+#include "orvane/documents/internal/stream_adapter.h"
 #include "orvane/orvane.h"
 #include "orvane/schema60/main.h"
 
@@ -174,6 +175,27 @@ TEST_P(OutOfMemoryTest, SavesAreWholeOrFail) {
                      EXPECT_EQ(written, whole);
                    }
                  });
+}
+
+TEST_P(OutOfMemoryTest, JournalsAreWhole) {
+  std::unique_ptr<Object> const document = Load();
+  std::string start;
+  auto const startJournal = [&] {
+    StopDebugSession();
+    ASSERT_TRUE(StartDebugSession((folder_ / "journal.xml").c_str(), nullptr).Ok());
+    start = folder_.Read("journal.xml");
+    start.resize(start.rfind("</"));
+  };
+  auto const save = [&] {
+    auto* const stream = new MemoryStream;  // the save deletes it
+    return document->Save(MakeStreamLocator(*stream, "ORVANE"), nullptr).Ok();
+  };
+  TryEachRequest(startJournal, save, [&](bool) {
+    std::string const journal = folder_.Read("journal.xml");
+    EXPECT_TRUE(journal.starts_with(start));
+    EXPECT_TRUE(journal.ends_with("</ORVANEDebug>"));
+  });
+  StopDebugSession();
 }
 
 TEST_P(OutOfMemoryTest, DocumentsCanBeDeleted) {

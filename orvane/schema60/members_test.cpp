@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <random>
 #include <vector>
 
 #include "orvane/core/bound.h"
@@ -131,6 +132,33 @@ TEST(InstanceGraph, CountsOnlyProductViewsAsParts) {
   graph.DeleteParts();
   EXPECT_EQ(graph.NumberOfParts(), 0);
   EXPECT_EQ(graph.NumberOfStructureRevisionViews(), 1);
+}
+
+TEST(InstanceGraph, FindsPartsByNumberWhateverChanges) {
+  std::mt19937 random(1);
+  InstanceGraph graph;
+  for (int step = 0; step < 300; ++step) {
+    int const count = graph.NumberOfStructureRevisionViews();
+    if (random() % 3 == 0 && count > 0) {
+      graph.DeleteStructureRevisionView(random() % count);
+    } else if (random() % 2) {
+      graph.AddPart();
+    } else {
+      graph.AddStructureRevisionView(new DesignRevisionView);
+    }
+    Array<StructureRevisionView*> views;
+    graph.GetStructureRevisionViews(views);
+    int parts = 0;
+    for (StructureRevisionView* view : views) {
+      if (!view->Is(orvaneClassPart)) continue;
+      if (random() % 4) {
+        ASSERT_EQ(graph.GetPart(parts), view) << step;
+      }
+      ++parts;
+    }
+    ASSERT_EQ(graph.NumberOfParts(), parts) << step;
+    ASSERT_EQ(graph.GetPart(parts), nullptr);
+  }
 }
 
 TEST(ProductRevisionView, IsABodyUnlessAnAssembly) {

@@ -1,9 +1,11 @@
+#include <climits>
 #include <memory>
 
 #include "orvane/core/array.h"
 #include "orvane/core/internal/memory.h"
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/root_finder.h"
 #include "orvane/model/internal/values.h"
 #include "orvane/schema60/main.h"
 
@@ -12,37 +14,52 @@ namespace orvane60 {
 using orvane_api::Array;
 using orvane_api::Result;
 
-/// Calls the function for the parts of an instance graph or a structure definition, which hold them among
-/// their other revision views, until it answers false.
-template <class Use>
-static void VisitParts(orvane_api::Object const& owner, Use use) {
+/// How far a thread has gone through the revision views of an object, and how many parts it met: callers ask
+/// for parts by number, one after the other.
+struct PartSearch {
+  orvane_api::Object const* owner = nullptr;
+  std::uint32_t views = 0;
+  int parts = 0;
+  orvane_api::TreeStamp stamp;
+};
+
+/// The part of a number in an instance graph or a structure definition, which hold parts among their other
+/// revision views; null when there are fewer. `search` stands in front of it then, or behind all.
+static ProductRevisionView* FindPart(orvane_api::Object const& owner, int number, PartSearch& search) {
+  orvane_api::TreeStamp const stamp = orvane_api::TreeStamp::Take();
+  if (search.owner != &owner || !(search.stamp == stamp) || search.parts > number)
+    search = {&owner, 0, 0, {}};
   orvane_api::ObjectAccessGuard store(&owner);
   orvane_api::FieldDescriptor* const field =
       orvane_api::FindField(*store, orvane_api::String(u"StructureRevisionView", -1), orvane_api::kElements);
   orvane_api::FieldData const* const value = field ? store->FindValue(field) : nullptr;
-  if (!value || !value->HoldsElements()) return;
-  for (orvane_api::Object* view : value->GetElements()) {
-    if (view->Is(orvaneClassPart) && !use(static_cast<ProductRevisionView*>(view))) return;
+  if (!value || !value->HoldsElements()) return nullptr;
+
+  orvane_api::Object* view;
+  while ((view = value->GetElements().GetAt(search.views))) {
+    bool const isPart = view->Is(orvaneClassPart);
+    if (isPart && search.parts == number) break;
+    search.parts += isPart;
+    ++search.views;
   }
+  search.stamp = stamp.Keep() ? stamp : orvane_api::TreeStamp();
+  return static_cast<ProductRevisionView*>(view);
 }
 
 static ProductRevisionView* GetPartOf(orvane_api::Object const& owner, int index) {
-  ProductRevisionView* found = nullptr;
-  VisitParts(owner, [&](ProductRevisionView* part) {
-    if (index-- == 0) found = part;
-    return !found;
-  });
-  return found;
-}
-
-static void GetPartsOf(orvane_api::Object const& owner, Array<ProductRevisionView*>& parts) {
-  VisitParts(owner, [&](ProductRevisionView* part) { return parts.Add(part) > 0; });
+  static thread_local PartSearch search;
+  return index < 0 ? nullptr : FindPart(owner, index, search);
 }
 
 static int CountPartsOf(orvane_api::Object const& owner) {
-  int count = 0;
-  VisitParts(owner, [&](ProductRevisionView*) { return ++count > 0; });
-  return count;
+  static thread_local PartSearch search;
+  FindPart(owner, INT_MAX, search);
+  return search.parts;
+}
+
+static void GetPartsOf(orvane_api::Object const& owner, Array<ProductRevisionView*>& parts) {
+  PartSearch search;
+  for (int i = 0; ProductRevisionView* part = FindPart(owner, i, search); ++i) parts.Add(part);
 }
 
 template <class Owner>

@@ -13,33 +13,42 @@ namespace {
 /// How far up to go before it pays to remember a root. Few documents are as deep.
 constexpr int kUsualDepth = 16;
 
-/// Odd while some thread may remember a root. What it remembers holds until the number changes.
+/// Odd while some thread may remember something. What it remembers holds until the number changes.
 std::atomic<std::uint64_t> generation = 0;
 
 struct KnownRoot {
   Object* object;
   Object* root;  // or an object that was the root and has an owner by now
-  std::uint64_t generation;
+  TreeStamp stamp;
 };
 thread_local constinit KnownRoot knownRoot = {};
 
 Object* GetOwner(Object* object) { return ObjectAccessGuard(object)->GetOwner(); }
 
 Object* FindDistantRoot(Object* object) {
-  std::uint64_t seen = generation.load(std::memory_order_relaxed);
-  std::uint64_t current = seen | 1;
-  bool isKnown = knownRoot.generation == current && knownRoot.object != knownRoot.root;
+  TreeStamp const stamp = TreeStamp::Take();
+  bool isKnown = knownRoot.stamp == stamp && knownRoot.object != knownRoot.root;
   Object* root = object;
   while (Object* owner = GetOwner(root)) root = isKnown && root == knownRoot.object ? knownRoot.root : owner;
-
-  // Another thread may have changed its own tree meanwhile, and taken the number with it.
-  if (generation.compare_exchange_strong(seen, current, std::memory_order_relaxed)) {
-    knownRoot = {object, root, current};
-  }
+  if (stamp.Keep()) knownRoot = {object, root, stamp};
   return root;
 }
 
 }  // namespace
+
+TreeStamp TreeStamp::Take() {
+  TreeStamp stamp;
+  stamp.seen_ = generation.load(std::memory_order_relaxed);
+  stamp.current_ = stamp.seen_ | 1;
+  return stamp;
+}
+
+bool TreeStamp::Keep() const {
+  // Another thread may have changed its own tree meanwhile, and taken the number with it.
+  if (seen_ == current_) return generation.load(std::memory_order_relaxed) == current_;
+  std::uint64_t expected = seen_;
+  return generation.compare_exchange_strong(expected, current_, std::memory_order_relaxed);
+}
 
 Object* FindRoot(Object* object) {
   for (int depth = 0; depth < kUsualDepth; ++depth) {
