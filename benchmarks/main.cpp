@@ -26,6 +26,7 @@ struct {
     {"delta", MakeDelta},           {"validation", MakeValidation}, {"memory_report", MakeMemoryReport},
     {"foundation", MakeFoundation}, {"selection", MakeSelection},   {"delta", MakeDelta},
     {"validation", MakeValidation}, {"package", MakePackage},       {"structures", MakeStructures},
+    {"package", MakePackage},       {"structures", MakeStructures}, {"memory_report", MakeMemoryReport},
 };
 
 Documents MakeDocuments(std::string const& folder) {

@@ -178,7 +178,7 @@ TEST_P(OutOfMemoryTest, SavesAreWholeOrFail) {
 }
 
 TEST_P(OutOfMemoryTest, JournalsAreWhole) {
-  std::unique_ptr<Object> const document = Load();
+  Configuration object;  // small, since the journal is what counts
   std::string start;
   auto const startJournal = [&] {
     StopDebugSession();
@@ -188,7 +188,7 @@ TEST_P(OutOfMemoryTest, JournalsAreWhole) {
   };
   auto const save = [&] {
     auto* const stream = new MemoryStream;  // the save deletes it
-    return document->Save(MakeStreamLocator(*stream, "ORVANE"), nullptr).Ok();
+    return object.Save(MakeStreamLocator(*stream, "ORVANE"), nullptr).Ok();
   };
   TryEachRequest(startJournal, save, [&](bool) {
     std::string const journal = folder_.Read("journal.xml");

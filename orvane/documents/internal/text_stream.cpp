@@ -1,6 +1,7 @@
 #include "orvane/documents/internal/text_stream.h"
 
 #include <algorithm>
+#include <new>
 #include <string>
 
 #include "orvane/core/exception.h"
@@ -45,6 +46,7 @@ TextStream::~TextStream() {
     Flush();
   } catch (Exception const&) {
     // Nobody is left to tell.
+  } catch (std::bad_alloc const&) {
   }
 }
 
