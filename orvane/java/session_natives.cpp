@@ -1,31 +1,10 @@
 #include <memory>
 #include <vector>
 
-#include "orvane/documents/internal/attached_plugins.h"
-#include "orvane/documents/internal/options.h"
 #include "orvane/documents/library.h"
-#include "orvane/documents/uri_resolver.h"
 #include "orvane/java/internal/load_options.h"
 #include "orvane/java/internal/native_call.h"
 #include "orvane_sdk_orvane_ORVANESession.h"
-
-namespace orvane_api {
-namespace {
-
-std::unique_ptr<URIResolver>& CachedResolver() {
-  static auto& resolver = *new std::unique_ptr<URIResolver>;
-  return resolver;
-}
-
-}  // namespace
-
-std::unique_ptr<Configuration> MakeLoadOptions(Configuration const* given) {
-  std::unique_ptr<Configuration> options = CopyOptions(given);
-  if (CachedResolver()) AttachResolver(*options, CachedResolver().get());
-  return options;
-}
-
-}  // namespace orvane_api
 
 using namespace orvane_api;
 
@@ -62,16 +41,11 @@ void SetObjectCollection(String const& value) {
 }
 
 void SetCaching(String const& value) {
-  std::unique_ptr<URIResolver>& resolver = CachedResolver();
-  if (value == "on") {
-    if (resolver) Fail("Uri caching is already turned on.");
-    resolver = std::make_unique<URIResolver>();
-  } else if (value == "off") {
-    if (!resolver) Fail("Uri caching is not turned on.");
-    resolver.reset();
-  } else {
-    Refuse("Invalid uri_caching value.");
-  }
+  bool const isOn = value == "on";
+  if (!isOn && !(value == "off")) Refuse("Invalid uri_caching value.");
+  if (isOn && IsCaching()) Fail("Uri caching is already turned on.");
+  if (!isOn && !IsCaching()) Fail("Uri caching is not turned on.");
+  orvane_api::SetCaching(isOn);
 }
 
 String GetPackageList() {
@@ -127,7 +101,7 @@ void Java_orvane_sdk_orvane_ORVANESession_JNI_1setOption(JNIEnv* env, jclass, js
 jstring Java_orvane_sdk_orvane_ORVANESession_JNI_1getOption(JNIEnv* env, jclass, jstring name) {
   return Call(env, [&] {
     String const option = Take<String>(env, name);
-    if (option == "uri_caching") return ToJava(env, String(CachedResolver() ? "on" : "off"));
+    if (option == "uri_caching") return ToJava(env, String(IsCaching() ? "on" : "off"));
     if (option == "package") return ToJava(env, GetPackageList());
     Refuse("Unknown option.");
   });

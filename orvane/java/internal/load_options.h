@@ -6,8 +6,11 @@ namespace orvane_api {
 
 class Configuration;
 
-/// The options of one load: a copy of the given ones, else of the active ones. While the session's option
-/// "uri_caching" is on, they have it find documents that are there.
+/// Whether all loads of the session find the documents that are there already. Turning that off forgets them.
+bool IsCaching();
+void SetCaching(bool isOn);
+
+/// The options of one load: a copy of the given ones, else of the active ones, which heeds that.
 std::unique_ptr<Configuration> MakeLoadOptions(Configuration const* given);
 
 }  // namespace orvane_api
