@@ -46,15 +46,12 @@ std::shared_ptr<ClassOrigin const> ClassOrigin::Make(ModuleTable const& module) 
   return Share(std::move(origin));
 }
 
-/// A class that says nothing about it belongs to the format's own namespace.
+/// A class that says nothing about it counts as one of the format, but goes by its bare name: so it takes no
+/// other's place.
 ClassOrigin const& ClassDescriptorImpl::GetOrigin() const {
   if (auto const* origin = origin_.Get()) return **origin;
-  static auto const* const format = [] {
-    auto* made = New<ClassOrigin>();
-    made->SetNamespace(kFormatNamespace, String());
-    return made;
-  }();
-  return *format;
+  static auto const* const nowhere = New<ClassOrigin>();
+  return *nowhere;
 }
 
 ClassDescriptorImpl::ClassDescriptorImpl(short value) : value_(value) {}

@@ -210,6 +210,17 @@ bool ExternalRep::GetHandle(int index, Handle& handle) const {
   return true;
 }
 
+bool ExternalRep::MayContain(char character) const {
+  char buffer[16];
+  return !HasOnlyText() || text_.GetUTF8(buffer).find(character) != std::string_view::npos;
+}
+
+bool ExternalRep::IsSameAs(ExternalRep const& other) const {
+  if (GetObject()) return !other.hasHandles_ && other.link_ == link_;
+  if (!HasOnlyText() || !other.HasOnlyText()) return GetString() == other.GetString();
+  return isFragment_ == other.isFragment_ && text_.Equals(other.text_);
+}
+
 bool ExternalRep::IsResolved() const {
   return hasHandles_ ? GetHandleList().GetSize() > 0 : GetObject() != nullptr;
 }

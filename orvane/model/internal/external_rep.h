@@ -37,6 +37,8 @@ class ExternalRep : public Allocator {
     return text_.IsLink() ? !text_.GetValue().IsEmpty() : isFragment_ || !text_.IsEmpty();
   }
   bool IsSet() const { return HasText() || isToBeLoaded_ || IsResolved(); }
+  /// False when the text certainly lacks the character: the quick test before a comparison of many texts.
+  bool MayContain(char character) const;
   /// Appends the text as UTF-8.
   void AppendText(TextBuffer& out) const;
   /// Stores the text unescaped. With `dropTarget` a former target is forgotten, also when the text stays the
@@ -65,6 +67,10 @@ class ExternalRep : public Allocator {
   void TakeHandles(Array<Handle>& handles);
   void DropTarget();
   bool RefersTo(Object const* object) const { return object && GetObject() == object; }
+  /// Whether both lead to the same object or, where this one leads to none, read the same.
+  bool IsSameAs(ExternalRep const& other) const;
+  /// Whether no other reference leads to the target object. Says no when it isn't certain.
+  bool IsFirstToTarget() const { return GetObject() && !link_->IsSharedFurther(); }
   bool IsResolved() const;
   /// Where the document of a target lay that is gone; null when the text tells everything by itself.
   DocumentPlace const* GetLastPlace() const {
@@ -84,6 +90,8 @@ class ExternalRep : public Allocator {
  private:
   class HandleList;
 
+  /// Whether the text is all that there is to read.
+  bool HasOnlyText() const { return !text_.IsLink() && !isElsewhere_; }
   /// Whether the text leads to the target by the id that it has.
   bool NamesTarget() const;
   /// Without those of objects that are gone.

@@ -31,6 +31,9 @@ class ObjectLink : public Allocator {
   /// Ends the object's own use; takes over the id.
   void Detach(std::uint64_t lastId);
 
+  /// Whether anything but the object and its asker holds the link.
+  bool IsSharedFurther() const { return uses_.load(std::memory_order_relaxed) > 2; }
+
   ObjectLink* Share() {
     uses_.fetch_add(1, std::memory_order_relaxed);
     return this;

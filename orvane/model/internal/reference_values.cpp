@@ -43,9 +43,11 @@ std::size_t CountReferences(FieldData const& value) {
 }
 
 bool IsSame(StoredId a, StoredId b) { return a.Equals(b); }
-bool IsSame(ExternalRep const* a, ExternalRep const* b) {
-  return a->GetObject() ? b->RefersTo(a->GetObject()) : a->GetString() == b->GetString();
-}
+bool IsSame(ExternalRep const* a, ExternalRep const* b) { return a->IsSameAs(*b); }
+
+/// Whether it is certain without a search that no list holds another such reference.
+bool IsFirst(StoredId) { return false; }
+bool IsFirst(ExternalRep const* uri) { return uri->IsFirstToTarget(); }
 
 void AppendId(StoredId id, FieldData& made) {
   made.GetValueForm() == ValueForm::kIdRef ? made.SetId(id) : made.UseIdList().Append(id);
@@ -60,8 +62,8 @@ template <class Item>
 std::size_t MoveItems(StoredList<Item>& from, StoredList<Item>& to, bool onlyNew) {
   std::size_t const before = to.GetSize();
   for (Item const item : from.GetAll()) {
-    bool const isKnown =
-        onlyNew && std::ranges::any_of(to.GetAll(), [&](Item other) { return IsSame(item, other); });
+    bool const isKnown = onlyNew && !IsFirst(item) &&
+                         std::ranges::any_of(to.GetAll(), [&](Item other) { return IsSame(item, other); });
     isKnown ? Free(item) : to.Append(item);
   }
   from.Free();
@@ -201,7 +203,7 @@ ExternalRep* MakeURI(ClassData& store, FieldDescriptor const* field, String cons
       text.View().find(u'%') != std::u16string_view::npos ? store.FindValue(field) : nullptr;
   if (stored && stored->HasValue()) {
     for (ExternalRep const* former : stored->GetURIs()) {
-      if (former->GetString() != text) continue;
+      if (!former->MayContain('%') || former->GetString() != text) continue;
       ExternalRep* const copy = former->Copy();
       copy->DropTarget();
       return copy;

@@ -92,8 +92,8 @@ std::uint32_t StoredId::Hash() const {
   return HashSecretly(value.text_.GetUTF8());
 }
 
-bool StoredId::Equals(StoredId other) const {
-  if (IsLink() && other.IsLink()) return GetBits() == other.GetBits();
+bool StoredId::EqualsInValue(StoredId other) const {
+  if (IsLink() && other.IsLink()) return false;
   StoredId const a = GetValue(), b = other.GetValue();
   if (a.IsText() && b.IsText()) return a.text_.GetUTF8() == b.text_.GetUTF8();
   if (a.IsNumber() && b.IsNumber()) return a.GetNumber() == b.GetNumber();

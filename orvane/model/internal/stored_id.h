@@ -53,7 +53,10 @@ class StoredId {
 
   std::uint32_t Hash() const;
   /// Compares what they stand for; links to different objects are never equal.
-  bool Equals(StoredId other) const;
+  bool Equals(StoredId other) const {
+    if (GetBits() == other.GetBits()) return true;
+    return IsNumber() && other.IsNumber() ? GetNumber() == other.GetNumber() : EqualsInValue(other);
+  }
 
   /// The object that a link leads to counts that itself.
   void GetMemoryUsage(MemoryUsage& usage) const {
@@ -71,6 +74,7 @@ class StoredId {
   static constexpr std::uint64_t kGenerated = 0x100;
 
   explicit StoredId(std::uint64_t bits) : text_(bits) {}
+  bool EqualsInValue(StoredId other) const;
   bool IsText() const { return GetBits() && (GetBits() & 1 ? (GetBits() & 0xff) < kEmpty : !IsLink()); }
 
   StoredText text_;  // or the bits of another form

@@ -116,6 +116,15 @@ bool IsTransformContent(ClassData& store, FieldDescriptor const* field) {
          store.GetClass()->IsTransform();
 }
 
+Result CompleteTransform(ClassData& store, NumberList<double>& numbers) {
+  TransformForm const* const form = GetTransformForm(store);
+  if (!form || numbers.size() == kTransformSize || numbers.size() != form->places.size()) return Result();
+  double values[kTransformSize];
+  if (!PlaceNumbers(numbers, *form, values)) return kZeroScale();
+  numbers.assign(std::begin(values), std::end(values));
+  return Result();
+}
+
 Result SetTransformContent(ClassData& store, std::u16string_view text) {
   ClassDescriptorImpl* const objectClass = store.GetClass();
   FieldDescriptor* const field = objectClass ? objectClass->GetContentField() : nullptr;

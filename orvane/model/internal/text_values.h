@@ -26,6 +26,8 @@ void AppendText(ClassData& store, FieldData const& value, TextBuffer& out);
 
 /// Whether the field holds the numbers of a "Transform" element, whose "type" says what their text is.
 bool IsTransformContent(ClassData& store, FieldDescriptor const* field);
+/// Where so many numbers are what that text holds, gives all sixteen in their place.
+Result CompleteTransform(ClassData& store, NumberList<double>& numbers);
 Result SetTransformContent(ClassData& store, std::u16string_view text);
 /// Makes a transform a general one when its "type" can't express its numbers, so that none get lost.
 void FitTransformType(ClassData& store);

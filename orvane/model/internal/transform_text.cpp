@@ -45,6 +45,11 @@ bool ParseTransform(std::u16string_view text, TransformForm const& form,
   NumberList<double> numbers;
   numbers.reserve(kTransformSize);
   ParseNumberList(text, numbers);
+  return PlaceNumbers(numbers, form, values);
+}
+
+bool PlaceNumbers(std::span<double const> numbers, TransformForm const& form,
+                  std::span<double, kTransformSize> values) {
   std::ranges::copy(kIdentity, values.begin());
   for (std::size_t i = 0; i < std::min(numbers.size(), form.places.size()); ++i) {
     values[form.places[i]] = form.isInverse ? 1 / numbers[i] : numbers[i];

@@ -23,6 +23,9 @@ TransformForm const* FindTransformForm(std::u16string_view type);
 /// Gives sixteen numbers; those that the text lacks are the identity's. Answers false for a scale of 0.
 bool ParseTransform(std::u16string_view text, TransformForm const& form,
                     std::span<double, kTransformSize> values);
+/// The same for the numbers themselves.
+bool PlaceNumbers(std::span<double const> numbers, TransformForm const& form,
+                  std::span<double, kTransformSize> values);
 void AppendTransform(std::span<double const> values, TransformForm const& form, TextBuffer& out);
 
 /// Whether the numbers survive being written in a form.

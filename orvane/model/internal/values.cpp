@@ -455,8 +455,11 @@ Result SetValue(ClassData& store, FieldKey key, Array<double> const& values) {
   if (values.GetSize() == 0) return ResetValue(store, key);
   FieldDescriptor* const field = FindField(store, key);
   if (!field) return NoSuchField(store, key);
-  if (HoldsDoubles(field->GetValueForm()))
-    return StoreDoubles(store, key, field, {values.begin(), values.end()});
+  if (HoldsDoubles(field->GetValueForm())) {
+    NumberList<double> numbers(values.begin(), values.end());
+    Result const result = IsTransformContent(store, field) ? CompleteTransform(store, numbers) : Result();
+    return result.Ok() ? StoreDoubles(store, key, field, numbers) : result;
+  }
   return field->GetType() == kContentElementField ? kWrongType(key.GetName()) : kRefused(key.GetName());
 }
 

@@ -471,10 +471,14 @@ TEST(AttributeValuesTest, ATransformKeepsWhatItsTypeCannotExpress) {
   EXPECT_EQ(GetText(object, "Content"), "1 0 0 0 0 1 0 0 0 0 1 0 0 0 0 2");
 
   SetText(object, "type", u"translate");
-  EXPECT_TRUE(Set(object, "Content", MakeArray({1.0, 2.0, 3.0})).Ok());
-  EXPECT_EQ(GetText(object, "type"), "general") << "three numbers of a matrix, not of its translation";
+  EXPECT_TRUE(Set(object, "Content", MakeArray({10.0, 20.0, 30.0})).Ok());
+  EXPECT_EQ(GetText(object, "type"), "translate") << "as many as its text has";
+  EXPECT_EQ(GetText(object, "Content"), "10 20 30");
+  EXPECT_EQ(Get<Transf>(object, "Content").GetTranslation().x(), 10);
 
   SetText(object, "type", u"scale");
+  EXPECT_TRUE(Set(object, "Content", MakeArray({4.0})).Ok());
+  EXPECT_EQ(GetText(object, "Content"), "4");
   EXPECT_EQ(SetText(object, "Content", u"0").GetError(0)->GetMessage(), "0 scale transform specified.");
   SetText(object, "type", u"shear");
   EXPECT_EQ(SetText(object, "Content", u"1").GetError(0)->GetMessage(), "Unknown transformation type.");

@@ -20,17 +20,20 @@ bool IsInside(int index, std::size_t size) { return index >= 0 && static_cast<st
 
 }  // namespace
 
-/// An object's store, opened for one field. A class that lost the field is asked for it by name, which gives
-/// the caller the error for that.
+/// An object's store, opened for one field. A class that lacks the field is asked for it by name, which gives
+/// the caller the error for that: it has lost the field, or the object isn't what the caller took it for.
 class Access {
  public:
-  Access(Object const& object, Field const& field) : store_(&object), field_(field.GetDescriptor()) {
-    if (!field_) name_ = field.GetName();
-  }
+  Access(Object const& object, Field const& field)
+      : store_(&object), field_(field.GetDescriptor()), fieldName_(field.GetName()) {}
 
   ClassData* operator->() const { return store_.Get(); }
   ClassData& operator*() const { return *store_; }
-  FieldKey GetKey() const { return field_ ? FieldKey(field_) : FieldKey(name_); }
+  FieldKey GetKey() {
+    if (field_ && (store_->FindValue(field_) || HasClassOf(*field_))) return field_;
+    name_ = fieldName_;
+    return name_;
+  }
   FieldDescriptor* GetField() const { return field_; }
   /// Null unless the object holds a value.
   FieldData* GetValue() const {
@@ -39,8 +42,15 @@ class Access {
   }
 
  private:
+  bool HasClassOf(FieldDescriptor const& field) const {
+    ClassDescriptorImpl* const objectClass = store_->GetClass();
+    return field.IsId() ||
+           (objectClass && field.GetOwner() && objectClass->IsSubClass(field.GetOwner()->GetClassValue()));
+  }
+
   ObjectAccessGuard store_;
   FieldDescriptor* field_;
+  char const* fieldName_;
   String name_;
 };
 
@@ -243,7 +253,7 @@ Result AddReference(Object& object, Field const& field, Reference const& referen
 }
 
 /// What reading a list reports, and that it lacks an index.
-Result OutOfRange(Access const& access) {
+Result OutOfRange(Access& access) {
   Array<Reference> references;
   Result result = GetValue(*access, access.GetKey(), references);
   result.AddError(kOutOfRange);

@@ -78,6 +78,22 @@ TEST(Accessors, AFieldOfAnotherFormHasNoSingleNumber) {
   EXPECT_EQ(circle.GetRadius(), 2.0);
 }
 
+TEST(Accessors, AnObjectOfAnotherClassLacksTheField) {
+  Product product;
+  Object* const found = &product;  // as a reference's target comes
+  auto* const circle = static_cast<Circle*>(found);
+  EXPECT_EQ(circle->SetRadius(2).GetCode(), 525);
+  EXPECT_EQ(circle->GetRadius(), 0.0);
+  auto* const instance = static_cast<ProductInstance*>(found);
+  EXPECT_EQ(instance->SetQuantity(2).GetCode(), 525);
+  EXPECT_TRUE(instance->SetPartURI("x.xml").HasError());
+  EXPECT_EQ(instance->GetPartURI(), u"");
+  String text;
+  EXPECT_TRUE(product.GetXML(text, nullptr).Ok());
+  EXPECT_EQ(text.Find("radius"), -1);
+  EXPECT_EQ(text.Find("quantity"), -1);
+}
+
 TEST(Accessors, TextsAndEnumerations) {
   DocumentBase document;
   EXPECT_EQ(document.GetLanguage(), u"en");
