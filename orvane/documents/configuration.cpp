@@ -2,14 +2,17 @@
 
 #include <atomic>
 #include <mutex>
+#include <utility>
 
 #include "orvane/core/exception.h"
 #include "orvane/core/internal/memory.h"
 #include "orvane/documents/internal/object_services.h"
 #include "orvane/documents/internal/options.h"
+#include "orvane/documents/internal/serialisation_options.h"
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/class_registry.h"
 #include "orvane/model/internal/class_table.h"
+#include "orvane/model/internal/idle_stores.h"
 #include "orvane/model/internal/open_children.h"
 #include "orvane/model/internal/values.h"
 
@@ -187,6 +190,7 @@ Result Configuration::UnsetValue() {
 namespace {
 
 std::atomic<Configuration*> active = nullptr;
+ConfigurationRef* innermost = nullptr;
 
 /// Whether empty attributes count as set. Every change of an attribute asks, so the answer is kept until the
 /// active configuration is another or has changed.
@@ -222,13 +226,37 @@ bool CountsEmptyAttributes() {
 }
 
 ConfigurationRef::ConfigurationRef(Configuration* configuration)
-    : configuration_(configuration), outer_(active.exchange(configuration)) {
+    : configuration_(configuration), outer_(std::exchange(innermost, this)) {
+  active = configuration;
   emptyAttributes.Forget();
+  if (!configuration) return;
+  try {
+    ApplySerialisationOptions(*configuration);
+  } catch (...) {
+    End();
+    throw;
+  }
 }
 
 ConfigurationRef::~ConfigurationRef() {
-  active = outer_;
+  if (GetOption(configuration_, "serialise") == u"true") IdleStores::Stop();
+  End();
+}
+
+void ConfigurationRef::End() {
+  innermost = outer_;
+  active = outer_ ? outer_->configuration_ : nullptr;
   emptyAttributes.Forget();
+}
+
+void* ConfigurationRef::GetSerialisationCallback() {
+  for (ConfigurationRef const* each = innermost; each; each = each->outer_) {
+    String value;
+    void* callback = nullptr;
+    if (each->configuration_) each->configuration_->Get("serialise/callbacks", value, callback);
+    if (callback) return callback;
+  }
+  return nullptr;
 }
 
 Configuration* ConfigurationRef::GetActiveConfiguration() { return active; }

@@ -54,6 +54,8 @@ class ORVANE_EXPORT Configuration : public Object {
 /// changes the configuration.
 class ORVANE_EXPORT ConfigurationRef {
  public:
+  /// With the option "serialise", idle objects leave memory until the instance ends. Throws `Exception` 19
+  /// for a wrong number among the options below it, and 527 when there is no file for the objects.
   explicit ConfigurationRef(Configuration* configuration);
   ConfigurationRef(ConfigurationRef const&) = delete;
   ConfigurationRef& operator=(ConfigurationRef const&) = delete;
@@ -63,10 +65,15 @@ class ORVANE_EXPORT ConfigurationRef {
 
   /// Null when there is none.
   static Configuration* GetActiveConfiguration();
+  /// The `SerialisationCallback` that the option "serialise/callbacks" carries, in the innermost
+  /// configuration that has one; null when none has.
+  static void* GetSerialisationCallback();
 
  private:
+  void End();
+
   Configuration* configuration_;
-  Configuration* outer_;
+  ConfigurationRef* outer_;
 };
 
 /// The class value of `Configuration`.

@@ -20,6 +20,7 @@
 #include "orvane/documents/plugin.h"
 #include "orvane/documents/uri_resolver.h"
 #include "orvane/model/class_descriptor.h"
+#include "orvane/model/internal/idle_stores.h"
 #include "orvane/model/internal/namespace.h"
 #include "orvane/model/object.h"
 
@@ -105,7 +106,7 @@ void WriteHeader(TextStream& out) {
 void WriteSession(TextStream& out) {
   out.StartElement("Session", false, false);
   out.WriteAttribute(Multithreading() != 0, "multiThreading");
-  out.WriteAttribute(false, "serialisation");
+  out.WriteAttribute(IdleStores::IsOn(), "serialisation");
   out.WriteAttribute(Allocator::GetAllocator() != nullptr, "customAllocators", true);
   WritePlugins(out);
   out.Write(GetMarkup(ConfigurationRef::GetActiveConfiguration()).c_str());

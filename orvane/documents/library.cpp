@@ -10,8 +10,10 @@
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/documents/internal/plugin_registry.h"
+#include "orvane/documents/internal/serialisation_options.h"
 #include "orvane/documents/load.h"
 #include "orvane/model/internal/class_registry.h"
+#include "orvane/model/internal/idle_stores.h"
 
 namespace orvane_api {
 namespace {
@@ -80,6 +82,7 @@ int Initialise(int libraryCount, char** libraries, int optionCount, char** optio
   isMultithreading = IsSwitchedOn(optionTexts, "multithreading");
   Configuration configuration;
   BuildConfiguration(optionTexts, configuration);
+  ApplySerialisationOptions(configuration);
 
   // What fails from here on doesn't keep the rest from starting.
   bool isComplete = true;
@@ -98,6 +101,7 @@ int Initialise(int libraryCount, char** libraries, AllocatorBase* allocator, DeA
 }
 
 int Terminate() {
+  IdleStores::Terminate();
   try {
     PluginRegistry::TerminateAdapters();
   } catch (...) {

@@ -44,9 +44,10 @@ enum LibraryStatus : int {
   kLibraryOrSchemaFailed = 84,  ///< a library, schema or adapter; everything else is ready
 };
 
-/// Starts the library; every other call comes after it, and none runs at the same time. `libraries` names XML
-/// Schema files and dynamic libraries to load, `options` are texts like "multithreading=true", and the
-/// handlers, when given, provide all memory from then on.
+/// Starts the library; every other call comes after it, and none runs at the same time. Throws `Exception`
+/// for wrong options of idle objects, as `ConfigurationRef` does. `libraries` names XML Schema files and
+/// dynamic libraries to load, `options` are texts like "multithreading=true", and the handlers, when given,
+/// provide all memory from then on.
 ORVANE_EXPORT int Initialise(int libraryCount, char** libraries, int optionCount, char** options,
                              AllocatorBase* allocator, DeAllocatorBase* deallocator);
 ORVANE_EXPORT int Initialise(int libraryCount, char** libraries, AllocatorBase* allocator,

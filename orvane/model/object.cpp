@@ -1,5 +1,6 @@
 #include "orvane/model/object.h"
 
+#include "orvane/core/exception.h"
 #include "orvane/core/internal/memory.h"
 #include "orvane/core/internal/object_services.h"
 #include "orvane/model/internal/children.h"
@@ -71,19 +72,29 @@ LinkNode const objectNode(DescribeObject, LinkNode::kClass);
 
 short orvaneClassObject = 0;
 
-Object::Object() : m_pImpl(New<ClassData>(this)) {}
+static ClassData* MakeStore(Object* object) {
+  return IdleStores::IsOn() ? IdleStores::Make(object) : New<ClassData>(object);
+}
 
-Object::Object(Object const&) : Allocator(), m_pImpl(New<ClassData>(this)) {}
+Object::Object() : m_pImpl(MakeStore(this)) {}
 
-Object::~Object() { m_pImpl->Destroy(); }
+Object::Object(Object const&) : Allocator(), m_pImpl(MakeStore(this)) {}
+
+Object::~Object() {
+  try {
+    (IdleStores::IsTicket(m_pImpl) ? IdleStores::Open(m_pImpl) : m_pImpl)->Destroy();
+  } catch (Exception const&) {
+    // What lay below an object that can't be read is out of reach.
+  }
+}
 
 int Object::InitData(short classValue) {
   if (classValue == 0) return 0;
-  m_pImpl->SetClassValue(classValue);
+  ObjectAccessGuard(this)->SetClassValue(classValue);
   return 1;
 }
 
-ClassData* Object::GetImplementation() const { return m_pImpl; }
+ClassData* Object::GetImplementation() const { return ObjectAccessGuard(this).Get(); }
 
 // --- Class ---
 

@@ -9,6 +9,7 @@
 #include "orvane/model/internal/document_stamp.h"
 #include "orvane/model/internal/ownership.h"
 #include "orvane/model/internal/services.h"
+#include "orvane/model/internal/store_image.h"
 
 namespace orvane_api {
 
@@ -122,6 +123,25 @@ ObjectLink* ClassData::ShareLink() {
   auto* link = static_cast<ObjectLink*>(GetExtension(kLink));
   if (!link) link = AddExtension(kLink, std::unique_ptr<ObjectLink>(New<ObjectLink>(object_)));
   return link->Share();
+}
+
+void ClassData::MoveTo(StoreImage& image) {
+  for (FieldData& value : GetValues()) value.MoveTo(image);
+  id_.MoveTo(image);
+  // Extensions lead to what others keep, and stay what they are.
+  Extension* front = values_ ? GetExtensions().data() : nullptr;
+  image.PushBlock(front, (extensionCount_ + valueCapacity_) * sizeof(FieldData));
+  if (!image.IsMeasuring()) values_ = reinterpret_cast<FieldData*>(front);
+  image.Push(this, sizeof(ClassData));
+}
+
+void ClassData::MoveFrom(StoreImage& image) {
+  image.Pop(this, sizeof(ClassData));
+  image.PopBlock(values_);
+  if (values_) values_ += extensionCount_;
+  id_.MoveFrom(image);
+  std::span<FieldData> const values = GetValues();
+  for (auto value = values.rbegin(); value != values.rend(); ++value) value->MoveFrom(image);
 }
 
 }  // namespace orvane_api

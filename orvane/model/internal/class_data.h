@@ -12,6 +12,7 @@
 namespace orvane_api {
 
 class IdTable;
+class StoreImage;
 
 /// Where the name of an object's element comes from, once it was read or chosen.
 enum class ElementName : std::uint16_t {
@@ -130,7 +131,13 @@ class ClassData : public Allocator {
   std::uint32_t GetPosition() const { return position_; }  // in the owner's list
   void SetPosition(std::uint32_t position) { position_ = position; }
 
+  // For `idle_stores` alone: the store and what it owns leave memory, and come back to any place.
+  void MoveTo(StoreImage& image);
+  void MoveFrom(StoreImage& image);
+
  private:
+  friend class IdleStores;
+
   enum Flag : std::uint32_t {
     kBound = 1 << 0,  // the class was asked for, and a document has its stamps
     kBeingDestroyed = 1 << 1,
@@ -141,6 +148,7 @@ class ClassData : public Allocator {
     kUnsaved = 1 << 6,
     kHeldByJava = 1 << 7,
     kCollectable = 1 << 8,  // a document that goes when Java programs have let go of it
+    kMayLeave = 1 << 9,     // made by `IdleStores`, with its place among its neighbours from bit 16 on
   };
 
   /// Lies in front of the values, in the same block.

@@ -1,4 +1,8 @@
 #include "orvane/model/internal/class_data.h"
+
+#include <optional>
+
+#include "orvane/core/exception.h"
 #include "orvane/model/internal/class_registry.h"
 #include "orvane/model/internal/document_network.h"
 #include "orvane/model/internal/document_place.h"
@@ -59,10 +63,17 @@ void ClassData::Destroy() {
     if (!child) {
       ClassData* done = store;
       store = store->waiting_;
-      delete done;
+      done->flags_& kMayLeave ? IdleStores::Delete(done) : delete done;
       continue;
     }
-    ClassData* below = ObjectAccessGuard(child).Get();
+    std::optional<ObjectAccessGuard> guard;
+    try {
+      guard.emplace(child);
+    } catch (Exception const&) {
+      continue;  // out of reach, with all below it
+    }
+    ClassData* below =
+        guard->Get();  // once the object's destructor has opened it, it stays until it is deleted
     if (formerIds && !below->id_.IsEmpty()) formerIds->Remove(below->id_, child);
     below->owner_ = nullptr;
     below->flags_ |= kBeingDestroyed;

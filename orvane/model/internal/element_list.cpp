@@ -7,6 +7,7 @@
 #include "orvane/core/internal/memory.h"
 #include "orvane/model/internal/class_data.h"
 #include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/store_image.h"
 
 namespace orvane_api {
 
@@ -25,6 +26,7 @@ class ElementList::Block {
   /// memory: then all is as it was.
   Block* Rebuild();
 
+  std::size_t GetBytes() const { return GetBytes(capacity_, isNumbered_); }
   std::uint32_t GetSize() const { return count_; }
   bool HasRoom() const { return end_ < capacity_; }
   /// Whether stepping through it takes much longer than the children are worth.
@@ -153,6 +155,20 @@ void ElementList::RemoveAt(std::uint32_t place) {
 void ElementList::Free() {
   if (IsBlock()) Allocator::deallocate(GetBlock());
   child_ = nullptr;
+}
+
+void ElementList::MoveTo(StoreImage& image) {
+  if (!IsBlock()) return;
+  Block* block = GetBlock();
+  image.PushBlock(block, block->GetBytes());
+  SetBlock(block);
+}
+
+void ElementList::MoveFrom(StoreImage& image) {
+  if (!IsBlock()) return;
+  Block* block = GetBlock();
+  image.PopBlock(block);
+  SetBlock(block);
 }
 
 // --- Several children ---

@@ -6,6 +6,7 @@ namespace orvane_api {
 
 class MemoryUsage;
 class Object;
+class StoreImage;
 
 /// The children that a field holds, in order. Each child remembers its number, so that taking one out costs
 /// no search and moves no other. Only changes of the list close the gaps that such children leave: any number
@@ -56,6 +57,9 @@ class ElementList {
   Object* TakeFirst();
   /// Gives the memory back and leaves an empty list. The children stay.
   void Free();
+
+  void MoveTo(StoreImage& image);
+  void MoveFrom(StoreImage& image);
 
  private:
   class Block;

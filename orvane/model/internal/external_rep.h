@@ -84,6 +84,16 @@ class ExternalRep : public Allocator {
 
   void GetMemoryUsage(MemoryUsage& usage) const;
 
+  // The target stays where it is.
+  void MoveTo(StoreImage& image) {
+    text_.MoveTo(image);
+    format_.MoveTo(image);
+  }
+  void MoveFrom(StoreImage& image) {
+    format_.MoveFrom(image);
+    text_.MoveFrom(image);
+  }
+
   bool GetLoad() const { return isToBeLoaded_; }
   void SetLoad(bool load) { isToBeLoaded_ = load; }
 

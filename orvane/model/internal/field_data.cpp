@@ -147,4 +147,70 @@ void FieldData::Clear() {
   field_ &= ~kHasValue;
 }
 
+void FieldData::MoveTo(StoreImage& image) {
+  if (!HasValue()) return;
+  auto const moveURI = [&](ExternalRep*& uri) {
+    uri->MoveTo(image);
+    image.PushBlock(uri, sizeof(ExternalRep));
+  };
+  switch (GetValueForm()) {
+    case ValueForm::kNone:
+    case ValueForm::kInt:
+    case ValueForm::kDouble:
+      return;
+    case ValueForm::kInts:
+    case ValueForm::kDoubles:
+      return slot_.numbers.MoveTo(image);
+    case ValueForm::kEnumeration:
+      if (GetEntry()) return;
+      [[fallthrough]];
+    case ValueForm::kText:
+      return slot_.text.MoveTo(image);
+    case ValueForm::kIdRef:
+      return slot_.id.MoveTo(image);
+    case ValueForm::kIdRefs:
+      return slot_.ids.MoveTo(image, [&](StoredId& id) { id.MoveTo(image); });
+    case ValueForm::kElement:
+    case ValueForm::kElements:
+      return slot_.elements.MoveTo(image);
+    case ValueForm::kUri:
+      return moveURI(slot_.uri);
+    case ValueForm::kUris:
+      return slot_.uris.MoveTo(image, moveURI);
+  }
+}
+
+void FieldData::MoveFrom(StoreImage& image) {
+  if (!HasValue()) return;
+  auto const moveURI = [&](ExternalRep*& uri) {
+    image.PopBlock(uri);
+    uri->MoveFrom(image);
+  };
+  switch (GetValueForm()) {
+    case ValueForm::kNone:
+    case ValueForm::kInt:
+    case ValueForm::kDouble:
+      return;
+    case ValueForm::kInts:
+    case ValueForm::kDoubles:
+      return slot_.numbers.MoveFrom(image);
+    case ValueForm::kEnumeration:
+      if (GetEntry()) return;
+      [[fallthrough]];
+    case ValueForm::kText:
+      return slot_.text.MoveFrom(image);
+    case ValueForm::kIdRef:
+      return slot_.id.MoveFrom(image);
+    case ValueForm::kIdRefs:
+      return slot_.ids.MoveFrom(image, [&](StoredId& id) { id.MoveFrom(image); });
+    case ValueForm::kElement:
+    case ValueForm::kElements:
+      return slot_.elements.MoveFrom(image);
+    case ValueForm::kUri:
+      return moveURI(slot_.uri);
+    case ValueForm::kUris:
+      return slot_.uris.MoveFrom(image, moveURI);
+  }
+}
+
 }  // namespace orvane_api

@@ -72,6 +72,9 @@ class FieldData {
   /// Lets go of the value and all that it owns, children excepted: those are the tree's affair.
   void Clear();
 
+  void MoveTo(StoreImage& image);
+  void MoveFrom(StoreImage& image);
+
  private:
   static constexpr std::uintptr_t kHasValue = 1;
   // In the address of an allowed value, and in no `StoredText`. Fields keep those that they allowed once, so

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "orvane/model/internal/class_data.h"
+#include "orvane/model/internal/idle_stores.h"
 #include "orvane/model/object.h"
 
 namespace orvane_api {
@@ -9,7 +10,13 @@ namespace orvane_api {
 /// store or of a value beyond it: stores of idle objects may leave memory between two accesses.
 class ObjectAccessGuard {
  public:
-  explicit ObjectAccessGuard(Object const* object) : store_(object ? object->m_pImpl : nullptr) {}
+  /// Throws `Exception` 527 when the store has left memory and can't be read back.
+  explicit ObjectAccessGuard(Object const* object) : address_(object ? object->m_pImpl : nullptr) {
+    store_ = IdleStores::IsTicket(address_) ? IdleStores::Open(address_) : address_;
+  }
+  ~ObjectAccessGuard() {
+    if (IdleStores::IsTicket(address_)) IdleStores::Close(address_);
+  }
   ObjectAccessGuard(ObjectAccessGuard const&) = delete;
   ObjectAccessGuard& operator=(ObjectAccessGuard const&) = delete;
 
@@ -18,6 +25,7 @@ class ObjectAccessGuard {
   ClassData* Get() const { return store_; }
 
  private:
+  ClassData* address_;  // or the ticket of a store that may leave memory
   ClassData* store_;
 };
 

@@ -66,6 +66,14 @@ class StoredId {
   StoredId Share() const;
   void Release() const;
 
+  // A link stays where it is.
+  void MoveTo(StoreImage& image) {
+    if (IsText()) text_.MoveTo(image);
+  }
+  void MoveFrom(StoreImage& image) {
+    if (IsText()) text_.MoveFrom(image);
+  }
+
  private:
   // The forms beside `StoredText`'s own two, told by the lowest byte.
   static constexpr std::uint64_t kLink = 2;

@@ -7,6 +7,7 @@
 #include <type_traits>
 
 #include "orvane/core/internal/memory.h"
+#include "orvane/model/internal/store_image.h"
 
 namespace orvane_api {
 
@@ -43,6 +44,17 @@ class StoredList {
   void GetMemoryUsage(MemoryUsage& usage) const {
     if (block_)
       AddBlock(usage, sizeof(Block) + GetCapacity() * sizeof(T), sizeof(Block) + GetSize() * sizeof(T));
+  }
+  /// `moveItem` moves what an item owns.
+  template <class MoveItem>
+  void MoveTo(StoreImage& image, MoveItem moveItem) {
+    for (T& item : GetAll()) moveItem(item);
+    image.PushBlock(block_, sizeof(Block) + GetCapacity() * sizeof(T));
+  }
+  template <class MoveItem>
+  void MoveFrom(StoreImage& image, MoveItem moveItem) {
+    image.PopBlock(block_);
+    for (std::size_t i = GetSize(); i-- > 0;) moveItem(GetAll()[i]);
   }
   void Free() {
     if (block_) Allocator::deallocate(block_);

@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "orvane/core/internal/memory.h"
+#include "orvane/model/internal/store_image.h"
 
 namespace orvane_api {
 namespace {
@@ -111,5 +112,10 @@ void StoredNumbers::Free() {
   Allocator::deallocate(block_);
   block_ = nullptr;
 }
+
+void StoredNumbers::MoveTo(StoreImage& image) {
+  if (block_) image.PushBlock(block_, GetBlockBytes());
+}
+void StoredNumbers::MoveFrom(StoreImage& image) { image.PopBlock(block_); }
 
 }  // namespace orvane_api

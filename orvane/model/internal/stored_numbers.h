@@ -8,6 +8,8 @@
 
 namespace orvane_api {
 
+class StoreImage;
+
 /// A list of numbers as the field store holds it: eight bytes, null for an empty list. In the block a 0 or 1
 /// takes two bits, and a number of up to six decimals half of a double: transforms and coordinates consist of
 /// little else. Every double reads back bit by bit as it was.
@@ -32,6 +34,9 @@ class StoredNumbers {
   StoredNumbers Copy() const;
   void GetMemoryUsage(MemoryUsage& usage) const;
   void Free();
+
+  void MoveTo(StoreImage& image);
+  void MoveFrom(StoreImage& image);
 
  private:
   struct Block {

@@ -7,6 +7,7 @@
 #include "orvane/core/internal/memory.h"
 #include "orvane/core/internal/unicode.h"
 #include "orvane/core/standard_allocator.h"
+#include "orvane/model/internal/store_image.h"
 
 namespace orvane_api {
 namespace {
@@ -31,6 +32,13 @@ std::uint32_t Hash(std::string_view bytes) {
 
 }  // namespace
 
+StoredText::Block* StoredText::MakeBlock(std::size_t length) {
+  auto* const block = static_cast<Block*>(AllocateOrThrow(sizeof(Block) + length));
+  new (&block->uses) std::atomic<std::uint32_t>(1);
+  block->length = static_cast<std::uint32_t>(length);
+  return block;
+}
+
 StoredText StoredText::FromUTF8(std::string_view text) {
   if (text.size() <= kLongestInline) {
     if (text.empty()) return StoredText();
@@ -38,9 +46,7 @@ StoredText StoredText::FromUTF8(std::string_view text) {
     std::memcpy(reinterpret_cast<char*>(&bits) + 1, text.data(), text.size());
     return StoredText(bits | text.size() << 1 | kInline);
   }
-  auto* block = static_cast<Block*>(AllocateOrThrow(sizeof(Block) + text.size()));
-  new (&block->uses) std::atomic<std::uint32_t>(1);
-  block->length = static_cast<std::uint32_t>(text.size());
+  Block* const block = MakeBlock(text.size());
   std::memcpy(block->text, text.data(), text.size());
   return StoredText(reinterpret_cast<std::uint64_t>(block));
 }
@@ -58,6 +64,23 @@ void StoredText::GetMemoryUsage(MemoryUsage& usage) const {
   if (!HasBlock()) return;
   std::size_t const size = sizeof(Block) + GetBlock()->length;
   AddBlock(usage, size, size, GetBlock()->uses.load(std::memory_order_relaxed));
+}
+
+void StoredText::MoveTo(StoreImage& image) {
+  std::uint64_t const length = HasBlock() ? GetBlock()->length : 0;
+  if (length == 0 || length > StoreImage::kLargestBlock) return;
+  image.Push(GetBlock()->text, length);
+  if (image.IsMeasuring()) return;
+  ReleaseBlock();
+  bits_ = length << 3 | kMoved;
+}
+
+void StoredText::MoveFrom(StoreImage& image) {
+  if ((bits_ & 7) != kMoved) return;
+  std::size_t const length = bits_ >> 3;
+  Block* const block = MakeBlock(length);
+  image.Pop(block->text, length);
+  bits_ = reinterpret_cast<std::uint64_t>(block);
 }
 
 void StoredText::ReleaseBlock() const {

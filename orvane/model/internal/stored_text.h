@@ -9,6 +9,8 @@
 
 namespace orvane_api {
 
+class StoreImage;
+
 /// A text as the field store holds it: eight bytes, in which up to seven bytes of UTF-8 lie themselves,
 /// longer ones in a block that equal values share by a use count. It is never changed, only replaced.
 ///
@@ -38,6 +40,9 @@ class StoredText {
     if (HasBlock()) ReleaseBlock();
   }
 
+  void MoveTo(StoreImage& image);
+  void MoveFrom(StoreImage& image);
+
  private:
   friend class StoredId;  // has forms of its own besides these
   friend class RecentTexts;
@@ -50,10 +55,12 @@ class StoredText {
 
   static constexpr std::uint64_t kInline = 1;  // with the length above it in the lowest byte
   static constexpr std::size_t kLongestInline = 7;
+  static constexpr std::uint64_t kMoved = 4;  // with the length above it, while the block is in an image
   static_assert(std::endian::native == std::endian::little);
 
   explicit StoredText(std::uint64_t bits) : bits_(bits) {}
   bool HasBlock() const { return bits_ && !(bits_ & kInline); }
+  static Block* MakeBlock(std::size_t length);
   Block* GetBlock() const { return reinterpret_cast<Block*>(bits_); }
   void ReleaseBlock() const;
 
