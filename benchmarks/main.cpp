@@ -21,12 +21,10 @@ struct {
   char const* name;
   std::unique_ptr<Topic> (*make)();
 } const kTopics[] = {
-    {"foundation", MakeFoundation}, {"delta", MakeDelta},           {"validation", MakeValidation},
-    {"package", MakePackage},       {"structures", MakeStructures}, {"foundation", MakeFoundation},
-    {"delta", MakeDelta},           {"validation", MakeValidation}, {"memory_report", MakeMemoryReport},
-    {"foundation", MakeFoundation}, {"selection", MakeSelection},   {"delta", MakeDelta},
-    {"validation", MakeValidation}, {"package", MakePackage},       {"structures", MakeStructures},
-    {"package", MakePackage},       {"structures", MakeStructures}, {"memory_report", MakeMemoryReport},
+    {"foundation", MakeFoundation}, {"delta", MakeDelta},
+    {"validation", MakeValidation}, {"package", MakePackage},
+    {"structures", MakeStructures}, {"memory_report", MakeMemoryReport},
+    {"selection", MakeSelection},   {"idle_objects", MakeIdleObjects},
 };
 
 Documents MakeDocuments(std::string const& folder) {

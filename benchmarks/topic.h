@@ -35,6 +35,7 @@ std::unique_ptr<Topic> MakeValidation();
 std::unique_ptr<Topic> MakePackage();
 std::unique_ptr<Topic> MakeStructures();
 std::unique_ptr<Topic> MakeMemoryReport();
+std::unique_ptr<Topic> MakeIdleObjects();
 
 // --- For measurements ---
 

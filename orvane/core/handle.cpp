@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "orvane/core/internal/object_services.h"
+#include "orvane/core/internal/record_stream.h"
 #include "orvane/core/string_constant.h"
 
 namespace orvane_api {
@@ -26,6 +27,17 @@ Handle::operator long int() const { return static_cast<int>(*this); }
 
 void Handle::Destroy() {
   if (pointer_ && !GetFormat().IsEmpty()) objectServices.destroy(*this);
+}
+
+void Handle::Serialise(Stream* stream) const {
+  records::WriteAddress(*stream, pointer_);
+  records::WriteText(*stream, GetFormat());
+}
+
+void Handle::Deserialise(Stream* stream) {
+  Clear();
+  void* const pointer = records::ReadAddress(*stream);
+  *this = Handle(pointer, records::ReadText(*stream));
 }
 
 bool operator==(Handle const& a, Handle const& b) {

@@ -6,6 +6,7 @@
 namespace orvane_api {
 
 class Object;
+class Stream;
 
 /// Designates an object of the document model, or data of another format that an adapter understands. It owns
 /// neither. The format "ORVANE" is what makes an object handle. Copying one of those takes no memory.
@@ -38,6 +39,11 @@ class ORVANE_EXPORT Handle {
   /// Asks the adapter for the format to destroy the data. This handle stays as it is, and nothing tells
   /// whether there was such an adapter.
   void Destroy();
+
+  /// Writes the handle, and takes over one that was written by this process. Both throw `Exception` 527 when
+  /// the stream refuses or ends.
+  void Serialise(Stream* stream) const;
+  void Deserialise(Stream* stream);
 
  private:
   void* pointer_ = nullptr;

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "orvane/core/exception.h"
 #include "orvane/core/internal/object_services.h"
+#include "orvane/core/memory_stream.h"
 #include "orvane/core/string_constant.h"
 
 namespace orvane_api {
@@ -52,6 +54,21 @@ TEST(Handle, AsksForTheDestructionOfWhatAnAdapterCanOwn) {
   for (Handle handle : {Handle(object), Handle(data, "VLB")}) handle.Destroy();
   EXPECT_EQ(destroyed, 2);
   objectServices = before;
+}
+
+TEST(Handle, ComesBackFromItsRecord) {
+  for (Handle const& handle : {Handle(), Handle(object), Handle(data, "VLB")}) {
+    MemoryStream stream;
+    handle.Serialise(&stream);
+    stream.Seek(0);
+    Handle read(&data[1], "JT");
+    read.Deserialise(&stream);
+    EXPECT_EQ(read, handle);
+  }
+  MemoryStream stream;
+  stream.Write("no address at all", 17, 1, 0);
+  stream.Seek(0);
+  EXPECT_THROW(Handle().Deserialise(&stream), Exception);
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "orvane/core/internal/object_services.h"
+#include "orvane/core/internal/record_stream.h"
 #include "orvane/core/memory_usage.h"
 
 namespace orvane_api {
@@ -76,6 +77,37 @@ void Id::GetString(String& text) {
 }
 
 void Id::GetString(String& text) const { Id(*this).GetString(text); }
+
+// --- Records ---
+
+static constexpr std::uint32_t kGenerated = 2, kNumeric = 4, kWithoutId = 8;
+
+void Id::Serialise(Stream* stream) const {
+  std::uint32_t flags = isGenerated_ ? kGenerated : 0;
+  if (kind_ == Kind::kNumber) flags |= kNumeric;
+  if (kind_ == Kind::kUnset) flags |= kWithoutId;
+  records::WriteInt(*stream, flags);
+  records::WriteByte(*stream, !IsEmpty());
+  if (IsEmpty()) return;
+  flags& kNumeric ? records::WriteInt(*stream, number_) : records::WriteText(*stream, text_);
+  records::WriteByte(*stream, source_);
+  if (source_) records::WriteAddress(*stream, source_);
+}
+
+void Id::Deserialise(Stream* stream) {
+  Clear();
+  std::uint32_t const flags = records::ReadInt(*stream);
+  bool const isNumber = flags & kNumeric;
+  kind_ = isNumber ? Kind::kNumber : flags & kWithoutId ? Kind::kUnset : Kind::kText;
+  isGenerated_ = flags & kGenerated;
+  if (!records::ReadByte(*stream)) return;
+  if (isNumber) {
+    number_ = records::ReadInt(*stream);
+  } else {
+    text_ = records::ReadText(*stream);
+  }
+  if (records::ReadByte(*stream)) source_ = static_cast<Object*>(records::ReadAddress(*stream));
+}
 
 int Id::Hash(unsigned int buckets) const {
   if (!buckets || IsUnset()) return -1;

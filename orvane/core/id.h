@@ -11,6 +11,7 @@ namespace orvane_api {
 
 class MemoryUsage;
 class Object;
+class Stream;
 
 /// The number of an id of the usual form, "id" and 1 to 9 digits of which the first isn't 0. Any other text
 /// gives 0: only its text can stand for it.
@@ -67,6 +68,11 @@ class ORVANE_EXPORT Id {
 
   /// Adds the memory that the id takes, itself excepted when whoever holds it has counted that.
   Result GetMemoryUsage(MemoryUsage* usage, int countedByOwner) const;
+
+  /// Writes the id, and takes over one that was written by this process: a source object is known by its
+  /// address. Both throw `Exception` 527 when the stream refuses or ends.
+  void Serialise(Stream* stream) const;
+  void Deserialise(Stream* stream);
 
   /// Both compare values alone, not marks and source objects.
   friend ORVANE_EXPORT bool operator==(Id const& a, Id const& b);

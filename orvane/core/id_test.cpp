@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "orvane/core/exception.h"
 #include "orvane/core/internal/object_services.h"
+#include "orvane/core/memory_stream.h"
 
 namespace orvane_api {
 namespace {
@@ -99,6 +101,25 @@ TEST(Id, FollowsItsSourceObject) {
   objectServices.getId = [](Object*, Id&) { return false; };
   EXPECT_EQ(TextOf(reference), "renamed") << "the last one known";
   objectServices = before;
+}
+
+TEST(Id, ComesBackFromItsRecord) {
+  Id unset, generated(7), following(u"a text");
+  unset.SetUnset();
+  generated.SetGenerated(1);
+  following.SetSource(reinterpret_cast<Object*>(&unset));
+  for (Id const& id : {Id(), unset, generated, following}) {
+    MemoryStream stream;
+    id.Serialise(&stream);
+    stream.Seek(0);
+    Id read(3);
+    read.Deserialise(&stream);
+    EXPECT_EQ(read, id);
+    EXPECT_EQ(read.IsUnset(), id.IsUnset());
+    EXPECT_EQ(read.IsGenerated(), id.IsGenerated());
+    EXPECT_EQ(read.GetSource(), id.GetSource());
+    EXPECT_THROW(read.Deserialise(&stream), Exception) << "the record has ended";
+  }
 }
 
 }  // namespace

@@ -107,6 +107,7 @@ class IdleStores::State {
   static State& Get();
 
   void Start(Settings const& settings) {
+    if (!IsOn() && callback_ != settings.callback) ReadBackFromCallback();
     std::lock_guard lock(mutex_);
     if (!IsOn()) {
       if (settings.callback) {
@@ -121,8 +122,8 @@ class IdleStores::State {
     isOn_ = true;
   }
 
-  void Terminate() {
-    isOn_ = false;
+  /// Reads all that a program still holds, which it needs no longer keep then.
+  void ReadBackFromCallback() {
     for (std::uint32_t index = 0; index < pages_.GetCount(); ++index) {
       Page& page = pages_[index];
       if (!page.isCallers || page.uses >= 0 || page.alive == 0) continue;
@@ -163,7 +164,10 @@ class IdleStores::State {
     std::uint8_t const slot = page.made;
     ClassData* const ticket = MakeTicket(index, slot);
     void* const memory = Open(ticket);
-    if (++page.made == page.capacity) page.takesMore = false;
+    if (++page.made == page.capacity) {
+      GetNursery().page = kNone;  // once it is full, the page may go, and its number serve another thread
+      page.takesMore = false;
+    }
     if (page.isCallers) page.place = reinterpret_cast<std::uint64_t>(object);
     try {
       auto* const store = new (memory) ClassData(object);
@@ -211,11 +215,15 @@ class IdleStores::State {
 
   // --- Pages for new stores ---
 
-  std::uint32_t UseNursery() {
+  static Nursery& GetNursery() {
     thread_local Nursery nursery;
+    return nursery;
+  }
+
+  std::uint32_t UseNursery() {
+    Nursery& nursery = GetNursery();
     if (nursery.page != kNone) {
-      Page const& page = pages_[nursery.page];
-      if (page.takesMore && page.isCallers == isCallers_) return nursery.page;
+      if (pages_[nursery.page].isCallers == isCallers_) return nursery.page;
       Retire(std::exchange(nursery.page, kNone));
     }
     return nursery.page = AddPage();
@@ -333,7 +341,7 @@ class IdleStores::State {
   /// Answers false when the page has to stay.
   bool SendAway(std::uint32_t index) noexcept {
     Page& page = pages_[index];
-    if (page.isCallers && !MayBeKept(*page.stores->Get(0))) return false;
+    if (page.isCallers && (!callback_ || !MayBeKept(*page.stores->Get(0)))) return false;
     bool const isMoved = image_.Fill([&] {
       std::uint64_t slots = 0;
       for (std::uint32_t slot = 0; slot < page.made; ++slot) {
@@ -359,9 +367,11 @@ class IdleStores::State {
     std::lock_guard lock(mutex_);
     Page& page = pages_[index];
     if (page.uses.load(std::memory_order_acquire) >= 0) return;  // another thread did
+    bool isRead = false;
     try {
       AllocatedBlock stores = MakeStores(page.capacity);
       Read(page);
+      isRead = true;
       std::uint64_t slots;
       image_.Pop(&slots, sizeof slots);
       for (std::uint32_t slot = page.made; slot-- > 0;) {
@@ -370,6 +380,8 @@ class IdleStores::State {
       }
       Enter(index, std::move(stores));
     } catch (...) {
+      // A program has let go of what it gave back.
+      if (isRead && page.isCallers && !page.kept) page.kept = image_.Release();
       page.uses.fetch_sub(1, std::memory_order_relaxed);
       throw;
     }
@@ -412,6 +424,7 @@ class IdleStores::State {
     String const key = MakeKey(object);
     Stream* stream = nullptr;
     Result result = callback_->BeginDeserialise(key, stream);
+    if (result.HasError()) delete stream;
     if (result.HasError() || !stream) throw Exception(kStoreFailure, result.GetMessage());
     int const size = static_cast<int>(image_.GetBytes().size());
     bool const isRead = stream->Read(image_.GetBytes().data(), size, 1, 0) == size;
@@ -444,7 +457,10 @@ IdleStores::State& IdleStores::State::Get() { return lasting.state; }
 
 void IdleStores::Start(Settings const& settings) { State::Get().Start(settings); }
 void IdleStores::Stop() { isOn_ = false; }
-void IdleStores::Terminate() { State::Get().Terminate(); }
+void IdleStores::Terminate() {
+  Stop();
+  State::Get().ReadBackFromCallback();
+}
 ClassData* IdleStores::Make(Object* object) { return State::Get().Make(object); }
 ClassData* IdleStores::Open(ClassData* ticket) { return State::Get().Open(ticket); }
 void IdleStores::Close(ClassData* ticket) noexcept { State::Get().Close(ticket); }

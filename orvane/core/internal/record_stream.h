@@ -1,0 +1,23 @@
+#pragma once
+
+#include <cstdint>
+
+#include "orvane/core/stream.h"
+#include "orvane/core/string.h"
+
+/// The parts of records that a program writes of ids and handles: little-endian numbers, texts as a number of
+/// units and these, and addresses as 16 hexadecimal digits. Each throws `Exception` 527 when the stream
+/// refuses or ends.
+namespace orvane_api::records {
+
+void WriteByte(Stream& stream, bool value);
+void WriteInt(Stream& stream, std::uint32_t value);
+void WriteText(Stream& stream, String const& text);
+void WriteAddress(Stream& stream, void const* address);
+
+bool ReadByte(Stream& stream);
+std::uint32_t ReadInt(Stream& stream);
+String ReadText(Stream& stream);
+void* ReadAddress(Stream& stream);
+
+}  // namespace orvane_api::records
