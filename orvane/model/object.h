@@ -175,7 +175,11 @@ class ORVANE_EXPORT Object : public Allocator {
 
   // --- Documents ---
 
+  /// Evaluates an XPath 1.0 expression from this object: objects, and the texts of attributes or of a number,
+  /// a text or a logical. Names without a prefix mean elements of the format. Code 2 for what is no
+  /// expression.
   Result Select(String const& path, Selection& selection) const;
+  /// The objects alone; a warning 526 when there are none. Replaces what the array holds.
   Result SelectElements(String const& path, Array<Object*>& objects) const;
   Result GetXML(String& text, Configuration* options) const;
   /// Saves the object's whole document. What it refers to in other documents goes with it: those that have
