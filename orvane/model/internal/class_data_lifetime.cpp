@@ -109,7 +109,7 @@ void ClassData::ReleaseExtensions() {
         delete static_cast<LoadedDocuments*>(extension.value);
         break;
       case kPlace:
-        static_cast<DocumentPlace*>(extension.value)->Release();
+        static_cast<DocumentPlace*>(extension.value)->Leave();
         break;
       case kLink:
         static_cast<ObjectLink*>(extension.value)->Detach(id_.Share().GetBits());

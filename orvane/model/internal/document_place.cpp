@@ -8,13 +8,13 @@
 
 namespace orvane_api {
 
-DocumentPlace::~DocumentPlace() {
+void DocumentPlace::ForgetNeighbours() {
   for (auto const& [link, file] : neighbours_) link->Release();
+  neighbours_.clear();
 }
 
 void DocumentPlace::SetLocator(String const& locator) {
-  for (auto const& [link, file] : neighbours_) link->Release();
-  neighbours_.clear();
+  ForgetNeighbours();
   locator_ = locator;
 }
 

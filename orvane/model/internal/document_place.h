@@ -28,7 +28,7 @@ class DocumentPlace : public Allocator {
   DocumentPlace() = default;
   DocumentPlace(DocumentPlace const&) = delete;
   DocumentPlace& operator=(DocumentPlace const&) = delete;
-  ~DocumentPlace();
+  ~DocumentPlace() { ForgetNeighbours(); }
 
   String const& GetLocator() const { return locator_; }
   /// Forgets the neighbours.
@@ -49,11 +49,19 @@ class DocumentPlace : public Allocator {
     uses_.fetch_add(1, std::memory_order_relaxed);
     return this;
   }
+  /// Ends the document's own use. Neighbours that refer to each other would otherwise keep their places for
+  /// ever.
+  void Leave() {
+    ForgetNeighbours();
+    Release();
+  }
   void Release() {
     if (uses_.fetch_sub(1, std::memory_order_acq_rel) == 1) delete this;
   }
 
  private:
+  void ForgetNeighbours();
+
   String locator_;
   Neighbours neighbours_;
   std::atomic<std::uint32_t> uses_ = 1;
