@@ -229,6 +229,26 @@ TEST(CreateDeltaTest, KeepsReferencesToOtherDocuments) {
   }
 }
 
+TEST(CreateDeltaTest, RefersToElementsInPackages) {
+  TemporaryFolder folder;
+  std::string const instance = "<InstanceGraph id='g'><ProductInstance id='i'/></InstanceGraph>";
+  std::unique_ptr<Object> const master = LoadDocumentOf("<ProductDef id='d'>" + instance + "</ProductDef>"),
+                                modified = LoadDocumentOf("<ProductDef id='d'>" + instance + "</ProductDef>"),
+                                package = LoadDocumentOf(
+                                    "<ProductDef id='d'><ProductRevisionView id='bolt'/></ProductDef>");
+  EXPECT_EQ(JoinMessages(master->Save((folder / "assembly.xml").c_str(), nullptr)), "");
+  EXPECT_EQ(JoinMessages(package->Save((folder / "bolts.vlb").c_str(), nullptr)), "");
+  modified->ResolveId("i")->SetAttributeValue("partRef", Reference(Handle(package->ResolveId("bolt"))));
+
+  orvane60::ORVANEDelta* delta = nullptr;
+  EXPECT_EQ(JoinMessages(CreateDelta(master.get(), modified.get(), delta, nullptr)), "");
+  EXPECT_EQ(JoinMessages(ApplyDelta(delta, master.get(), nullptr)), "");
+  Reference part;
+  EXPECT_EQ(JoinMessages(master->ResolveId("i")->ResolveAttributeValue("partRef", part, nullptr)), "");
+  ASSERT_TRUE(part.GetHandle().GetObject());
+  EXPECT_EQ(ToUtf8(part.GetHandle()->GetId().View()), "bolt");
+}
+
 TEST(CreateDeltaTest, TakesAnyDepth) {
   constexpr int kDepth = 20'000;
   orvane60::StatementList master, modified;

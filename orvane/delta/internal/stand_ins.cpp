@@ -152,9 +152,14 @@ String StandIns::GetOutsideText(ExternalRep const* uri) const {
   Pointer const ownPlace = GetPlacePointer(master_->GetRoot());
   if (!place.IsValid() || !ownPlace.IsValid() || target == modified_->GetRoot())
     return EscapeLocator(uri->GetString());
-  String const text = EscapeLocator(GetRelativeText(place, ownPlace));
+  String const text = GetRelativeText(place, ownPlace);
   StoredId const id = ObjectAccessGuard(target)->GetStoredId();
-  return id.IsEmpty() ? text : text + MakeFragment(id);
+  if (id.IsEmpty()) return EscapeLocator(text);
+  String const locator = id.ToString();
+  if (IsInPackage(place) || !IsPlainId(locator.View())) {
+    return EscapeLocator(AddLocator(text, locator).GetString());
+  }
+  return EscapeLocator(text) + MakeFragment(id);
 }
 
 String StandIns::GetText(References const& modified, Place place) {
