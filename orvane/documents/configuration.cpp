@@ -232,6 +232,7 @@ ConfigurationRef::ConfigurationRef(Configuration* configuration)
   if (!configuration) return;
   try {
     ApplySerialisationOptions(*configuration);
+    hasObjectsLeave_ = GetOption(configuration, "serialise") == u"true";
   } catch (...) {
     End();
     throw;
@@ -239,7 +240,7 @@ ConfigurationRef::ConfigurationRef(Configuration* configuration)
 }
 
 ConfigurationRef::~ConfigurationRef() {
-  if (GetOption(configuration_, "serialise") == u"true") IdleStores::Stop();
+  if (hasObjectsLeave_) IdleStores::Stop();
   End();
 }
 

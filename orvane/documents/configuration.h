@@ -74,6 +74,7 @@ class ORVANE_EXPORT ConfigurationRef {
 
   Configuration* configuration_;
   ConfigurationRef* outer_;
+  bool hasObjectsLeave_ = false;  // the configuration may be about to go when this ends
 };
 
 /// The class value of `Configuration`.
