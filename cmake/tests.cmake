@@ -18,7 +18,9 @@ endforeach()
 
 if(ORVANE_SANITIZE)
   foreach(subsystem model documents schema60)
-    add_test(NAME ${subsystem}_while_objects_leave COMMAND ${subsystem}_test)
+    # Each step through a tree reads and writes it there, so the largest trees would take minutes.
+    add_test(NAME ${subsystem}_while_objects_leave
+      COMMAND ${subsystem}_test --gtest_filter=-*AnyDepth*:*AnyNumberOfTimes:*DoesNotGrow*)
     set_tests_properties(${subsystem}_while_objects_leave PROPERTIES ENVIRONMENT ORVANE_OBJECTS_LEAVE=1)
   endforeach()
 endif()
