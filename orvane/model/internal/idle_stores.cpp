@@ -321,7 +321,7 @@ class IdleStores::State {
       if (!page.uses.compare_exchange_strong(unused, -kAway, std::memory_order_acquire)) continue;
       if (page.alive == 0 && !page.takesMore) {
         Forget(index);
-      } else if (!SendAway(index)) {
+      } else if (page.alive == 0 || !SendAway(index)) {  // an empty page is about to get its first store
         page.uses.fetch_add(kAway, std::memory_order_release);
       }
     }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <thread>
 #include <vector>
 
@@ -125,6 +126,26 @@ TEST_F(IdleStoresTest, GoToAProgramUnderTheirObjectsAddresses) {
   IdleStores::Terminate();
   EXPECT_TRUE(callback_.records.empty()) << "all came back";
   EXPECT_EQ(DescribeAll(boxes), expected_);
+}
+
+TEST_F(IdleStoresTest, GoToAProgramFromSeveralThreads) {
+  IdleStores::Start({.threshold = 0, .lastUsed = 0, .folder = {}, .callback = &callback_});
+  std::atomic<int> lost = 0;
+  auto const makeItems = [&] {
+    for (int i = 0; i < 2000; ++i) {
+      try {
+        Item item;
+        item.SetId(String::Format("item%d", i));
+        if (item.GetId() != String::Format("item%d", i)) ++lost;
+      } catch (Exception const&) {
+        ++lost;
+      }
+    }
+  };
+  std::vector<std::thread> threads;
+  for (int i = 0; i < 8; ++i) threads.emplace_back(makeItems);
+  for (std::thread& thread : threads) thread.join();
+  EXPECT_EQ(lost, 0);
 }
 
 TEST_F(IdleStoresTest, LoseNothingWhenAProgramRefuses) {
