@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <fstream>
 #include <iterator>
+#include <map>
 #include <memory>
 #include <random>
 #include <string>
@@ -225,13 +226,19 @@ TEST(StorageTest, RefusesDamagedMembersAndContainers) {
     MemoryStream damaged(bytes.data(), static_cast<int>(length), static_cast<int>(length));
     Storage storage;
     if (!storage.Open(&damaged).Ok()) continue;
+    storage.DeleteStream("7");
+    std::map<std::string, std::string> readable;
     for (int i = 0; i < 30; ++i) {
+      std::string const name = std::to_string(i);
       Stream* stream = nullptr;
-      if (storage.GetStream(std::to_string(i).c_str(), stream).Ok()) ReadAll(*stream);
+      if (storage.GetStream(name.c_str(), stream).Ok()) readable[name] = ReadAll(*stream);
       delete stream;
     }
-    storage.DeleteStream("7");
-    Add(storage, "new", MakeBytes(5000));
+    if (Add(storage, "new", MakeBytes(5000)) != "" || !storage.Close().Ok()) continue;
+    readable["new"] = MakeBytes(5000);
+    Storage changed(&damaged);
+    for (auto const& [name, contents] : readable)
+      ASSERT_EQ(Get(changed, name.c_str()), contents) << round << " " << name;
   }
 }
 

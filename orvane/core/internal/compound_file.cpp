@@ -71,7 +71,7 @@ void Put(std::span<char> bytes, std::size_t place, std::type_identity_t<Number> 
 template <class Number>
 std::vector<Number> GetAll(std::span<char const> bytes) {
   std::vector<Number> numbers(bytes.size() / sizeof(Number));
-  std::memcpy(numbers.data(), bytes.data(), numbers.size() * sizeof(Number));
+  if (!numbers.empty()) std::memcpy(numbers.data(), bytes.data(), numbers.size() * sizeof(Number));
   return numbers;
 }
 
@@ -139,6 +139,7 @@ void CompoundFile::ReadHeader(std::span<char const> header) {
   bool const hasSmall = Get<std::uint32_t>(header, kSmallTableSectors) > 0;
   if (hasSmall && !small) RefuseContainer();
   if (hasSmall) {
+    sectors_.Claim(Get<Sector>(header, kFirstSmallTableSector));
     smallSectors_ = SectorTable(GetAll<Sector>(ReadChain(*small)));
     ofDescription_.insert(ofDescription_.end(), small->begin(), small->end());
   }
@@ -175,13 +176,15 @@ void CompoundFile::ReadTable(std::span<char const> header) {
     std::vector<Sector> const next = GetAll<Sector>(sector);
     table.insert(table.end(), next.begin(), next.end());
   }
-  table.resize(std::min(table.size(), sectorsInFile), SectorTable::kFree);
+  table.resize(sectorsInFile, SectorTable::kFree);
   sectors_ = SectorTable(std::move(table));
+  for (Sector const sector : ofDescription_) sectors_.Claim(sector);
 }
 
 void CompoundFile::ReadDirectory(Sector first) {
   auto const chain = sectors_.GetChain(first);
   if (!chain || chain->empty()) RefuseContainer();
+  sectors_.Claim(first);
   ofDescription_.insert(ofDescription_.end(), chain->begin(), chain->end());
   std::vector<char> const directory = ReadChain(*chain);
 
@@ -198,12 +201,14 @@ void CompoundFile::ReadDirectory(Sector first) {
     entry.size = sectorSize_ == 512 ? Get<std::uint32_t>(bytes, kSize) : Get<std::uint64_t>(bytes, kSize);
     std::ranges::copy(bytes.subspan(kDescription, entry.description.size()), entry.description.begin());
     entry.life = std::make_shared<char>();
+    if (HasSectors(entry)) GetTable(entry).Claim(entry.first);
   }
   if (entries_[kRoot].type != Type::kRoot) RefuseContainer();
   if (entries_[kRoot].size > 0) {
     auto const shared = sectors_.GetChain(entries_[kRoot].first);
     if (!shared) RefuseContainer();
     shared_ = *shared;
+    sectors_.Claim(entries_[kRoot].first);
   }
   std::vector<bool> isKnown(entries_.size());
   isKnown[kRoot] = true;
@@ -352,10 +357,15 @@ std::optional<std::vector<CompoundFile::Extent>> CompoundFile::Locate(Id member)
   return extents;
 }
 
+bool CompoundFile::HasSectors(Entry const& entry) { return entry.type == Type::kMember && entry.size > 0; }
+
+SectorTable& CompoundFile::GetTable(Entry const& entry) {
+  return IsSmall(entry.size) ? smallSectors_ : sectors_;
+}
+
 void CompoundFile::FreeSectors(Entry const& entry) {
-  if (entry.type != Type::kMember || entry.size == 0) return;
-  SectorTable& table = IsSmall(entry.size) ? smallSectors_ : sectors_;
-  if (auto const chain = table.GetChain(entry.first)) table.Free(*chain);
+  if (!HasSectors(entry)) return;
+  if (auto const chain = GetTable(entry).GetChain(entry.first)) GetTable(entry).Free(*chain);
 }
 
 CompoundFile::Writer::Writer(std::shared_ptr<CompoundFile> file, std::u16string_view name)

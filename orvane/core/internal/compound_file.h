@@ -122,6 +122,8 @@ class CompoundFile {
   void WriteChain(SectorTable::Chain const& chain, std::vector<char> bytes, char filler);
 
   Id Add(Id storage, std::u16string_view name);
+  static bool HasSectors(Entry const& entry);
+  SectorTable& GetTable(Entry const& entry);
   void FreeSectors(Entry const& entry);
   std::vector<char> MakeDirectory() const;
   void WriteTable(std::span<char> header);

@@ -13,6 +13,17 @@ std::optional<SectorTable::Chain> SectorTable::GetChain(Sector first) const {
   return chain;
 }
 
+void SectorTable::Claim(Sector first) {
+  isClaimed_.resize(next_.size());
+  isContested_.resize(next_.size());
+  // What follows a contested sector is contested already, so no number of claims takes long.
+  for (Sector sector = first; sector < next_.size() && !isContested_[sector]; sector = next_[sector]) {
+    if (next_[sector] == kFree) next_[sector] = kEnd;
+    if (isClaimed_[sector]) isContested_[sector] = true;
+    isClaimed_[sector] = true;
+  }
+}
+
 SectorTable::Sector SectorTable::Take() {
   firstFree_ = std::find(next_.begin() + firstFree_, next_.end(), kFree) - next_.begin();
   if (firstFree_ == next_.size()) next_.push_back(kFree);
@@ -30,6 +41,7 @@ void SectorTable::Extend(Chain& chain, std::size_t count) {
 
 void SectorTable::Free(Chain const& chain) {
   for (Sector const sector : chain) {
+    if (sector < isContested_.size() && isContested_[sector]) continue;
     next_[sector] = kFree;
     firstFree_ = std::min<std::size_t>(firstFree_, sector);
   }

@@ -28,6 +28,10 @@ class SectorTable {
   /// The chain from a sector on. Nothing when it leaves the table, runs into a free sector or never ends.
   std::optional<Chain> GetChain(Sector first) const;
 
+  /// Notes that something lies from a sector on. In a damaged container several may claim a sector: it is
+  /// never freed.
+  void Claim(Sector first);
+
   /// Takes a sector that nobody uses, the last one if need be, for the end of a chain.
   Sector Take();
   /// Appends so many sectors to a chain.
@@ -42,6 +46,8 @@ class SectorTable {
  private:
   std::vector<Sector> next_;
   std::size_t firstFree_ = 0;  // none before it is free
+  std::vector<bool> isClaimed_;
+  std::vector<bool> isContested_;
 };
 
 }  // namespace orvane_api
