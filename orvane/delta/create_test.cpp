@@ -249,6 +249,25 @@ TEST(CreateDeltaTest, RefersToElementsInPackages) {
   EXPECT_EQ(ToUtf8(part.GetHandle()->GetId().View()), "bolt");
 }
 
+TEST(CreateDeltaTest, WarnsOfReferencesToDocumentsThatLieNowhere) {
+  char const elements[] =
+      "<ProductDef id='d'><InstanceGraph id='g'><ProductRevisionView id='bolt'/><ProductInstance "
+      "id='i'/></InstanceGraph></ProductDef>";
+  std::unique_ptr<Object> const master = LoadDocumentOf(elements), modified = LoadDocumentOf(elements),
+                                loaded = LoadDocumentOf(elements);
+  orvane60::Document made;
+  orvane60::ProductRevisionView* const part = made.AddProductDef()->AddInstanceGraph()->AddPart();
+  part->SetId("bolt");
+  for (Object* target : {loaded->ResolveId("bolt"), static_cast<Object*>(part)}) {
+    modified->ResolveId("i")->SetAttributeValue("partRef", Reference(Handle(target)));
+    orvane60::ORVANEDelta* delta = nullptr;
+    EXPECT_EQ(JoinMessages(CreateDelta(master.get(), modified.get(), delta, nullptr)),
+              "520 Object contains an external reference.");
+    EXPECT_EQ(Describe(*delta).find("bolt"), std::string::npos) << "which the master has, too";
+    delete delta;
+  }
+}
+
 TEST(CreateDeltaTest, TakesAnyDepth) {
   constexpr int kDepth = 20'000;
   orvane60::StatementList master, modified;

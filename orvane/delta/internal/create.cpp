@@ -49,6 +49,9 @@ class DeltaMaker {
     WriteValues();
     WriteDeletions();
     HoldTargets(&delta_);
+    if (standIns_->HasLoss()) {
+      result_.AddError(520, ErrorSeverity::Warning, "Object contains an external reference.");
+    }
     return std::move(result_);
   }
 

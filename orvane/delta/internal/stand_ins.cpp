@@ -1,6 +1,7 @@
 #include "orvane/delta/internal/stand_ins.h"
 
 #include "orvane/documents/internal/locators.h"
+#include "orvane/documents/internal/stream_adapter.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/reference_values.h"
 #include "orvane/model/internal/target_format.h"
@@ -145,14 +146,17 @@ String StandIns::GetText(ClassData& modified, ExternalRep* uri, Place place) {
   return text;
 }
 
-/// The text by which the master finds another document, which can lie elsewhere for the modified one.
-String StandIns::GetOutsideText(ExternalRep const* uri) const {
+/// The text by which the master finds another document, which can lie elsewhere for the modified one. Empty
+/// when there is none.
+String StandIns::GetOutsideText(ExternalRep const* uri) {
   Object* const target = uri->GetObject();
-  Pointer const place = target ? GetPlacePointer(target->GetRoot()) : Pointer();
-  Pointer const ownPlace = GetPlacePointer(master_->GetRoot());
-  if (!place.IsValid() || !ownPlace.IsValid() || target == modified_->GetRoot())
-    return EscapeLocator(uri->GetString());
-  String const text = GetRelativeText(place, ownPlace);
+  if (!target || target == modified_->GetRoot()) return EscapeLocator(uri->GetString());
+  Pointer const place = GetPlacePointer(target->GetRoot());
+  if (!place.IsValid() || IsStreamLocator(place)) {
+    hasLoss_ = true;
+    return String();
+  }
+  String const text = GetRelativeText(place, GetPlacePointer(master_->GetRoot()));
   StoredId const id = ObjectAccessGuard(target)->GetStoredId();
   if (id.IsEmpty()) return EscapeLocator(text);
   String const locator = id.ToString();
@@ -166,9 +170,10 @@ String StandIns::GetText(References const& modified, Place place) {
   String text;
   auto const append = [&](auto entries) {
     for (auto const entry : entries) {
-      if (IsNameless(modified.store, entry)) continue;
-      if (!text.IsEmpty()) text += u' ';
-      text += GetText(modified.store, entry, place);
+      String const entryText =
+          IsNameless(modified.store, entry) ? String() : GetText(modified.store, entry, place);
+      if (!text.IsEmpty() && !entryText.IsEmpty()) text += u' ';
+      text += entryText;
     }
   };
   append(GetEntries<StoredId>(modified.value));

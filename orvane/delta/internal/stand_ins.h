@@ -43,6 +43,8 @@ class StandIns {
 
   /// The elements of the master that need ids because new references lead to them, with these.
   std::unordered_map<Object*, String> const& GetGivenIds() const { return givenIds_; }
+  /// Whether a reference was left out because its target's document lies nowhere.
+  bool HasLoss() const { return hasLoss_; }
 
  private:
   /// What stands for an element of the master once the delta is applied; null for one that is deleted.
@@ -52,7 +54,7 @@ class StandIns {
   String GetId(Object* standIn, Place place);
   String GetText(ClassData& modified, StoredId id, Place place);
   String GetText(ClassData& modified, ExternalRep* uri, Place place);
-  String GetOutsideText(ExternalRep const* uri) const;
+  String GetOutsideText(ExternalRep const* uri);
 
   template <class Entry>
   bool LeadToSame(ClassData& master, std::span<Entry const> masterEntries, ClassData& modified,
@@ -66,6 +68,7 @@ class StandIns {
   Pairs pairs_;
   std::unordered_map<Object const*, Object*> copies_;
   std::unordered_map<Object*, String> givenIds_;
+  bool hasLoss_ = false;
 };
 
 }  // namespace orvane_api
