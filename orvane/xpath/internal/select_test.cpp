@@ -17,7 +17,7 @@ constexpr char kDocument[] =
 <ProductInstance id="id4" name="&#xE4; b" partRef="#id5"/>
 <ProductRevisionView id="id5" name="1e-3" instanceRefs="id3 id4"><Description>first</Description>
 <Representation id="id6" format="QJ" location="b.jt" load="true"/></ProductRevisionView>
-<f:Note f:kind="k" xml:lang="en-GB" size="7">hint</f:Note></InstanceGraph></ProductDef></ORVANE>)";
+<f:Note f:kind="k" xml:lang="en-GB" size="7">hint</f:Note></InstanceGraph></ProductDef><ProductDef id="id7"/></ORVANE>)";
 
 class SelectTest : public DocumentTest {
  protected:
@@ -77,6 +77,7 @@ TEST_F(SelectTest, GivesObjectsAndTexts) {
       {"id(//@instanceRefs)", "id3 id4"},
       {"//*[@id='id4']", "id4"},
       {"//ProductRevisionView[Description='first']", "id5"},
+      {"//*[@schemaVersion or @id='id1']/*", "id1 id1=all id2 id7"},
       // Names with prefixes are in their namespaces, others in that of the format or in none.
       {"f:Note/@f:kind | *[@size=7]/@size", "Note=7 Note=k"},
       {"Note", ""},
@@ -84,7 +85,7 @@ TEST_F(SelectTest, GivesObjectsAndTexts) {
       {"name(f:Note)", "=f:Note"},
       {"//*[lang('en')]", "Note"},
       // Expressions that give no nodes.
-      {"count(//*)", "=10"},
+      {"count(//*)", "=11"},
       {"string(ProductInstance/@quantity)", "=2"},
       {"1 div 4", "=0.25"},
       {"//Nothing = 1", "=false"},

@@ -265,12 +265,12 @@ Node Walker::Next() {
       places_.pop_back();
       continue;
     }
-    Place const single = place;
-    places_.pop_back();
-    Node::Kind const kind = !single.field   ? Node::kElement
-                            : single.isText ? Node::kText
-                                            : Node::kValueElement;
-    return Node(kind, single.object, single.field);
+    if (place.next++ > 0) {  // it stayed for what lies below it
+      places_.pop_back();
+      continue;
+    }
+    Node::Kind const kind = !place.field ? Node::kElement : place.isText ? Node::kText : Node::kValueElement;
+    return Node(kind, place.object, place.field);
   }
   return Node();
 }
