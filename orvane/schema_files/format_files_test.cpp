@@ -42,10 +42,11 @@ TEST_F(FormatFilesTest, TheyDescribeTheLibrarysClasses) {
   std::string const language = "name=\"language\" type=\"xsd:string\" default=\"en\"";
   ASSERT_NE(text.find(language), text.npos);
   text.replace(text.find(language) + language.size() - 3, 2, "de");
-  folder.Write("changed.xsd", text);
-  EXPECT_EQ(LoadSchema("changed.xsd"),
-            "!520 <complexType name=\"DocumentBase\"> conflicts with an existing ClassDescriptor "
-            "name=\"DocumentBase\"|!4 ORVANE Schema Adapter: Exception whilst loading stream changed.xsd");
+  folder.Write("ORVANESchema.xsd", text);  // as long as before, and known by then
+  EXPECT_EQ(
+      LoadSchema("ORVANESchema.xsd"),
+      "!520 <complexType name=\"DocumentBase\"> conflicts with an existing ClassDescriptor "
+      "name=\"DocumentBase\"|!4 ORVANE Schema Adapter: Exception whilst loading stream ORVANESchema.xsd");
 }
 
 /// The parser checks both the files and the document.

@@ -11,6 +11,7 @@
 #include "orvane/documents/internal/options.h"
 #include "orvane/documents/internal/stream_adapter.h"
 #include "orvane/model/internal/class_registry.h"
+#include "orvane/schema_files/internal/carried_file.h"
 #include "orvane/schema_files/internal/class_maker.h"
 #include "orvane/schema_files/internal/class_registration.h"
 #include "orvane/schema_files/internal/schema_loader.h"
@@ -67,6 +68,9 @@ void ORVANESchema::Process(PluginProcessData* data) {
     case ORVANE_OP_ADAPTER_DESTROY:
       if (auto* handles = data->Get<Array<Handle>>(kDocumentsKey)) ReleaseClasses(*handles);
       return;
+    case ORVANE_OP_ADAPTER_TERMINATE:
+      CarriedFile::ForgetRoots();
+      [[fallthrough]];  // it is no operation that callers see served
     default:
       Adapter::Process(data);
   }

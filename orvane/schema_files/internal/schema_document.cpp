@@ -14,7 +14,7 @@ void Check(bool isRight, int code, char const* message) {
 
 }  // namespace
 
-SchemaDocument::SchemaDocument(std::unique_ptr<SchemaElement> root, Pointer const& place)
+SchemaDocument::SchemaDocument(std::shared_ptr<SchemaElement const> root, Pointer const& place)
     : root_(std::move(root)), place_(place) {
   CheckForms();
   ReadInfo();

@@ -20,7 +20,7 @@ class SchemaDocument {
   };
 
   /// Throws `Exception` for a file that lacks what the library needs, or holds what it can't make classes of.
-  SchemaDocument(std::unique_ptr<SchemaElement> root, Pointer const& place);
+  SchemaDocument(std::shared_ptr<SchemaElement const> root, Pointer const& place);
 
   SchemaElement const& GetRoot() const { return *root_; }
   /// Where the file lies.
@@ -39,7 +39,7 @@ class SchemaDocument {
   void ReadImports(char16_t const* kind);
   void ReadPrefixes();
 
-  std::unique_ptr<SchemaElement> root_;
+  std::shared_ptr<SchemaElement const> root_;
   Pointer place_;
   String prefix_;
   String name_;

@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "orvane/core/internal/unicode.h"
-#include "orvane/core/memory_stream.h"
 #include "orvane/core/string_constant.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/adapter_operation.h"
@@ -22,9 +21,25 @@ String MakeKey(Pointer const& place, String const& namespaceURI) {
   return GetRealPlace(place) + " " + namespaceURI;
 }
 
+/// A file without a namespace of its own takes that of the file which includes it.
+void TakeNamespace(SchemaElement& root, String const& uri) {
+  if (root.Get(u"targetNamespace").IsEmpty() && !uri.IsEmpty())
+    root.attributes.push_back({"targetNamespace", uri});
+}
+
 bool IsFolder(String const& path) {
   std::error_code isMissing;
   return path.EndsWith("/") || std::filesystem::is_directory(ToUtf8(path.View()), isMissing);
+}
+
+/// A copy of a file that the library carries needs no reading of its own.
+std::shared_ptr<SchemaElement const> ReadRoot(Stream& stream, Pointer const& place,
+                                              String const& namespaceURI, Result& result) {
+  CarriedFile const* const carried = CarriedFile::Find(ToUtf8(place.GetFileName().View()));
+  if (carried && carried->IsIn(stream)) return carried->GetRoot(result);
+  std::unique_ptr<SchemaElement> root = ReadSchemaFile(stream, result);
+  if (root) TakeNamespace(*root, namespaceURI);
+  return root;
 }
 
 void ReportMissing(String const& location, Result& result) {
@@ -120,10 +135,7 @@ SchemaDocument* SchemaLoader::FindCarried(Import const& import, Result& result) 
   if (!file || !import.namespaceURI.StartsWith(ORVANE_SCHEMAS)) return nullptr;
   auto const known = carried_.find(file);
   if (known != carried_.end()) return known->second;
-  MemoryStream stream;
-  stream.Write(file->GetText().data(), static_cast<int>(file->GetText().size()), 1, 0);
-  stream.Rewind();
-  std::unique_ptr<SchemaElement> root = ReadSchemaFile(stream, result);
+  std::shared_ptr<SchemaElement const> root = file->GetRoot(result);
   return carried_[file] = root ? &Add(std::move(root), Pointer(), import) : nullptr;
 }
 
@@ -135,14 +147,12 @@ SchemaDocument* SchemaLoader::Read(Adapter& reader, Import const& import, Result
   Result ignored;
   std::unique_ptr<Stream> const stream = FetchStream(reader, kLoadMode, operation_, ignored);
   if (!stream) return nullptr;
-  std::unique_ptr<SchemaElement> root = ReadSchemaFile(*stream, result);
+  std::shared_ptr<SchemaElement const> root = ReadRoot(*stream, place, import.namespaceURI, result);
   return root ? &Add(std::move(root), place, import) : nullptr;
 }
 
-SchemaDocument& SchemaLoader::Add(std::unique_ptr<SchemaElement> root, Pointer const& place,
+SchemaDocument& SchemaLoader::Add(std::shared_ptr<SchemaElement const> root, Pointer const& place,
                                   Import const& import) {
-  if (root->Get(u"targetNamespace").IsEmpty() && !import.namespaceURI.IsEmpty())
-    root->attributes.push_back({"targetNamespace", import.namespaceURI});
   SchemaDocument& added = documents_.emplace_back(std::move(root), place);
   if (place.IsValid()) {
     places_.emplace(MakeKey(place, added.GetNamespace()), &added);

@@ -37,7 +37,7 @@ class SchemaLoader {
   SchemaDocument* FindInContext(Import const& import, Result& result);
   SchemaDocument* FindCarried(Import const& import, Result& result);
   SchemaDocument* Read(Adapter& reader, Import const& import, Result& result);
-  SchemaDocument& Add(std::unique_ptr<SchemaElement> root, Pointer const& place, Import const& import);
+  SchemaDocument& Add(std::shared_ptr<SchemaElement const> root, Pointer const& place, Import const& import);
 
   Adapter& adapter_;
   PluginProcessData const& operation_;
