@@ -138,6 +138,18 @@ TEST_F(PackageTest, RefersToFilesBesideIt) {
   }
 }
 
+TEST_F(PackageTest, KeepsTheTextOfReferencesThatNameNoMember) {
+  std::filesystem::create_directory(folder / "lib");
+  Write("lib/p.vlb", {{"RootDef", MakeDocument({})}});
+  for (std::string const text : {"p.vlb#ORVANE(i)", "../lib/p.vlb#ORVANE(i)", "../lib/p.vlb#i"}) {
+    folder.Write("lib/top.xml", MakeDocument({{"id5", text}}));
+    Object* const top = Load(folder / "lib/top.xml");
+    EXPECT_NE(messages, "") << text;
+    Save(top, folder / "lib/top.xml");
+    EXPECT_THAT(folder.Read("lib/top.xml"), HasSubstr("\"" + text + "\"")) << messages;
+  }
+}
+
 TEST_F(PackageTest, KeepsWhatIsNotWritten) {
   Write("a.vlb", {{"RootDef", MakeDocument({})}, {"shape.jt", "any bytes"}});
   Object* top = LoadPackage(folder / "a.vlb");

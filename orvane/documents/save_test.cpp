@@ -202,11 +202,24 @@ TEST_F(SaveTest, KeepsOddReferences) {
     part->SetId("id100");
   }
   options.Set("adapters/ORVANE/references", "off");
-  for (char const* text : {"%2541.xml", "%20a.xml", "a%2520b.xml#id%2541", "a%0Ab%07.xml#c%09"}) {
+  for (char const* text :
+       {"%2541.xml", "%20a.xml", "a%2520b.xml#id%2541", "a%0Ab%07.xml#c%09", "a%25b.xml#c%23d"}) {
     Object* unresolved = Load(MakeDocument({{"id5", text}}));
     Save(unresolved, folder / "top.xml");
     EXPECT_EQ(GetText(Load(folder / "top.xml"), "id5"), GetText(unresolved, "id5"));
   }
+}
+
+TEST_F(SaveTest, FindsIdsWithAHashInOtherFiles) {
+  folder.Write("a%b.xml", MakeDocument({}, {"c#d"}));
+  folder.Write("top.xml", MakeDocument({{"id5", "a%25b.xml#c%23d"}, {"id6", "#none%23"}}));
+  for (char const* mode : {"off", "follow"}) {
+    options.Set("adapters/ORVANE/references", mode);
+    Object* const top = Load(folder / "top.xml");
+    EXPECT_EQ(Save(top, folder / "top.xml"), "");
+    EXPECT_THAT(folder.Read("top.xml"), HasSubstr("\"#none%23\""));
+  }
+  EXPECT_TRUE(GetTarget(Load(folder / "top.xml"), "id5")) << folder.Read("top.xml");
 }
 
 TEST_F(SaveTest, KeepsReferencesToElementsWhoseClassHasNoIds) {

@@ -21,6 +21,7 @@ void AppendEscaped(ExternalRep const& value, TextBuffer& out) {
   bool const isPlain = text.find_first_of(" %?#", text.starts_with('#')) == text.npos;
   if (isPlain && std::ranges::none_of(text, IsControl)) return;
   out.resize(start);
+  if (StoredId const id = value.GetFragment(); !id.IsUnset()) return AppendFragment(id, out);
   AppendUTF16(EscapeLocator(value.GetString()).View(), out);
 }
 

@@ -17,6 +17,7 @@ namespace {
 
 constexpr char16_t kNativeFormat[] = u"ORVANE";
 constexpr char16_t kNoFormat[] = u"unset";
+constexpr std::u16string_view kChain = u"#ORVANE(";
 
 bool IsSeparator(char16_t unit) { return unit == '/' || unit == '\\'; }
 
@@ -30,6 +31,34 @@ bool CanBeFolded(std::u16string_view text) {
     if (!isSegment) return false;
   }
   return isFound;
+}
+
+/// What is left of a pointer's text may lack a chain that names a format alone.
+String Fold(std::u16string_view text) {
+  String folded = Pointer(String(text)).GetString();
+  std::size_t const chain = text.rfind(kChain);
+  if (chain != text.npos && folded.Find("#") < 0) folded += String(text.substr(chain));
+  return folded;
+}
+
+String Unescape(std::u16string_view text) {
+  String plain;
+  Pointer::UnescapeString(String(text), plain, Pointer::kLocator);
+  return plain;
+}
+
+/// Whether a "#" in the id of another file's element is escaped. Behind a "." it belongs to the file's name.
+bool HasHashInId(std::u16string_view text) {
+  std::size_t const hash = text.rfind(u'#');
+  return hash != 0 && hash != text.npos && text.find(u"%23", hash) != text.npos &&
+         text.find(u'.', hash) == text.npos && !text.substr(hash).starts_with(kChain);
+}
+
+/// The text as it is stored: there, only a chain can tell such a "#" from the one before the id.
+String Decode(std::u16string_view text) {
+  if (!HasHashInId(text)) return Unescape(text);
+  std::size_t const hash = text.rfind(u'#');
+  return Unescape(text.substr(0, hash)) + "#ORVANE(ORVANE-doc/" + Unescape(text.substr(hash + 1)) + ")";
 }
 
 }  // namespace
@@ -119,12 +148,11 @@ void ExternalRep::SetString(std::u16string_view text, bool dropTarget) {
 void ExternalRep::StoreText(std::u16string_view text) {
   String plain;
   if (text.find(u'%') != text.npos) {
-    Pointer::UnescapeString(String(text), plain, Pointer::kLocator);
+    plain = Decode(text);
     text = plain.View();
   }
   if (CanBeFolded(text)) {
-    Pointer pointer{String(text)};
-    pointer.Construct(plain);
+    plain = Fold(text);
     text = plain.View();
   }
 
