@@ -70,7 +70,8 @@ ClassMaker::ClassMaker(SchemaDocument const& document, SchemaDefinitions const& 
       definitions_(definitions),
       classes_(classes),
       types_(definitions),
-      elements_(definitions) {}
+      elements_(definitions),
+      users_(document.CollectUsers()) {}
 
 void ClassMaker::Run() {
   for (auto const& child : document_.GetRoot().children) {
@@ -145,9 +146,17 @@ SchemaElement const* ClassMaker::FindBase(SchemaElement const& type) const {
   return definitions_.Find("complexType", derivation->Resolve(derivation->Get(u"base")));
 }
 
+/// Where two files import each other, one comes first, and its classes wait for the other's.
+XmlQualifiedName ClassMaker::ReferToClass(SchemaElement const& type) {
+  XmlQualifiedName const name = definitions_.GetQualifiedClassName(type);
+  SchemaElement const& root = type.GetRoot();
+  if (&root != &document_.GetRoot() && users_.contains(&root)) classes_.Expect(name.text);
+  return name;
+}
+
 void ClassMaker::SetBase(ClassDescriptorImpl& made, SchemaElement const& type) {
   SchemaElement const* base = FindBase(type);
-  made.SetBaseClass(base ? definitions_.GetQualifiedClassName(*base).text : String("Object"));
+  made.SetBaseClass(base ? ReferToClass(*base).text : String("Object"));
   DefinitionPath path;
   for (SchemaElement const* each = &type; each; each = FindBase(*each)) path.Enter(*each);
 }
@@ -163,8 +172,8 @@ void ClassMaker::SetEquivalence(ClassDescriptorImpl& made, SchemaElement const& 
   DefinitionPath path;
   for (SchemaElement const* each = element; each; each = getReplaced(*each)) path.Enter(*each);
   SchemaElement const* replaced = getReplaced(*element);
-  XmlQualifiedName const replacedClass = definitions_.GetQualifiedClassName(
-      definitions_.Get("complexType", replaced->Resolve(replaced->Get(u"type"))));
+  XmlQualifiedName const replacedClass =
+      ReferToClass(definitions_.Get("complexType", replaced->Resolve(replaced->Get(u"type"))));
   bool const isOfFormat = replacedClass.namespaceURI == kFormatNamespace;
   made.SetEquivalenceClass(isOfFormat ? replacedClass.localName : replacedClass.text);
 }
@@ -349,11 +358,11 @@ SimpleType const* ClassMaker::FindValueType(SchemaElement const& declaration) {
   return isValue ? &types_.Get(declaration.Get(u"type"), declaration) : nullptr;
 }
 
-String ClassMaker::GetElementClass(SchemaElement const& declaration, bool isReference) const {
+String ClassMaker::GetElementClass(SchemaElement const& declaration, bool isReference) {
   XmlQualifiedName const name = declaration.Resolve(declaration.Get(u"type"));
   if (name.namespaceURI == kXmlSchemaNamespace) return SimpleTypes::GetElementClass(name);
   SchemaElement const* type = definitions_.Find("complexType", name);
-  if (type) return definitions_.GetQualifiedClassName(*type).text;
+  if (type) return ReferToClass(*type).text;
   type = definitions_.Find("simpleType", name);
   if (!type) definitions_.Get("complexType", name);  // which tells that it is missing
   SchemaElement const* restriction = isReference ? type->Find(u"restriction") : nullptr;

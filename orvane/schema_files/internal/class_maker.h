@@ -25,6 +25,8 @@ class ClassMaker {
   void SetEquivalence(ClassDescriptorImpl& made, SchemaElement const& type);
   /// The type that one extends, or whose content it restricts; null for none and for a simple type.
   SchemaElement const* FindBase(SchemaElement const& type) const;
+  /// The name of a type's class, for another class to refer to.
+  XmlQualifiedName ReferToClass(SchemaElement const& type);
 
   void AddContent(ClassDescriptorImpl& made, SchemaElement const& type);
   void AddAttributes(ClassDescriptorImpl& made, SchemaElement const& declaration);
@@ -39,13 +41,14 @@ class ClassMaker {
                   String const& occurrences);
   /// The type of elements that hold nothing but a value; null for others.
   SimpleType const* FindValueType(SchemaElement const& declaration);
-  String GetElementClass(SchemaElement const& declaration, bool isReference) const;
+  String GetElementClass(SchemaElement const& declaration, bool isReference);
 
   SchemaDocument const& document_;
   SchemaDefinitions const& definitions_;
   ClassRegistration& classes_;
   SimpleTypes types_;
   ElementCollector elements_;
+  std::unordered_set<SchemaElement const*> const users_;      // the roots of files that import this one
   std::unordered_set<SchemaElement const*> attributeGroups_;  // that the class has already
   DefinitionPath groupPath_;
 };

@@ -44,17 +44,19 @@ void ClassRegistration::Add(DescribedClass described, SchemaElement const& type)
 
 void ClassRegistration::Check() const {
   for (ClassDescriptorImpl* checked : classes_) {
+    auto const isMissing = [&](String const& name) { return !expected_.contains(name); };
     auto const report = [&](String const& reference) {
       throw Exception(520, "ClassDescriptor name=\"" + checked->GetName() + "\" has " + reference + "\"");
     };
-    if (!checked->GetBaseClass())
+    if (!checked->GetBaseClass() && isMissing(checked->GetBaseClassName()))
       report("an unresolved reference to Base ClassDescriptor: \"" + checked->GetBaseClassName());
-    if (!checked->GetEquivalenceClassName().IsEmpty() && !checked->GetEquivalenceClass()) {
-      report("an unresolved reference to Equivalence ClassDescripor: \"" +
-             checked->GetEquivalenceClassName());
+    String const& replaced = checked->GetEquivalenceClassName();
+    if (!replaced.IsEmpty() && !checked->GetEquivalenceClass() && isMissing(replaced)) {
+      report("an unresolved reference to Equivalence ClassDescripor: \"" + replaced);
     }
     for (FieldDescriptor* field : checked->GetOwnFields()) {
       if (!field->IsElement() || field->GetClassValue() != -999) continue;
+      if (!isMissing(field->GetClassName())) continue;
       report("an element field (\"" + field->GetName() +
              "\") that has an unresolved ClassDescriptor reference to \"" + field->GetClassName());
     }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <set>
 #include <vector>
 
 #include "orvane/model/internal/class_descriptor_impl.h"
@@ -28,6 +29,8 @@ class ClassRegistration {
   /// `type` is what the class was made of. Throws `Exception` 520 for one that contradicts a class of the
   /// library, or in a test any other.
   void Add(DescribedClass described, SchemaElement const& type);
+  /// Lets the classes name one that comes with a later schema.
+  void Expect(String const& className) { expected_.insert(className); }
   /// Throws `Exception` 520 when the classes name others that don't exist.
   void Check() const;
   /// Those that are new or have changed. Each has one use more, for the caller.
@@ -36,6 +39,7 @@ class ClassRegistration {
  private:
   Mode const mode_;
   std::vector<ClassDescriptorImpl*> classes_;
+  std::set<String> expected_;
 };
 
 }  // namespace orvane_api

@@ -276,6 +276,35 @@ TEST_F(SchemaAdapterTest, ImportedFilesAreReadOnceWhateverTheirNames) {
   EXPECT_EQ(messages, "");
 }
 
+TEST_F(SchemaAdapterTest, FilesUseTheElementsOfThoseLoadedBefore) {
+  auto const use = [](std::string const& type, std::string const& uri, std::string const& element) {
+    return Extend(type, "<xsd:sequence><xsd:element xmlns:x='" + uri + "' ref='x:" + element +
+                            "' minOccurs='0'/></xsd:sequence>");
+  };
+  std::string const cup = "<xsd:import namespace='http://example.org/n' schemaLocation='n.xsd'/>" +
+                          use("Cup", "http://example.org/n", "Lid");
+  auto const writeLid = [&](std::string const& definitions) {
+    return folder.Write("n.xsd", MakeSchema("n.xsd", kImportFormat + definitions, "http://example.org/n"));
+  };
+  writeLid(Extend("Lid", ""));
+  EXPECT_EQ(Refuse(cup),
+            "!520 ClassDescriptor name=\"Cup\" has an element field (\"Lid\") that has an unresolved "
+            "ClassDescriptor reference to \"http://example.org/n:Lid\"");
+  ClassDescriptor::Reset();
+
+  // Of two that import each other one must come first.
+  std::string const lid = writeLid("<xsd:import namespace='http://example.org/m' schemaLocation='m.xsd'/>" +
+                                   use("Lid", "http://example.org/m", "Cup"));
+  EXPECT_EQ(LoadSchema(cup), "http://example.org/m:Cup");
+  EXPECT_EQ(messages, "");
+  EXPECT_EQ(LoadFile(lid), "http://example.org/n:Lid");
+  EXPECT_EQ(messages, "");
+  RoundTrip(
+      "<m:Cup id='id2'><n:Lid xmlns:n='http://example.org/n' id='id3'><m:Cup id='id4'/></n:Lid></m:Cup>");
+  EXPECT_EQ(messages, "");
+  EXPECT_TRUE(document_->ResolveId("id4"));
+}
+
 TEST_F(SchemaAdapterTest, MissingFilesAreLookedForWhereTheOptionSays) {
   std::string const import = "<xsd:include schemaLocation='n.xsd'/>";
   EXPECT_EQ(LoadSchema(import + Extend("Data", "")), "");

@@ -23,6 +23,19 @@ SchemaDocument::SchemaDocument(std::shared_ptr<SchemaElement const> root, Pointe
   ReadPrefixes();
 }
 
+std::unordered_set<SchemaElement const*> SchemaDocument::CollectUsers() const {
+  std::unordered_set<SchemaElement const*> roots;
+  std::vector<SchemaDocument const*> open = {this};
+  while (!open.empty()) {
+    SchemaDocument const* const used = open.back();
+    open.pop_back();
+    for (SchemaDocument const* user : used->users_) {
+      if (roots.insert(&user->GetRoot()).second) open.push_back(user);
+    }
+  }
+  return roots;
+}
+
 void SchemaDocument::CheckForms() const {
   if (root_->name != u"schema") {
     throw Exception(520, "Unexpected root object type. Should be: \"schema\" but is: " + root_->name);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <unordered_set>
 #include <vector>
 
 #include "orvane/core/pointer.h"
@@ -33,6 +34,10 @@ class SchemaDocument {
   String const& GetVersion() const { return version_; }
   std::vector<Import> const& GetImports() const { return imports_; }
 
+  void AddUser(SchemaDocument const& importing) { users_.push_back(&importing); }
+  /// The roots of all files that import this one, directly or through others. It may be among them.
+  std::unordered_set<SchemaElement const*> CollectUsers() const;
+
  private:
   void CheckForms() const;
   void ReadInfo();
@@ -45,6 +50,7 @@ class SchemaDocument {
   String name_;
   String version_;
   std::vector<Import> imports_;
+  std::vector<SchemaDocument const*> users_;
 };
 
 }  // namespace orvane_api

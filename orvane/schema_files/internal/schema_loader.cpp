@@ -85,6 +85,7 @@ bool SchemaLoader::LoadImports(SchemaDocument& first, Result& result) {
     std::size_t const known = documents_.size();
     SchemaDocument* const found = Find(import, *document, result);
     if (!found) return false;
+    found->AddUser(*document);
     if (documents_.size() > known) open.push_back({found, 0});
   }
   return true;
