@@ -194,6 +194,7 @@ TEST(CreateDeltaTest, KeepsReferencesToOtherDocuments) {
   TemporaryFolder folder;
   std::filesystem::create_directories(folder / "parts");
   std::filesystem::create_directories(folder / "deltas");
+  std::filesystem::create_directories(folder / "versions");
   auto const load = [&](char const* name) {
     Object* document = nullptr;
     EXPECT_EQ(JoinMessages(LoadDocument((folder / name).c_str(), Configuration(), document)), "");
@@ -204,15 +205,20 @@ TEST(CreateDeltaTest, KeepsReferencesToOtherDocuments) {
   std::string const end = "</ProductDef></ORVANE>";
   folder.Write("parts/bolt.xml",
                start + "<InstanceGraph id='g'><ProductRevisionView id='bolt'/></InstanceGraph>" + end);
-  folder.Write("parts/a.xml",
-               start + "<InstanceGraph id='g'><ProductInstance id='old'/></InstanceGraph>" + end);
-  folder.Write("parts/b.xml", start +
-                                  "<InstanceGraph id='g'><ProductInstance id='old' partRef='bolt.xml#bolt'/>"
-                                  "<ProductInstance id='new' partRef='bolt.xml#bolt'/></InstanceGraph>" +
+  folder.Write("parts/a.xml", start +
+                                  "<InstanceGraph id='g'><ProductInstance id='old'/>"
+                                  "<ProductInstance id='same' partRef='bolt.xml#bolt'/></InstanceGraph>" +
                                   end);
-  std::unique_ptr<Object> const master = load("parts/a.xml"), modified = load("parts/b.xml");
+  folder.Write("versions/b.xml",
+               start +
+                   "<InstanceGraph id='g'><ProductInstance id='old' partRef='../parts/bolt.xml#bolt'/>"
+                   "<ProductInstance id='same' partRef='../parts/bolt.xml#bolt'/>"
+                   "<ProductInstance id='new' partRef='../parts/bolt.xml#bolt'/></InstanceGraph>" +
+                   end);
+  std::unique_ptr<Object> const master = load("parts/a.xml"), modified = load("versions/b.xml");
   orvane60::ORVANEDelta* delta = nullptr;
   EXPECT_EQ(JoinMessages(CreateDelta(master.get(), modified.get(), delta, nullptr)), "");
+  EXPECT_EQ(Describe(*delta).find("same"), std::string::npos);
   EXPECT_EQ(JoinMessages(delta->Save((folder / "deltas/ab.xml").c_str(), nullptr)), "");
   delete delta;
 

@@ -37,7 +37,14 @@ bool IsNameless(ClassData& store, Entry entry) {
 // Of entries that lead to no element of their documents.
 bool IsSame(StoredId a, StoredId b) { return a.Equals(b); }
 bool IsSame(ExternalRep const* a, ExternalRep const* b) {
-  return (a->GetObject() && a->GetObject() == b->GetObject()) || a->GetString() == b->GetString();
+  Object* const aTarget = a->GetObject();
+  Object* const bTarget = b->GetObject();
+  if (aTarget && aTarget == bTarget) return true;
+  Pointer const place = aTarget && bTarget ? GetPlacePointer(aTarget->GetRoot()) : Pointer();
+  if (!place.IsValid()) return a->GetString() == b->GetString();
+  // Each version may have loaded the other document for itself.
+  return place.GetString() == GetPlacePointer(bTarget->GetRoot()).GetString() &&
+         aTarget->GetId() == bTarget->GetId();
 }
 
 String MakeFragment(StoredId id) {
