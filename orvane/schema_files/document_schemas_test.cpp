@@ -111,6 +111,22 @@ TEST_F(DocumentSchemasTest, NamedSchemasLieBesideTheDocument) {
   EXPECT_EQ(messages.substr(0, 40), "!520 Unable to load schema: \"m.xsd\".|520") << messages;
 }
 
+TEST_F(DocumentSchemasTest, NoDocumentTakesAllClassesOfTheProcess) {
+  auto const addTypes = [](int count) {
+    std::string types;
+    for (int i = 0; i < count; ++i) types += "<xsd:complexType name=\"T" + std::to_string(i) + "\"/>";
+    std::string schema = MakeSchema("size");
+    return "<Schema>" + schema.insert(schema.rfind("</xsd:schema>"), types) + "</Schema>";
+  };
+  Load(folder.Write("a.xml", MakeDocument(addTypes(30000), "size")));
+  EXPECT_TRUE(messages.starts_with("!520 The schema of a document has too many types: 30001|")) << messages;
+  std::string const smaller = folder.Write("b.xml", MakeDocument(addTypes(10000), "size"));
+  for (int i = 0; i < 3; ++i) {  // its own classes don't count twice
+    Load(smaller);
+    EXPECT_EQ(messages, "");
+  }
+}
+
 TEST_F(DocumentSchemasTest, DocumentsTakeNothingFromTheProgramsClasses) {
   Array<Handle> classes;
   ::orvane_api::Load(folder.Write("m.xsd", MakeSchema("size")).c_str(), classes, &options);

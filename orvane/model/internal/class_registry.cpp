@@ -228,6 +228,15 @@ ClassDescriptorImpl* ClassDescriptorNameMap::GetAt(int index) {
   return index >= 0 && index < static_cast<int>(classes_.size()) ? classes_[index] : nullptr;
 }
 
+int ClassDescriptorNameMap::CountFreeValues() {
+  RegisterAll();
+  int count = 0;
+  for (short value = 1; value <= ClassValues::kHighest; ++value) {
+    if (!ClassValues::Find(value)) ++count;
+  }
+  return count;
+}
+
 ClassDescriptorImpl* ClassDescriptorNameMap::Create() {
   RegisterAll();  // the format comes first, and has its namespace without a prefix
   std::lock_guard lock(mutex_);

@@ -44,6 +44,8 @@ class ClassDescriptorNameMap {
   int GetCount();
   ClassDescriptorImpl* GetAt(int index);
 
+  /// How many more classes there can be.
+  int CountFreeValues();
   /// A class to describe and then to register, or to release. Throws `Exception` 2 when all class values are
   /// in use.
   ClassDescriptorImpl* Create();

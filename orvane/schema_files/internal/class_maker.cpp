@@ -1,5 +1,6 @@
 #include "orvane/schema_files/internal/class_maker.h"
 
+#include <algorithm>
 #include <memory>
 #include <optional>
 
@@ -40,6 +41,10 @@ std::optional<bool> GetDeprecated(SchemaElement const& declaration) {
   throw Refuse("Unsupported value for 'ovx:deprecated': \"" + value + "\".");
 }
 
+bool HasValueClass(SchemaElement const& definition) {
+  return definition.name == u"simpleType" && GetAppInfo(definition, u"createClass") == u"true";
+}
+
 /// References are known by their names.
 void CheckAttributeName(ClassDescriptorImpl& made, String const& name) {
   if (IsUpper(name))
@@ -73,9 +78,16 @@ ClassMaker::ClassMaker(SchemaDocument const& document, SchemaDefinitions const& 
       elements_(definitions),
       users_(document.CollectUsers()) {}
 
+int ClassMaker::CountNewClasses() const {
+  return static_cast<int>(std::ranges::count_if(document_.GetRoot().children, [&](auto const& child) {
+    bool const hasClass = child->name == u"complexType" || HasValueClass(*child);
+    return hasClass && !ClassDescriptorNameMap::Get().Find(definitions_.GetQualifiedClassName(*child).text);
+  }));
+}
+
 void ClassMaker::Run() {
   for (auto const& child : document_.GetRoot().children) {
-    if (child->name == u"simpleType" && GetAppInfo(*child, u"createClass") == u"true") MakeValueClass(*child);
+    if (HasValueClass(*child)) MakeValueClass(*child);
   }
   for (auto const& child : document_.GetRoot().children) {
     if (child->name == u"complexType") MakeClass(*child);

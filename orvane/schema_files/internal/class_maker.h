@@ -15,6 +15,8 @@ class ClassMaker {
   ClassMaker(SchemaDocument const& document, SchemaDefinitions const& definitions,
              ClassRegistration& classes);
 
+  /// How many classes there will be that aren't registered yet.
+  int CountNewClasses() const;
   /// Throws `Exception` for the first type that the library can't make a class of.
   void Run();
 

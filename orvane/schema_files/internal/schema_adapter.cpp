@@ -1,5 +1,7 @@
 #include "orvane/schema_files/internal/schema_adapter.h"
 
+#include <string>
+
 #include "orvane/core/array.h"
 #include "orvane/core/exception.h"
 #include "orvane/core/handle.h"
@@ -41,6 +43,15 @@ ClassRegistration::Mode GetMode(Adapter const& adapter, Configuration const* opt
   if (AdapterRecord::Of(adapter).currentDocument) return ClassRegistration::Mode::kDocument;
   bool const isTest = GetOption(options, "adapters/XSD/import/test_client") == "true";
   return isTest ? ClassRegistration::Mode::kTest : ClassRegistration::Mode::kProgram;
+}
+
+/// A process has a limited number of classes. No document takes more than half of those that are left, so the
+/// program and other documents find some.
+void CheckSize(ClassMaker const& maker) {
+  int const count = maker.CountNewClasses();
+  if (count > ClassDescriptorNameMap::Get().CountFreeValues() / 2)
+    throw Exception(520,
+                    "The schema of a document has too many types: " + String(std::to_string(count).c_str()));
 }
 
 /// The classes of the format itself that every schema has a part in are nobody's own.
@@ -87,8 +98,11 @@ void ORVANESchema::Load(PluginProcessData const& data) {
     if (schemas.empty()) schemas.push_back(loader.Load(result));
     for (SchemaDocument const* schema : schemas) {
       if (!schema) return;
-      ClassRegistration classes(GetMode(*this, data.Get<Configuration>(kConfigurationKey)));
-      ClassMaker(*schema, loader.GetDefinitions(), classes).Run();
+      ClassRegistration::Mode const mode = GetMode(*this, data.Get<Configuration>(kConfigurationKey));
+      ClassRegistration classes(mode);
+      ClassMaker maker(*schema, loader.GetDefinitions(), classes);
+      if (mode == ClassRegistration::Mode::kDocument) CheckSize(maker);
+      maker.Run();
       classes.Check();
       for (ClassDescriptorImpl* registered : classes.GetClasses()) {
         if (!IsShown(*registered)) {
