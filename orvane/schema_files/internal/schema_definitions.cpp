@@ -8,10 +8,7 @@
 namespace orvane_api {
 namespace {
 
-constexpr std::u16string_view kKinds[] = {u"attributeGroup", u"complexType", u"element", u"group",
-                                          u"simpleType"};
-
-String MakeKey(String const& kind, XmlQualifiedName const& name) { return kind + " " + name.text; }
+constexpr std::string_view kKinds[] = {"attributeGroup", "complexType", "element", "group", "simpleType"};
 
 XmlQualifiedName GetName(SchemaElement const& definition) {
   return {definition.GetRoot().Get(u"targetNamespace"), definition.Get(u"name")};
@@ -19,21 +16,28 @@ XmlQualifiedName GetName(SchemaElement const& definition) {
 
 }  // namespace
 
+std::size_t SchemaDefinitions::Hash::operator()(Key const& key) const {
+  // Many types and elements share a name, and nearly all a namespace.
+  return std::hash<std::u16string_view>()(key.localName) * 31 + std::hash<std::string_view>()(key.kind);
+}
+
 void SchemaDefinitions::Add(SchemaDocument const& document) {
+  String const& uri = document.GetNamespace();
   for (auto const& child : document.GetRoot().children) {
-    if (std::ranges::find(kKinds, child->name.View()) == std::end(kKinds)) continue;
-    definitions_.emplace(MakeKey(child->name, GetName(*child)).View(), child.get());
+    auto const kind = std::ranges::find_if(
+        kKinds, [&](std::string_view known) { return std::ranges::equal(known, child->name.View()); });
+    if (kind == std::end(kKinds)) continue;
+    definitions_.emplace(Key{*kind, uri.View(), child->Get(u"name").View()}, child.get());
     String const& type = child->Get(u"type");
-    if (child->name != u"element" || type.IsEmpty()) continue;
-    XmlQualifiedName const typeName = child->Resolve(type);
+    if (*kind != "element" || type.IsEmpty()) continue;
     // One of another namespace doesn't name the class.
-    if (typeName.namespaceURI == document.GetNamespace())
-      elementsOfType_.emplace(typeName.text.View(), child.get());
+    if (child->ResolveNamespace(type) == uri)
+      elementsOfType_.emplace(Key{{}, uri.View(), WithoutPrefix(type.View())}, child.get());
   }
 }
 
 SchemaElement const* SchemaDefinitions::Find(char const* kind, XmlQualifiedName const& name) const {
-  auto const found = definitions_.find(std::u16string(MakeKey(kind, name).View()));
+  auto const found = definitions_.find({kind, name.namespaceURI.View(), name.localName.View()});
   return found == definitions_.end() ? nullptr : found->second;
 }
 
@@ -43,7 +47,8 @@ SchemaElement const& SchemaDefinitions::Get(char const* kind, XmlQualifiedName c
 }
 
 SchemaElement const* SchemaDefinitions::FindElementOfType(SchemaElement const& type) const {
-  auto const found = elementsOfType_.find(std::u16string(GetName(type).text.View()));
+  auto const found =
+      elementsOfType_.find({{}, type.GetRoot().Get(u"targetNamespace").View(), type.Get(u"name").View()});
   return found == elementsOfType_.end() ? nullptr : found->second;
 }
 

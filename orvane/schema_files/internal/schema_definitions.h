@@ -1,6 +1,5 @@
 #pragma once
 
-#include <string>
 #include <string_view>
 #include <unordered_map>
 #include <vector>
@@ -29,10 +28,21 @@ class SchemaDefinitions {
   SchemaElement const* FindElementOfType(SchemaElement const& type) const;
 
  private:
-  using Table = std::unordered_map<std::u16string, SchemaElement const*>;
+  /// Made of the documents' own texts, since the format alone has a thousand definitions.
+  struct Key {
+    bool operator==(Key const&) const = default;
 
-  Table definitions_;     // by kind and qualified name
-  Table elementsOfType_;  // by the qualified name of the type
+    std::string_view kind;
+    std::u16string_view namespaceURI;
+    std::u16string_view localName;
+  };
+  struct Hash {
+    std::size_t operator()(Key const& key) const;
+  };
+  using Table = std::unordered_map<Key, SchemaElement const*, Hash>;
+
+  Table definitions_;
+  Table elementsOfType_;  // by the name of the type, without a kind
 };
 
 /// The way from definition to definition, to tell when it leads back.

@@ -20,8 +20,6 @@ void CheckDepth(std::size_t depth) {
   if (depth > kDeepest) throw Exception(520, "The elements of the schema are nested too deeply.");
 }
 
-std::u16string_view WithoutPrefix(std::u16string_view name) { return name.substr(name.find(u':') + 1); }
-
 std::unique_ptr<SchemaElement> MakeElement(std::u16string_view name, SchemaElement const* parent) {
   auto made = std::make_unique<SchemaElement>();
   made->name = String(WithoutPrefix(name));
@@ -124,16 +122,22 @@ SchemaElement const& SchemaElement::GetRoot() const {
   return *root;
 }
 
-XmlQualifiedName SchemaElement::Resolve(String const& written) const {
-  int const colon = written.Find(":");
-  if (colon < 0) return {GetRoot().Get(u"targetNamespace"), written};
-  std::u16string declaration = u"xmlns:";
-  declaration += written.View().substr(0, colon);
+String const& SchemaElement::ResolveNamespace(String const& written) const {
+  constexpr std::u16string_view kDeclaration = u"xmlns:";
+  std::size_t const colon = written.View().find(u':');
+  if (colon == written.View().npos) return GetRoot().Get(u"targetNamespace");
+  std::u16string_view const prefix = written.View().substr(0, colon);
   for (SchemaElement const* user = this; user; user = user->parent) {
-    String const& uri = user->Get(declaration);
-    if (!uri.IsEmpty()) return {uri, written.Substring(colon + 1)};
+    for (auto const& [name, uri] : user->attributes) {
+      bool const isDeclaration = name.View().starts_with(kDeclaration) && !uri.IsEmpty();
+      if (isDeclaration && name.View().substr(kDeclaration.size()) == prefix) return uri;
+    }
   }
   throw Exception(520);
+}
+
+XmlQualifiedName SchemaElement::Resolve(String const& written) const {
+  return {ResolveNamespace(written), String(WithoutPrefix(written.View()))};
 }
 
 int ReadNumber(String const& text) {

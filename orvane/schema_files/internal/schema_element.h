@@ -42,6 +42,8 @@ struct SchemaElement {
   /// The first element on a path like "complexContent/extension"; null when there is none.
   SchemaElement const* Find(std::u16string_view path) const;
   SchemaElement const& GetRoot() const;
+  /// The namespace alone of what the next function answers.
+  String const& ResolveNamespace(String const& written) const;
   /// What a name means that stands in this element. Without a prefix it belongs to the schema's own
   /// namespace. Throws `Exception` 520 for a prefix that nothing declares.
   XmlQualifiedName Resolve(String const& written) const;
@@ -52,6 +54,10 @@ struct SchemaElement {
   std::vector<std::unique_ptr<SchemaElement>> children;
   String text;  // of an "appinfo"
 };
+
+inline std::u16string_view WithoutPrefix(std::u16string_view name) {
+  return name.substr(name.find(u':') + 1);
+}
 
 /// The number that a text begins with, 0 for none.
 int ReadNumber(String const& text);
