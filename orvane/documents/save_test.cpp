@@ -201,13 +201,6 @@ TEST_F(SaveTest, KeepsOddReferences) {
     EXPECT_TRUE(GetTarget(read, "id5")) << GetText(read, "id5");
     part->SetId("id100");
   }
-  options.Set("adapters/ORVANE/references", "off");
-  for (char const* text :
-       {"%2541.xml", "%20a.xml", "a%2520b.xml#id%2541", "a%0Ab%07.xml#c%09", "a%25b.xml#c%23d"}) {
-    Object* unresolved = Load(MakeDocument({{"id5", text}}));
-    Save(unresolved, folder / "top.xml");
-    EXPECT_EQ(GetText(Load(folder / "top.xml"), "id5"), GetText(unresolved, "id5"));
-  }
 }
 
 TEST_F(SaveTest, FindsIdsWithAHashInOtherFiles) {
@@ -220,6 +213,33 @@ TEST_F(SaveTest, FindsIdsWithAHashInOtherFiles) {
     EXPECT_THAT(folder.Read("top.xml"), HasSubstr("\"#none%23\""));
   }
   EXPECT_TRUE(GetTarget(Load(folder / "top.xml"), "id5")) << folder.Read("top.xml");
+}
+
+TEST_F(SaveTest, KeepsReferencesThatLeadNowhere) {
+  std::pair<std::string, std::string> const cases[] = {
+      {"%2541.xml", "%2541.xml"},
+      {"%20a.xml", "%20a.xml"},
+      {"a%2520b.xml#id%2541", "a%2520b.xml#id%2541"},
+      {"a%0Ab%07.xml#c%09", "a%0ab%07.xml#c%09"},
+      {"b/../a.vlb#ORVANE(i)", "b/../a.vlb#ORVANE(i)"},
+      {"b/../a.dat#ORVANE(SHAPE-doc)", "b/../a.dat#ORVANE(SHAPE-doc)"},
+      {"b/../a.xml#c", "a.xml#c"},
+      {"b/../a.xml#ORVANE(c", "a.xml#ORVANE(c"},
+      {"a%25b.xml#c%23d", "a%25b.xml#ORVANE(ORVANE-doc/c%23d)"},
+      {"a%23b.xml#c%23d", "a%23b.xml#ORVANE(ORVANE-doc/c%23d)"},
+      {"#c%23d", "#c%23d"},
+      {"b/../a.vlb#qZV(i)", "b/../a.vlb#qZV(i)"},
+      {"a.xml#ORVANE(ORVANE-doc/c%23d)", "a.xml#ORVANE(ORVANE-doc/c%23d)"},
+  };
+  Save(Load(MakeDocument({})), folder / "a.vlb");
+  for (char const* mode : {"off", "follow"}) {
+    options.Set("adapters/ORVANE/references", mode);
+    for (auto const& [text, written] : cases) {
+      folder.Write("top.xml", MakeDocument({{"id5", text}}));
+      Save(Load(folder / "top.xml"), folder / "top.xml");
+      EXPECT_THAT(folder.Read("top.xml"), HasSubstr("instanceTypeRef=\"" + written + "\"")) << mode;
+    }
+  }
 }
 
 TEST_F(SaveTest, KeepsReferencesToElementsWhoseClassHasNoIds) {

@@ -33,12 +33,12 @@ bool CanBeFolded(std::u16string_view text) {
   return isFound;
 }
 
-/// What is left of a pointer's text may lack a chain that names a format alone.
+/// A pointer's text lacks a chain that names a format alone: then the path stays as it is.
 String Fold(std::u16string_view text) {
-  String folded = Pointer(String(text)).GetString();
-  std::size_t const chain = text.rfind(kChain);
-  if (chain != text.npos && folded.Find("#") < 0) folded += String(text.substr(chain));
-  return folded;
+  Pointer pointer{String(text)};
+  String folded;
+  pointer.Construct(folded);  // of a chain that isn't closed, too
+  return pointer.HasPtrFragment() && !pointer.HasFragment() ? String(text) : folded;
 }
 
 String Unescape(std::u16string_view text) {
