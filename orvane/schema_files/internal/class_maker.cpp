@@ -80,8 +80,10 @@ ClassMaker::ClassMaker(SchemaDocument const& document, SchemaDefinitions const& 
 
 int ClassMaker::CountNewClasses() const {
   return static_cast<int>(std::ranges::count_if(document_.GetRoot().children, [&](auto const& child) {
-    bool const hasClass = child->name == u"complexType" || HasValueClass(*child);
-    return hasClass && !ClassDescriptorNameMap::Get().Find(definitions_.GetQualifiedClassName(*child).text);
+    bool const isShared = FindSharedType(*child);
+    if (!isShared && !(child->name == u"complexType") && !HasValueClass(*child)) return false;
+    String const name = isShared ? child->Get(u"name") : definitions_.GetClassName(*child);
+    return !ClassDescriptorNameMap::Get().Find(XmlQualifiedName(document_.GetNamespace(), name).text);
   }));
 }
 
@@ -91,6 +93,9 @@ void ClassMaker::Run() {
   }
   for (auto const& child : document_.GetRoot().children) {
     if (child->name == u"complexType") MakeClass(*child);
+  }
+  for (auto const& child : document_.GetRoot().children) {
+    if (FindSharedType(*child)) MakeElementClass(*child);
   }
 }
 
@@ -126,17 +131,9 @@ void ClassMaker::MakeClass(SchemaElement const& type) {
     if (classes.Find(substitute)) return;
     throw Refuse("Unable to find substitute ClassDescriptor: " + substitute);
   }
-  String const& uri = document_.GetNamespace();
-  if (!uri.IsEmpty() && document_.GetPrefix().IsEmpty())
-    throw Refuse("Unable to find prefix for: \"" + uri + "\"");
-
-  DescribedClass made(classes.Create());
-  made->SetName(definitions_.GetClassName(type));
-  made->SetNamespace(uri, document_.GetPrefix());
-  made->SetGenericMakeFunction(GenericObject::MakeFunction);
-  made->SetVersion(document_.GetVersion() + " " + document_.GetName());
+  DescribedClass made = Describe(definitions_.GetClassName(type));
   SetBase(*made, type);
-  SetEquivalence(*made, type);
+  if (SchemaElement const* element = definitions_.FindElementOfType(type)) SetEquivalence(*made, *element);
   if (auto const deprecated = GetDeprecated(type)) made->SetDeprecated(*deprecated);
 
   AddContent(*made, type);
@@ -144,6 +141,38 @@ void ClassMaker::MakeClass(SchemaElement const& type) {
   AddAttributes(*made, type);
   AddElements(*made, type);
   classes_.Add(std::move(made), type);
+}
+
+SchemaElement const* ClassMaker::FindSharedType(SchemaElement const& element) const {
+  if (!(element.name == u"element") || element.Get(u"type").IsEmpty()) return nullptr;
+  SchemaElement const* type = definitions_.Find("complexType", element.Resolve(element.Get(u"type")));
+  return type && definitions_.FindElementOfType(*type) != &element ? type : nullptr;
+}
+
+/// The class adds nothing to that of the type.
+void ClassMaker::MakeElementClass(SchemaElement const& element) {
+  ClassDescriptorNameMap& classes = ClassDescriptorNameMap::Get();
+  XmlQualifiedName const name(document_.GetNamespace(), element.Get(u"name"));
+  XmlQualifiedName const base = definitions_.GetQualifiedClassName(*FindSharedType(element));
+  ClassDescriptorImpl const* const known = classes.Find(name.text);
+  bool const isOfLibrary = known && !known->IsGeneric();
+  if (isOfLibrary || base.text == name.text || !classes.Find(base.text) || !IsOutput(element)) return;
+  DescribedClass made = Describe(name.localName);
+  made->SetBaseClass(base.text);
+  SetEquivalence(*made, element);
+  classes_.Add(std::move(made), element);
+}
+
+DescribedClass ClassMaker::Describe(String const& className) const {
+  String const& uri = document_.GetNamespace();
+  if (!uri.IsEmpty() && document_.GetPrefix().IsEmpty())
+    throw Refuse("Unable to find prefix for: \"" + uri + "\"");
+  DescribedClass made(ClassDescriptorNameMap::Get().Create());
+  made->SetName(className);
+  made->SetNamespace(uri, document_.GetPrefix());
+  made->SetGenericMakeFunction(GenericObject::MakeFunction);
+  made->SetVersion(document_.GetVersion() + " " + document_.GetName());
+  return made;
 }
 
 SchemaElement const* ClassMaker::FindBase(SchemaElement const& type) const {
@@ -173,17 +202,15 @@ void ClassMaker::SetBase(ClassDescriptorImpl& made, SchemaElement const& type) {
   for (SchemaElement const* each = &type; each; each = FindBase(*each)) path.Enter(*each);
 }
 
-/// An element that may stand in place of another one makes its class do so, too.
-void ClassMaker::SetEquivalence(ClassDescriptorImpl& made, SchemaElement const& type) {
-  SchemaElement const* element = definitions_.FindElementOfType(type);
-  if (!element || element->Get(u"substitutionGroup").IsEmpty()) return;
+void ClassMaker::SetEquivalence(ClassDescriptorImpl& made, SchemaElement const& element) {
+  if (element.Get(u"substitutionGroup").IsEmpty()) return;
   auto const getReplaced = [&](SchemaElement const& replacing) {
     String const& name = replacing.Get(u"substitutionGroup");
     return name.IsEmpty() ? nullptr : &definitions_.Get("element", replacing.Resolve(name));
   };
   DefinitionPath path;
-  for (SchemaElement const* each = element; each; each = getReplaced(*each)) path.Enter(*each);
-  SchemaElement const* replaced = getReplaced(*element);
+  for (SchemaElement const* each = &element; each; each = getReplaced(*each)) path.Enter(*each);
+  SchemaElement const* replaced = getReplaced(element);
   XmlQualifiedName const replacedClass =
       ReferToClass(definitions_.Get("complexType", replaced->Resolve(replaced->Get(u"type"))));
   bool const isOfFormat = replacedClass.namespaceURI == kFormatNamespace;

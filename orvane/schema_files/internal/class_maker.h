@@ -23,8 +23,14 @@ class ClassMaker {
  private:
   void MakeValueClass(SchemaElement const& simpleType);
   void MakeClass(SchemaElement const& type);
+  void MakeElementClass(SchemaElement const& element);
+  /// The type of an element that its type's class isn't named after; null for all others.
+  SchemaElement const* FindSharedType(SchemaElement const& element) const;
+  /// One that has its names, but no fields yet.
+  DescribedClass Describe(String const& className) const;
   void SetBase(ClassDescriptorImpl& made, SchemaElement const& type);
-  void SetEquivalence(ClassDescriptorImpl& made, SchemaElement const& type);
+  /// An element that may stand in place of another one makes its class do so, too.
+  void SetEquivalence(ClassDescriptorImpl& made, SchemaElement const& element);
   /// The type that one extends, or whose content it restricts; null for none and for a simple type.
   SchemaElement const* FindBase(SchemaElement const& type) const;
   /// The name of a type's class, for another class to refer to.

@@ -202,6 +202,25 @@ TEST_F(SchemaAdapterTest, EachPlaceOfAnElementHasItsField) {
   }
 }
 
+TEST_F(SchemaAdapterTest, ElementsMayShareAType) {
+  std::string const more =
+      "<xsd:element name='RushOrder' type='m:OrderType' substitutionGroup='f:UserData'/>"
+      "<xsd:element name='Memo' type='f:UserDataType' substitutionGroup='f:UserData'/>";  // of another file
+  std::string const box = Extend("Box",
+                                 "<xsd:sequence><xsd:element ref='m:Order' minOccurs='0'/>"
+                                 "<xsd:element ref='m:RushOrder' maxOccurs='unbounded'/></xsd:sequence>");
+  EXPECT_EQ(LoadSchema(box + Extend("Order", "<xsd:attribute name='number' type='xsd:int'/>") + more),
+            "http://example.org/m:Box http://example.org/m:Order http://example.org/m:RushOrder "
+            "http://example.org/m:Memo");
+  EXPECT_EQ(messages, "");
+  std::string const elements =
+      "<m:RushOrder id=\"id2\" number=\"7\"></m:RushOrder><m:Memo id=\"id3\"></m:Memo>"
+      "<m:Box id=\"id4\"><m:Order id=\"id5\" number=\"1\"></m:Order>"
+      "<m:RushOrder id=\"id6\" number=\"2\"></m:RushOrder></m:Box>";
+  EXPECT_EQ(RoundTrip(elements), elements);
+  EXPECT_EQ(messages, "");
+}
+
 TEST_F(SchemaAdapterTest, WhatCannotBeAClassIsRefused) {
   struct {
     std::string definitions;
