@@ -15,8 +15,6 @@
 namespace orvane_api {
 namespace {
 
-constexpr std::u16string_view kInstanceNamespace = u"http://www.w3.org/2001/XMLSchema-instance";
-
 bool IsDeclaration(std::u16string_view attribute) {
   if (attribute.size() < 5 || attribute[0] != u'x') return false;  // almost always
   return attribute.starts_with(u"xmlns") && (attribute.size() == 5 || attribute[5] == u':');

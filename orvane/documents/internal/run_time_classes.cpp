@@ -46,8 +46,8 @@ FieldDescriptor* FindAttributeField(ClassDescriptorImpl& objectClass, std::u16st
 FieldDescriptor* UseAttributeField(ClassDescriptorImpl& objectClass, std::u16string_view name,
                                    Namespace const* space) {
   if (space && space->GetURI().IsEmpty()) space = nullptr;
-  // Who described a class knows its attributes by their local names.
-  bool const isLocal = !space || !objectClass.IsForeign();
+  // Who described a class knows its attributes by their local names. "xsi:type" is never among them.
+  bool const isLocal = !space || (!objectClass.IsForeign() && space->GetURI() != kInstanceNamespace);
   if (FieldDescriptor* known = isLocal ? FindAttributeField(objectClass, name) : nullptr) return known;
   if (!space && name == u"id" && objectClass.GetBaseClassName() == "Object") {
     objectClass.SetBaseClass(String("IdObject"));

@@ -18,8 +18,6 @@ namespace {
 /// Threads may still be looking at a run-time class that was just hidden, so the latest ones to end are kept.
 constexpr std::size_t kRetiredClasses = 1000;
 
-constexpr char16_t kInstanceNamespace[] = u"http://www.w3.org/2001/XMLSchema-instance";
-
 /// What documents of former versions call the format's namespace.
 constexpr NamespaceTable kFormerNamespaces[] = {
     {"/Schemas/v1_0/qZVSchema", ""},      {"/Schemas/v1_1/qZVSchema", ""},

@@ -10,6 +10,8 @@ namespace orvane_api {
 
 /// What the prefix "xml" stands for in every document. Nothing declares it.
 constexpr char16_t kXmlNamespace[] = u"http://www.w3.org/XML/1998/namespace";
+/// Of the attributes that XML Schema has for all elements, such as "xsi:type".
+constexpr char16_t kInstanceNamespace[] = u"http://www.w3.org/2001/XMLSchema-instance";
 
 /// An XML namespace. The static functions keep the table of those that the registered classes belong to, in
 /// the order in which they came: the format's own is the first. A record stays valid when it leaves the

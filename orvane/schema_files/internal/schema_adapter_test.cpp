@@ -221,6 +221,17 @@ TEST_F(SchemaAdapterTest, ElementsMayShareAType) {
   EXPECT_EQ(messages, "");
 }
 
+TEST_F(SchemaAdapterTest, AttributesOfXmlSchemaAreNotThoseOfTheElement) {
+  LoadSchema(Extend("Data", "<xsd:attribute name='type' type='xsd:string'/>"));
+  std::string const declaration = " xmlns:xsi='http://www.w3.org/2001/XMLSchema-instance'";
+  std::string const saved = RoundTrip("<m:Data id='id2' type='a' xsi:type='m:DataType'" + declaration +
+                                      "/><m:Data id='id3' type='b'/>");
+  EXPECT_EQ(messages, "");
+  EXPECT_EQ(saved,
+            "<m:Data id=\"id2\" type=\"a\" xsi:type=\"m:DataType\"></m:Data>"
+            "<m:Data id=\"id3\" type=\"b\"></m:Data>");
+}
+
 TEST_F(SchemaAdapterTest, WhatCannotBeAClassIsRefused) {
   struct {
     std::string definitions;
