@@ -113,6 +113,15 @@ TEST(CreateDeltaTest, WritesTheDifference) {
        "attributeName='value' values='4'></Modify>",
        "!2 A UserValue with title, \"a\", already exists.",
        {.userData = "single"}},
+      {"<ProductDef id='d'><UserData id='a' type='t'/><UserData id='b'><UserValue title='a' "
+       "value='1'/></UserData>"
+       "</ProductDef>",
+       "<ProductDef id='d'><UserData id='a'/><UserData id='b'><UserValue title='a' "
+       "value='2'/></UserData></ProductDef>",
+       "<Modify op='delete' targetRef='#a' attributeName='type'></Modify><Modify "
+       "targetRef='#ORVANE(ORVANE-doc///*[@id='b']/UserValue[1])' attributeName='value' values='2'></Modify>",
+       "",
+       {.userData = "single"}},
       // By labels, whatever the ids are
       {"<ProductDef id='d'><ApplicationRef application='cad' label='1'/><UserData id='u' "
        "type='a'/></ProductDef>",

@@ -12,8 +12,9 @@ UserData* AsUserData(Object* element) {
   return element && element->Is(orvane60::orvaneClassUserData) ? static_cast<UserData*>(element) : nullptr;
 }
 
-/// The first of a type, of the element's own attributes and then of those that it refers to.
-UserData* FindUserData(orvane60::AttribOwner& element, String const& type) {
+/// The first of a type, of an `AttribOwner`'s own attributes and then of those that it refers to.
+UserData* FindUserData(Object& owner, String const& type) {
+  auto& element = static_cast<orvane60::AttribOwner&>(owner);
   Array<orvane60::Attribute*> own;
   element.GetAttributes(own);
   for (orvane60::Attribute* attribute : own) {
@@ -53,10 +54,10 @@ bool UserDataGroups::Take(Object* master, Object* modified, Result& result) {
   bool const isInPlace = standIns_.Find(newData) == data && standIns_.Find(newData->GetOwner()) == owner;
   if (!isInPlace || !owner->IsSubClass(orvane60::orvaneClassAttribOwner)) return false;
   String const type = newData->GetType();
-  bool const isIdentified = data->GetType() == type && IsIdentified(*data, title) &&
-                            IsIdentified(*newData, title) &&
-                            static_cast<UserValue*>(master)->GetTitle() == title &&
-                            FindUserData(static_cast<orvane60::AttribOwner&>(*owner), type) == data;
+  bool const isIdentified =
+      data->GetType() == type && IsIdentified(*data, title) && IsIdentified(*newData, title) &&
+      static_cast<UserValue*>(master)->GetTitle() == title && FindUserData(*owner, type) == data &&
+      FindUserData(*newData->GetOwner(), type) == newData;
   if (!isIdentified) return false;
 
   Object* copy = nullptr;
@@ -86,7 +87,6 @@ void MergeUserData(Object& element, orvane60::DeltaModify& modify,
   if (!element.IsSubClass(orvane60::orvaneClassAttribOwner)) {
     return result.AddError(2, "Target of ModifyUserData is not an AttribOwner");
   }
-  auto& owner = static_cast<orvane60::AttribOwner&>(element);
   auto const move = [&](Object* moved, Object* to) {
     moved->SetOwner(nullptr);
     result.Merge(moved->SetOwner(to));
@@ -97,11 +97,11 @@ void MergeUserData(Object& element, orvane60::DeltaModify& modify,
   for (Object* each : carried) {
     UserData* const data = AsUserData(each);
     if (!data) continue;
-    UserData* const known = FindUserData(owner, data->GetType());
+    UserData* const known = FindUserData(element, data->GetType());
     if (!known) {
       data->SetOwner(nullptr);
-      data->ResolveIdConflict(&owner, 1);
-      move(data, &owner);
+      data->ResolveIdConflict(&element, 1);
+      move(data, &element);
       continue;
     }
     Array<UserValue*> values;
