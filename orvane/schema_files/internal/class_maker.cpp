@@ -153,10 +153,12 @@ SchemaElement const* ClassMaker::FindSharedType(SchemaElement const& element) co
 void ClassMaker::MakeElementClass(SchemaElement const& element) {
   ClassDescriptorNameMap& classes = ClassDescriptorNameMap::Get();
   XmlQualifiedName const name(document_.GetNamespace(), element.Get(u"name"));
-  XmlQualifiedName const base = definitions_.GetQualifiedClassName(*FindSharedType(element));
+  SchemaElement const& type = *FindSharedType(element);
+  XmlQualifiedName const base = ReferToClass(type);
   ClassDescriptorImpl const* const known = classes.Find(name.text);
   bool const isOfLibrary = known && !known->IsGeneric();
-  if (isOfLibrary || base.text == name.text || !classes.Find(base.text) || !IsOutput(element)) return;
+  bool const hasBase = classes.Find(base.text) || ComesLater(type);
+  if (isOfLibrary || base.text == name.text || !hasBase || !IsOutput(element)) return;
   DescribedClass made = Describe(name.localName);
   made->SetBaseClass(base.text);
   SetEquivalence(*made, element);
@@ -187,11 +189,14 @@ SchemaElement const* ClassMaker::FindBase(SchemaElement const& type) const {
   return definitions_.Find("complexType", derivation->Resolve(derivation->Get(u"base")));
 }
 
-/// Where two files import each other, one comes first, and its classes wait for the other's.
+bool ClassMaker::ComesLater(SchemaElement const& type) const {
+  SchemaElement const& root = type.GetRoot();
+  return &root != &document_.GetRoot() && users_.contains(&root);
+}
+
 XmlQualifiedName ClassMaker::ReferToClass(SchemaElement const& type) {
   XmlQualifiedName const name = definitions_.GetQualifiedClassName(type);
-  SchemaElement const& root = type.GetRoot();
-  if (&root != &document_.GetRoot() && users_.contains(&root)) classes_.Expect(name.text);
+  if (ComesLater(type)) classes_.Expect(name.text);
   return name;
 }
 

@@ -33,6 +33,8 @@ class ClassMaker {
   void SetEquivalence(ClassDescriptorImpl& made, SchemaElement const& element);
   /// The type that one extends, or whose content it restricts; null for none and for a simple type.
   SchemaElement const* FindBase(SchemaElement const& type) const;
+  /// Where two files import each other, one comes first, and its classes wait for the other's.
+  bool ComesLater(SchemaElement const& type) const;
   /// The name of a type's class, for another class to refer to.
   XmlQualifiedName ReferToClass(SchemaElement const& type);
 

@@ -312,7 +312,9 @@ TEST_F(SchemaAdapterTest, FilesUseTheElementsOfThoseLoadedBefore) {
                             "' minOccurs='0'/></xsd:sequence>");
   };
   std::string const cup = "<xsd:import namespace='http://example.org/n' schemaLocation='n.xsd'/>" +
-                          use("Cup", "http://example.org/n", "Lid");
+                          use("Cup", "http://example.org/n", "Lid") +
+                          "<xsd:element xmlns:x='http://example.org/n' name='Cap' type='x:LidType' "
+                          "substitutionGroup='x:Lid'/>";
   auto const writeLid = [&](std::string const& definitions) {
     return folder.Write("n.xsd", MakeSchema("n.xsd", kImportFormat + definitions, "http://example.org/n"));
   };
@@ -325,14 +327,16 @@ TEST_F(SchemaAdapterTest, FilesUseTheElementsOfThoseLoadedBefore) {
   // Of two that import each other one must come first.
   std::string const lid = writeLid("<xsd:import namespace='http://example.org/m' schemaLocation='m.xsd'/>" +
                                    use("Lid", "http://example.org/m", "Cup"));
-  EXPECT_EQ(LoadSchema(cup), "http://example.org/m:Cup");
+  EXPECT_EQ(LoadSchema(cup), "http://example.org/m:Cup http://example.org/m:Cap");
   EXPECT_EQ(messages, "");
   EXPECT_EQ(LoadFile(lid), "http://example.org/n:Lid");
   EXPECT_EQ(messages, "");
   RoundTrip(
-      "<m:Cup id='id2'><n:Lid xmlns:n='http://example.org/n' id='id3'><m:Cup id='id4'/></n:Lid></m:Cup>");
+      "<m:Cup id='id2'><n:Lid xmlns:n='http://example.org/n' id='id3'><m:Cup id='id4'/></n:Lid></m:Cup>"
+      "<m:Cap id='id5'><m:Cup id='id6'/></m:Cap>");
   EXPECT_EQ(messages, "");
   EXPECT_TRUE(document_->ResolveId("id4"));
+  EXPECT_TRUE(document_->ResolveId("id6"));
 }
 
 TEST_F(SchemaAdapterTest, MissingFilesAreLookedForWhereTheOptionSays) {
