@@ -1,7 +1,6 @@
 #include "orvane/core/storage.h"
 
 #include <algorithm>
-#include <array>
 #include <string>
 #include <utility>
 #include <vector>
@@ -9,6 +8,7 @@
 #include "orvane/core/exception.h"
 #include "orvane/core/internal/compound_file.h"
 #include "orvane/core/internal/member_streams.h"
+#include "orvane/core/internal/writing.h"
 
 namespace orvane_api {
 namespace {
@@ -156,12 +156,7 @@ Result Storage::AddStream(String const& name, Stream* contents) {
   Result result;
   std::unique_ptr<Stream> const member = AddMember(*this, name, result);
   if (!member) return result;
-  std::array<char, 32 * 1024> piece;
-  int read;
-  while ((read = contents->Read(piece.data(), piece.size(), 1, 0)) > 0) {
-    if (!member->Write(piece.data(), read, 1, 0)) return Result(kFailed);
-  }
-  if (read < 0 || !member->Close()) return Result(kFailed);
+  if (!CopyStream(*contents, *member) || !member->Close()) return Result(kFailed);
   container_->added.Add(name);
   return result;
 }

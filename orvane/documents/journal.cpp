@@ -10,6 +10,7 @@
 #include "orvane/core/allocator.h"
 #include "orvane/core/exception.h"
 #include "orvane/core/internal/unicode.h"
+#include "orvane/core/internal/writing.h"
 #include "orvane/core/memory_stream.h"
 #include "orvane/core/string_constant.h"
 #include "orvane/documents/internal/journal_file.h"
@@ -28,7 +29,6 @@ namespace orvane_api {
 namespace {
 
 constexpr int kRefused = 2;
-constexpr int kWriteFailure = 258;
 constexpr char kRootEnd[] = "</ORVANEDebug>";
 constexpr char kCallEnd[] = "</Function>";
 
@@ -181,7 +181,7 @@ Result StopDebugSession() {
   if (!session) return Result(kRefused, "Session Debug has not been started.");
   hasSession = false;
   bool const isWhole = std::exchange(session, nullptr)->file.Stop();
-  return isWhole ? Result() : Result(kWriteFailure, "Failure writing out to stream");
+  return isWhole ? Result() : Result(kWriteFailure, kWriteMessage);
 }
 
 // --- Calls ---

@@ -264,9 +264,7 @@ void WriteSummary(Totals const& totals, TextStream& out) {
 Result MemoryUsageStats(Object* object, Stream* stream, Configuration* configuration) {
   if (!object) return Result(kMissingArgument, "1:object");
   if (!stream) return Result(kMissingArgument, "2:stream");
-  String summaryOnly;
-  bool const isBrief = configuration && configuration->Get("orvane/debug/memory_summary_only", summaryOnly) &&
-                       summaryOnly == "TRUE";
+  bool const isBrief = GetOption(configuration, "orvane/debug/memory_summary_only") == "TRUE";
 
   Totals totals(!isBrief);
   VisitTree(object, totals);

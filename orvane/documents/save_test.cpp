@@ -203,6 +203,15 @@ TEST_F(SaveTest, KeepsOddReferences) {
   }
 }
 
+/// The file may follow the document, so nobody knows where the reference is going to lead.
+TEST_F(SaveTest, KeepsTheTextOfAReferenceWhoseFileIsMissing) {
+  std::filesystem::create_directory(folder / "other");
+  folder.Write("top.xml", MakeDocument({{"id5", "missing.xml#b"}}));
+  Object* const top = Load(folder / "top.xml");
+  EXPECT_EQ(Save(top, folder / "other/top.xml"), "");
+  EXPECT_THAT(folder.Read("other/top.xml"), HasSubstr("\"missing.xml#b\""));
+}
+
 TEST_F(SaveTest, FindsIdsWithAHashInOtherFiles) {
   folder.Write("a%b.xml", MakeDocument({}, {"c#d"}));
   folder.Write("top.xml", MakeDocument({{"id5", "a%25b.xml#c%23d"}, {"id6", "#none%23"}}));

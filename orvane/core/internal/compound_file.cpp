@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/writing.h"
 
 namespace orvane_api {
 namespace {
@@ -15,7 +16,6 @@ using Sector = SectorTable::Sector;
 static_assert(std::endian::native == std::endian::little, "numbers are read and written as they stand");
 
 constexpr int kUnreadable = 257;
-constexpr int kUnwritable = 258;
 constexpr int kNoContainer = 261;
 constexpr unsigned char kSignature[] = {0xD0, 0xCF, 0x11, 0xE0, 0xA1, 0xB1, 0x1A, 0xE1};
 constexpr std::size_t kHeaderSize = 512;
@@ -83,7 +83,6 @@ std::vector<char> ToBytes(std::vector<Sector> const& sectors) {
 [[noreturn]] void RefuseContainer() {
   throw Exception(kUnreadable, "Unable to open the give stream as a storage object");
 }
-[[noreturn]] void FailToWrite() { throw Exception(kUnwritable, "Failure writing out to stream"); }
 
 std::u16string MakeKey(std::u16string_view name) { return std::u16string(String(name).UpperCase().View()); }
 

@@ -83,6 +83,11 @@ String GetFilePath(Pointer const& pointer) {
   return isAddress ? pointer.GetFullPath() : pointer.GetFullPath() + "?" + pointer.GetQuery();
 }
 
+bool Exists(Pointer const& file) {
+  std::error_code isUnreachable;
+  return fs::exists(ToUtf8(GetFilePath(file).View()), isUnreachable);
+}
+
 Pointer MakeAbsolute(Pointer const& pointer) {
   return IsFile(pointer) ? MakePointer(ToString(GetAbsolutePath(pointer)), pointer) : pointer;
 }

@@ -37,6 +37,8 @@ String GetExtension(Pointer const& pointer);
 
 /// The path by which the system knows a file. A "?" is a part of it, other than in an address.
 String GetFilePath(Pointer const& pointer);
+/// Whether there is anything at the path of a file.
+bool Exists(Pointer const& file);
 /// The one path that all locators of a file have in common, also those that take links.
 String GetRealPath(Pointer const& pointer);
 

@@ -1,12 +1,12 @@
 #include "orvane/documents/internal/native_save.h"
 
-#include <algorithm>
 #include <memory>
 #include <optional>
 #include <utility>
 
 #include "orvane/core/exception.h"
 #include "orvane/core/internal/replacing_file_stream.h"
+#include "orvane/core/internal/writing.h"
 #include "orvane/core/memory_stream.h"
 #include "orvane/core/pointer.h"
 #include "orvane/documents/configuration.h"
@@ -37,7 +37,6 @@ namespace {
 
 constexpr char kTransformOption[] = "adapters/ORVANE/export/transform";
 constexpr char kRecordOption[] = "adapters/ORVANE/export/orvane_sdk_version";
-constexpr int kWriteFailure = 258;
 constexpr unsigned kSaveMode = 0x10002;
 
 /// Whether only the text of one object is wanted, not that of its document.
@@ -67,17 +66,6 @@ void Transform(MemoryStream& text, Configuration* options, Result& result) {
   data.Set(kConfigurationKey, options);
   data.Set(Parser::kSourceKey, &text);
   Send(*parser, data);
-}
-
-void CopyStream(MemoryStream& from, Stream& to) {
-  unsigned long length = 0;
-  from.GetLength(length);
-  auto const* bytes = static_cast<char const*>(from.GetBuffer());
-  for (unsigned long done = 0; done < length;) {
-    int const part = static_cast<int>(std::min<unsigned long>(length - done, 1 << 30));
-    if (!to.Write(bytes + done, part, 1, 0)) throw Exception(kWriteFailure, "Failure writing out to stream");
-    done += part;
-  }
 }
 
 /// Has the files that a transport opens for writing wait for each other.
@@ -186,7 +174,7 @@ class NetworkSave {
     }
     texts_.Begin(document);
     WriteText(excerpt_ ? excerpt_ : document.root, document.survey, stream);
-    if (!stream.Close()) throw Exception(kWriteFailure, "Failure writing out to stream");
+    if (!stream.Close()) FailToWrite();
   }
 
   /// Writes the text of an object, after a style sheet has changed it if the options name one.
@@ -200,7 +188,8 @@ class NetworkSave {
     MemoryStream text;
     ORVANEWriter(&text, options_, appendReference).Write(object, survey, result_);
     Transform(text, options_, result_);
-    CopyStream(text, stream);
+    text.Rewind();
+    if (!CopyStream(text, stream)) FailToWrite();
   }
 
   /// Everything is in place: the documents are the same as what lies there, unless style sheets made that.

@@ -2,6 +2,7 @@
 
 #include "orvane/core/internal/memory.h"
 #include "orvane/core/selection.h"
+#include "orvane/documents/adapter.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/object_services.h"
 #include "orvane/documents/internal/plugin_lock.h"
@@ -24,8 +25,8 @@ Result SelectFromObject(Object* object, String const& path, Selection& selection
   Array<String> texts;
 
   PluginProcessData data(Parser::kSelect);
-  data.Set(0, &result);
-  data.Set(1, options ? options : const_cast<Configuration*>(&noOptions));
+  data.Set(kResultKey, &result);
+  data.Set(kConfigurationKey, options ? options : const_cast<Configuration*>(&noOptions));
   data.Set(Parser::kContextKey, object);
   data.Set(Parser::kIsChangedKey, &isChanged);
   data.Set(Parser::kObjectsKey, &objects);

@@ -5,6 +5,7 @@
 
 #include "orvane/core/exception.h"
 #include "orvane/core/internal/member_streams.h"
+#include "orvane/core/internal/writing.h"
 #include "orvane/core/pointer.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/adapter_operation.h"
@@ -21,19 +22,8 @@ constexpr char kRoot[] = "RootDef";
 constexpr char kFormerRoot[] = "qZVDef";  // what older packages call it
 constexpr unsigned kAsDocument = 0x10000;
 constexpr int kLongestName = 31;
-constexpr int kWriteFailure = 258;
-constexpr char kWriteMessage[] = "Failure writing out to stream";
 
 VLB::Registration const registration;
-
-bool CopyStream(Stream& from, Stream& to) {
-  char buffer[1 << 16];
-  for (;;) {
-    int const count = from.Read(buffer, sizeof buffer, 1, 0);
-    if (count <= 0) return count == 0;
-    if (!to.Write(buffer, count, 1, 0)) return false;
-  }
-}
 
 bool Fail(Result& result, int code, char const* message) {
   result.AddError(code, message);

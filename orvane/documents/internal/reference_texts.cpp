@@ -1,7 +1,6 @@
 #include "orvane/documents/internal/reference_texts.h"
 
 #include <algorithm>
-#include <filesystem>
 
 #include "orvane/core/internal/unicode.h"
 #include "orvane/documents/internal/locators.h"
@@ -39,8 +38,7 @@ Pointer FindSchema(Object* owner, ExternalRep const& value) {
   Pointer::UnescapeString(value.GetString(), name, Pointer::kLocator);
   if (!Pointer(name).IsRelative()) return Pointer();
   Pointer const schema(MakeAbsolute(document).GetBasePath() + "/" + name);
-  std::error_code isUnreachable;
-  return std::filesystem::exists(ToUtf8(GetFilePath(schema).View()), isUnreachable) ? schema : Pointer();
+  return Exists(schema) ? schema : Pointer();
 }
 
 }  // namespace

@@ -1,9 +1,7 @@
 #include "orvane/documents/internal/saved_network.h"
 
-#include <filesystem>
 #include <utility>
 
-#include "orvane/core/internal/unicode.h"
 #include "orvane/documents/internal/adapter_ref.h"
 #include "orvane/documents/internal/document_name.h"
 #include "orvane/documents/internal/locators.h"
@@ -194,10 +192,8 @@ bool SavedNetwork::MayBeWritten(Document& document, Result& result) {
 bool SavedNetwork::Keep(Document& document) {
   document.canBeWritten = false;
   if (package_) return false;  // a file that refuses one member won't take the others
-  std::error_code ignored;
   Pointer const& place = document.formerPlace;
-  return place.IsValid() &&
-         (!IsFile(place) || std::filesystem::exists(ToUtf8(GetFilePath(place).View()), ignored));
+  return place.IsValid() && (!IsFile(place) || Exists(place));
 }
 
 // --- Places ---
@@ -244,8 +240,7 @@ bool SavedNetwork::IsTaken(Pointer const& place, Document const& document) {
 
 bool SavedNetwork::IsFree(Pointer const& place, Document& referrer) {
   if (package_) return !package_->HasMember(place.GetControlString(0));
-  std::error_code ignored;
-  if (!IsFile(place) || !std::filesystem::exists(ToUtf8(GetFilePath(place).View()), ignored)) return true;
+  if (!IsFile(place) || !Exists(place)) return true;
   if (!referrer.formerNeighbours) referrer.formerNeighbours = ReadReferredFiles(referrer.place);
   return referrer.formerNeighbours->count(GetRealFile(place)) != 0;
 }

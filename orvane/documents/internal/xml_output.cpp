@@ -4,8 +4,8 @@
 #include <array>
 #include <cstring>
 
-#include "orvane/core/exception.h"
 #include "orvane/core/internal/memory.h"
+#include "orvane/core/internal/writing.h"
 #include "orvane/core/stream.h"
 
 namespace orvane_api {
@@ -156,7 +156,7 @@ void XmlOutput::Flush() {
   auto const size = static_cast<int>(next_ - buffer_.get());
   next_ = buffer_.get();
   if (!stream_ || size == 0) return;
-  if (stream_->Write(buffer_.get(), size, 1, 0) <= 0) throw Exception(258, "Failure writing out to stream");
+  if (stream_->Write(buffer_.get(), size, 1, 0) <= 0) FailToWrite();
 }
 
 }  // namespace orvane_api
