@@ -100,9 +100,11 @@ void ORVANESchema::Load(PluginProcessData const& data) {
       if (!schema) return;
       ClassRegistration::Mode const mode = GetMode(*this, data.Get<Configuration>(kConfigurationKey));
       ClassRegistration classes(mode);
-      ClassMaker maker(*schema, loader.GetDefinitions(), classes);
-      if (mode == ClassRegistration::Mode::kDocument) CheckSize(maker);
-      maker.Run();
+      for (SchemaDocument const* part : loader.CollectParts(*schema)) {
+        ClassMaker maker(*part, loader.GetDefinitions(), classes);
+        if (mode == ClassRegistration::Mode::kDocument) CheckSize(maker);
+        maker.Run();
+      }
       classes.Check();
       for (ClassDescriptorImpl* registered : classes.GetClasses()) {
         if (!IsShown(*registered)) {

@@ -306,6 +306,28 @@ TEST_F(SchemaAdapterTest, ImportedFilesAreReadOnceWhateverTheirNames) {
   EXPECT_EQ(messages, "");
 }
 
+TEST_F(SchemaAdapterTest, FilesWithoutANamespaceArePartOfThoseThatIncludeThem) {
+  folder.Write("dots.xsd",
+               MakeSchema("dots.xsd",
+                          "<xsd:element name='Dot' type='DotType'/><xsd:complexType name='DotType'>"
+                          "<xsd:attribute name='size' type='xsd:int' default='4'/></xsd:complexType>",
+                          ""));
+  std::string const use = "<xsd:sequence><xsd:element ref='m:Dot' maxOccurs='9'/></xsd:sequence>";
+  EXPECT_EQ(LoadSchema("<xsd:include schemaLocation='dots.xsd'/>" + Extend("Data", use)),
+            "http://example.org/m:Dot http://example.org/m:Data");
+  EXPECT_EQ(messages, "");
+  std::string const element = "<m:Data id=\"id2\"><m:Dot size=\"7\"></m:Dot><m:Dot></m:Dot></m:Data>";
+  EXPECT_EQ(RoundTrip(element), element);
+  EXPECT_EQ(messages, "");
+  Array<Object*> dots;
+  document_->ResolveId("id2")->GetElements(dots);
+  ASSERT_EQ(dots.GetSize(), 2);
+  int sizes[2] = {};
+  for (int i = 0; i < 2; ++i) dots[i]->GetAttributeValue("size", sizes[i]);
+  EXPECT_EQ(sizes[0], 7);
+  EXPECT_EQ(sizes[1], 4);
+}
+
 TEST_F(SchemaAdapterTest, FilesUseTheElementsOfThoseLoadedBefore) {
   auto const use = [](std::string const& type, std::string const& uri, std::string const& element) {
     return Extend(type, "<xsd:sequence><xsd:element xmlns:x='" + uri + "' ref='x:" + element +

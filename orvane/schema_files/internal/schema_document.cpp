@@ -68,7 +68,7 @@ void SchemaDocument::ReadImports(char16_t const* kind) {
     // What is included belongs to this file's own namespace.
     String const& uri = child->name == u"include" ? GetNamespace() : child->Get(u"namespace");
     Check(!uri.IsEmpty() || child->name == u"include", 520, "Unable to get import namespace.");
-    imports_.push_back({location, uri});
+    imports_.push_back({location, uri, {}});
   }
 }
 
@@ -85,6 +85,9 @@ void SchemaDocument::ReadPrefixes() {
     bool const isFormat = GetNamespace().IsEmpty() && uri == kFormatNamespace;
     if (isOwn || isImported || isFormat || uri.StartsWith("http://www.w3.org/")) continue;
     throw Exception(520, "Unable to find schema for namespace: \"" + uri + "\".");
+  }
+  for (Import& import : imports_) {
+    if (import.namespaceURI == GetNamespace()) import.prefix = prefix_;
   }
 }
 

@@ -18,6 +18,7 @@ class SchemaDocument {
   struct Import {
     String location;
     String namespaceURI;  // of those definitions
+    String prefix;        // for it, where this file includes the other
   };
 
   /// Throws `Exception` for a file that lacks what the library needs, or holds what it can't make classes of.

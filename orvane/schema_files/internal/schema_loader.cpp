@@ -1,6 +1,8 @@
 #include "orvane/schema_files/internal/schema_loader.h"
 
+#include <algorithm>
 #include <filesystem>
+#include <iterator>
 #include <vector>
 
 #include "orvane/core/internal/unicode.h"
@@ -21,25 +23,17 @@ String MakeKey(Pointer const& place, String const& namespaceURI) {
   return GetRealPlace(place) + " " + namespaceURI;
 }
 
-/// A file without a namespace of its own takes that of the file which includes it.
-void TakeNamespace(SchemaElement& root, String const& uri) {
-  if (root.Get(u"targetNamespace").IsEmpty() && !uri.IsEmpty())
-    root.attributes.push_back({"targetNamespace", uri});
+/// A file without a namespace of its own takes that of the file which includes it. Answers whether it did.
+bool TakeNamespace(SchemaElement& root, SchemaDocument::Import const& import) {
+  if (!root.Get(u"targetNamespace").IsEmpty() || import.namespaceURI.IsEmpty()) return false;
+  root.attributes.push_back({"targetNamespace", import.namespaceURI});
+  if (!import.prefix.IsEmpty()) root.attributes.push_back({"xmlns:" + import.prefix, import.namespaceURI});
+  return !import.prefix.IsEmpty();
 }
 
 bool IsFolder(String const& path) {
   std::error_code isMissing;
   return path.EndsWith("/") || std::filesystem::is_directory(ToUtf8(path.View()), isMissing);
-}
-
-/// A copy of a file that the library carries needs no reading of its own.
-std::shared_ptr<SchemaElement const> ReadRoot(Stream& stream, Pointer const& place,
-                                              String const& namespaceURI, Result& result) {
-  CarriedFile const* const carried = CarriedFile::Find(ToUtf8(place.GetFileName().View()));
-  if (carried && carried->IsIn(stream)) return carried->GetRoot(result);
-  std::unique_ptr<SchemaElement> root = ReadSchemaFile(stream, result);
-  if (root) TakeNamespace(*root, namespaceURI);
-  return root;
 }
 
 void ReportMissing(String const& location, Result& result) {
@@ -52,7 +46,7 @@ SchemaLoader::SchemaLoader(Adapter& adapter, PluginProcessData const& operation)
     : adapter_(adapter), operation_(operation) {}
 
 SchemaDocument const* SchemaLoader::Load(Result& result) {
-  Import const asked = {adapter_.GetContext(), String()};
+  Import const asked = {adapter_.GetContext(), {}, {}};
   Result read;
   SchemaDocument* found = Read(adapter_, asked, read);
   if (!found && read.Ok()) found = FindInContext(asked, read);
@@ -66,6 +60,15 @@ SchemaDocument const* SchemaLoader::Load(std::unique_ptr<SchemaElement> root, Re
   adapter_.ConstructPointer(place);
   SchemaDocument& document = Add(std::move(root), place, {});
   return LoadImports(document, result) ? &document : nullptr;
+}
+
+std::vector<SchemaDocument const*> SchemaLoader::CollectParts(SchemaDocument const& schema) const {
+  std::vector<SchemaDocument const*> collected;
+  std::ranges::copy_if(parts_, std::back_inserter(collected), [&](SchemaDocument const* part) {
+    return part != &schema && part->GetNamespace() == schema.GetNamespace();
+  });
+  collected.push_back(&schema);
+  return collected;
 }
 
 /// The first schema's, then those of its imports.
@@ -148,8 +151,18 @@ SchemaDocument* SchemaLoader::Read(Adapter& reader, Import const& import, Result
   Result ignored;
   std::unique_ptr<Stream> const stream = FetchStream(reader, kLoadMode, operation_, ignored);
   if (!stream) return nullptr;
-  std::shared_ptr<SchemaElement const> root = ReadRoot(*stream, place, import.namespaceURI, result);
-  return root ? &Add(std::move(root), place, import) : nullptr;
+  // A copy of a file that the library carries needs no reading of its own.
+  CarriedFile const* const carried = CarriedFile::Find(ToUtf8(place.GetFileName().View()));
+  if (carried && carried->IsIn(*stream)) {
+    std::shared_ptr<SchemaElement const> root = carried->GetRoot(result);
+    return root ? &Add(std::move(root), place, import) : nullptr;
+  }
+  std::unique_ptr<SchemaElement> root = ReadSchemaFile(*stream, result);
+  if (!root) return nullptr;
+  bool const isPart = TakeNamespace(*root, import);
+  SchemaDocument& added = Add(std::move(root), place, import);
+  if (isPart) parts_.push_back(&added);
+  return &added;
 }
 
 SchemaDocument& SchemaLoader::Add(std::shared_ptr<SchemaElement const> root, Pointer const& place,

@@ -3,6 +3,7 @@
 #include <deque>
 #include <map>
 #include <memory>
+#include <vector>
 
 #include "orvane/documents/adapter.h"
 #include "orvane/schema_files/internal/schema_definitions.h"
@@ -23,6 +24,9 @@ class SchemaLoader {
   /// The same for one that was read already.
   SchemaDocument const* Load(std::unique_ptr<SchemaElement> root, Result& result);
 
+  /// The files whose types become classes with a schema: itself, and before it those that have no namespace
+  /// of their own and are included in its, since they can't be loaded by themselves.
+  std::vector<SchemaDocument const*> CollectParts(SchemaDocument const& schema) const;
   /// Of everything that was loaded.
   SchemaDefinitions const& GetDefinitions() const { return definitions_; }
 
@@ -42,6 +46,7 @@ class SchemaLoader {
   Adapter& adapter_;
   PluginProcessData const& operation_;
   std::deque<SchemaDocument> documents_;
+  std::vector<SchemaDocument const*> parts_;  // without a namespace of their own
   std::map<String, SchemaDocument*> places_;
   std::map<CarriedFile const*, SchemaDocument*> carried_;
   SchemaDefinitions definitions_;
