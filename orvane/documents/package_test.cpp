@@ -8,6 +8,7 @@
 #include "orvane/core/memory_stream.h"
 #include "orvane/core/pointer.h"
 #include "orvane/core/storage.h"
+#include "orvane/core/testing/file_size_limit.h"
 #include "orvane/documents/internal/adapter_ref.h"
 #include "orvane/documents/internal/package_adapter.h"
 #include "orvane/documents/testing/document_test.h"

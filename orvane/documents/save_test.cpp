@@ -11,6 +11,7 @@
 #include <string>
 #include <vector>
 
+#include "orvane/core/testing/file_size_limit.h"
 #include "orvane/documents/testing/document_test.h"
 #include "orvane/documents/testing/test_plugin.h"
 

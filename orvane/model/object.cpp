@@ -84,7 +84,7 @@ Object::~Object() {
   try {
     (IdleStores::IsTicket(m_pImpl) ? IdleStores::Open(m_pImpl) : m_pImpl)->Destroy();
   } catch (Exception const&) {
-    // What lay below an object that can't be read is out of reach.
+    IdleStores::Abandon(m_pImpl);  // with what lay below it, which is out of reach
   }
 }
 

@@ -1,5 +1,7 @@
 #include "orvane/documents/internal/serialisation_options.h"
 
+#include <thread>
+
 #include "orvane/core/exception.h"
 #include "orvane/documents/testing/document_test.h"
 #include "orvane/model/internal/idle_stores.h"
@@ -32,6 +34,38 @@ TEST_F(SerialisationOptionsTest, ADocumentThatLeavesMemoryIsSavedAlike) {
   }
   EXPECT_FALSE(IdleStores::IsOn());
   EXPECT_EQ(folder.Read("leaving.xml"), folder.Read("staying.xml"));
+}
+
+TEST_F(SerialisationOptionsTest, ThreadsMayUseDocumentsOfTheirOwn) {
+  constexpr int kThreads = 8;
+  std::vector<std::pair<std::string, std::string>> instances;
+  for (int i = 1000; i < 1300; ++i) instances.emplace_back("id" + std::to_string(i), "#id100");
+  TemporaryFolder const folder;
+  std::string const path = folder.Write("document.xml", MakeDocument(instances));
+  auto const saveChanged = [&](std::string const& name) {
+    Object* loaded = nullptr;
+    EXPECT_EQ(JoinMessages(LoadDocument(path.c_str(), options, loaded)), "");
+    std::unique_ptr<Object> const document(loaded);
+    for (auto const& [id, part] : instances) {
+      Object* const instance = document->ResolveId(id.c_str());
+      EXPECT_TRUE(instance->SetAttributeValue("name", ("changed " + id).c_str()).Ok());
+      if (id.back() == '7') delete instance;
+    }
+    EXPECT_EQ(Save(document.get(), folder / (name + ".xml")), "");
+  };
+  saveChanged("staying");
+
+  serialising_.Set("serialise/threshold", "200");
+  ConfigurationRef const active(&serialising_);
+  std::vector<std::thread> threads;
+  for (int i = 0; i < kThreads; ++i) {
+    threads.emplace_back([&, i] {
+      for (int round = 0; round < 3; ++round) saveChanged(std::to_string(i));
+    });
+  }
+  for (std::thread& thread : threads) thread.join();
+  for (int i = 0; i < kThreads; ++i)
+    EXPECT_EQ(folder.Read(std::to_string(i) + ".xml"), folder.Read("staying.xml"));
 }
 
 TEST_F(SerialisationOptionsTest, WrongOnesAreRefused) {

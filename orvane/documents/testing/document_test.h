@@ -1,8 +1,6 @@
 #pragma once
 
 #include <gtest/gtest.h>
-#include <signal.h>
-#include <sys/resource.h>
 
 #include <filesystem>
 #include <memory>
@@ -33,21 +31,6 @@ inline std::string MakeDocument(std::vector<std::pair<std::string, std::string>>
   }
   return WrapElements(text + "</InstanceGraph></ProductDef>");
 }
-
-/// No file can become larger for as long as it lives.
-class FileSizeLimit {
- public:
-  explicit FileSizeLimit(rlim_t size) {
-    signal(SIGXFSZ, SIG_IGN);
-    getrlimit(RLIMIT_FSIZE, &former_);
-    rlimit const limit{size, former_.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &limit);
-  }
-  ~FileSizeLimit() { setrlimit(RLIMIT_FSIZE, &former_); }
-
- private:
-  rlimit former_;
-};
 
 class DocumentTest : public ::testing::Test {
  protected:

@@ -49,7 +49,7 @@ struct Page {
   std::uint32_t size;   // of its image, while it is away
   Stores* stores;       // null while it is away
   char* kept;           // its image, when nothing else could take that
-  std::uint64_t place;  // in the file; of a program's page, the address of its object
+  std::uint64_t place;  // in the file; of a program's page, the address of its object, or 0 when that is lost
   std::uint64_t hash;   // of what was written last; 0 for nothing
 };
 
@@ -107,9 +107,9 @@ class IdleStores::State {
   static State& Get();
 
   void Start(Settings const& settings) {
-    if (!IsOn() && callback_ != settings.callback) ReadBackFromCallback();
     std::lock_guard lock(mutex_);
     if (!IsOn()) {
+      if (callback_ != settings.callback) ReadBackFromCallback();
       if (settings.callback) {
         callback_ = settings.callback;
       } else if (!file_) {
@@ -122,26 +122,16 @@ class IdleStores::State {
     isOn_ = true;
   }
 
-  /// Reads all that a program still holds, which it needs no longer keep then.
-  void ReadBackFromCallback() {
-    for (std::uint32_t index = 0; index < pages_.GetCount(); ++index) {
-      Page& page = pages_[index];
-      if (!page.isCallers || page.uses >= 0 || page.alive == 0) continue;
-      ClassData* const ticket = MakeTicket(index, 0);
-      try {
-        Open(ticket);
-      } catch (...) {
-        continue;  // whoever uses the object hears of it
-      }
-      Close(ticket);
-    }
-    callback_ = nullptr;
+  void Terminate() {
+    std::lock_guard lock(mutex_);
+    isOn_ = false;
+    ReadBackFromCallback();
   }
 
   ClassData* Open(ClassData* ticket) {
     std::uint32_t const index = GetIndex(ticket);
     Page& page = pages_[index];
-    if (page.uses.fetch_add(1, std::memory_order_acquire) < 0) BringBack(index);
+    if (page.uses.fetch_add(1, std::memory_order_acquire) < 0) AwaitStores(page, index);
     page.wasUsed.store(true, std::memory_order_relaxed);
     return page.stores->Get(GetSlot(ticket));
   }
@@ -149,9 +139,9 @@ class IdleStores::State {
   void Close(ClassData* ticket) noexcept {
     std::uint32_t const index = GetIndex(ticket);
     Page& page = pages_[index];
-    bool const isEmpty = page.alive.load(std::memory_order_relaxed) == 0;
-    if (page.uses.fetch_sub(1, std::memory_order_release) > 1) return;
-    if (isEmpty) {
+    if (page.uses.fetch_sub(1) > 1) return;
+    // Only now: another thread may have ended the last store while this one had the page open.
+    if (page.alive == 0 && !page.takesMore) {
       Drop(index);
     } else if (count_.load(std::memory_order_relaxed) > most_.load(std::memory_order_relaxed)) {
       MakeRoom();
@@ -159,11 +149,11 @@ class IdleStores::State {
   }
 
   ClassData* Make(Object* object) {
-    std::uint32_t const index = UseNursery();
+    std::uint32_t const index = OpenNursery();
     Page& page = pages_[index];
     std::uint8_t const slot = page.made;
     ClassData* const ticket = MakeTicket(index, slot);
-    void* const memory = Open(ticket);
+    void* const memory = page.stores->Get(slot);
     if (++page.made == page.capacity) {
       GetNursery().page = kNone;  // once it is full, the page may go, and its number serve another thread
       page.takesMore = false;
@@ -193,6 +183,12 @@ class IdleStores::State {
     Close(ticket);
   }
 
+  void Abandon(ClassData* ticket) noexcept {
+    std::lock_guard lock(mutex_);
+    Page& page = pages_[GetIndex(ticket)];
+    if (page.isCallers) page.place = 0;  // the next object at that address has the same key
+  }
+
  private:
   static constexpr int kSlotBit = 16;
   static constexpr int kTicketBits = 7;  // the lowest, which no address has, and the slot
@@ -220,13 +216,20 @@ class IdleStores::State {
     return nursery;
   }
 
-  std::uint32_t UseNursery() {
-    Nursery& nursery = GetNursery();
-    if (nursery.page != kNone) {
-      if (pages_[nursery.page].isCallers == isCallers_) return nursery.page;
-      Retire(std::exchange(nursery.page, kNone));
+  std::uint32_t OpenNursery() {
+    std::uint32_t& index = GetNursery().page;
+    if (index != kNone && pages_[index].isCallers == isCallers_) {
+      try {
+        Open(MakeTicket(index, 0));
+        return index;
+      } catch (Exception const&) {
+        // The stores there can't be read. That is no matter of the next one.
+      }
     }
-    return nursery.page = AddPage();
+    if (index != kNone) Retire(std::exchange(index, kNone));
+    index = AddPage();
+    Open(MakeTicket(index, 0));
+    return index;
   }
 
   std::uint32_t AddPage() {
@@ -363,10 +366,34 @@ class IdleStores::State {
     return true;
   }
 
-  void BringBack(std::uint32_t index) {
+  /// Reads all that a program still holds, which it needs no longer keep then.
+  void ReadBackFromCallback() {
+    for (std::uint32_t index = 0; index < pages_.GetCount(); ++index) {
+      Page& page = pages_[index];
+      if (!page.isCallers || page.uses >= 0 || page.alive == 0) continue;
+      try {
+        BringBack(index);
+      } catch (...) {
+        if (!page.kept) page.place = 0;  // lost: whoever uses the object hears of it
+      }
+    }
+    callback_ = nullptr;
+  }
+
+  /// Has a page in memory that this thread has opened.
+  void AwaitStores(Page& page, std::uint32_t index) {
     std::lock_guard lock(mutex_);
+    if (page.uses.load(std::memory_order_acquire) >= 0) return;  // another thread brought it back
+    try {
+      BringBack(index);
+    } catch (...) {
+      page.uses.fetch_sub(1, std::memory_order_relaxed);
+      throw;
+    }
+  }
+
+  void BringBack(std::uint32_t index) {
     Page& page = pages_[index];
-    if (page.uses.load(std::memory_order_acquire) >= 0) return;  // another thread did
     bool isRead = false;
     try {
       AllocatedBlock stores = MakeStores(page.capacity);
@@ -382,7 +409,6 @@ class IdleStores::State {
     } catch (...) {
       // A program has let go of what it gave back.
       if (isRead && page.isCallers && !page.kept) page.kept = image_.Release();
-      page.uses.fetch_sub(1, std::memory_order_relaxed);
       throw;
     }
     Allocator::deallocate(std::exchange(page.kept, nullptr));
@@ -395,7 +421,7 @@ class IdleStores::State {
       std::memcpy(image_.GetBytes().data(), page.kept, page.size);
     } else if (page.isCallers) {
       ReadFromCallback(page.place);
-    } else if (!file_->Read(page.place, image_.GetBytes())) {
+    } else if (!file_->Read(page.place, image_.GetBytes()) || Hash(image_.GetBytes()) != page.hash) {
       throw Exception(kStoreFailure, "Unable to find deserialisation stream.");
     }
   }
@@ -421,6 +447,7 @@ class IdleStores::State {
   }
 
   void ReadFromCallback(std::uint64_t object) {
+    if (object == 0) throw Exception(kStoreFailure, "Unable to find deserialisation stream.");
     String const key = MakeKey(object);
     Stream* stream = nullptr;
     Result result = callback_->BeginDeserialise(key, stream);
@@ -457,13 +484,11 @@ IdleStores::State& IdleStores::State::Get() { return lasting.state; }
 
 void IdleStores::Start(Settings const& settings) { State::Get().Start(settings); }
 void IdleStores::Stop() { isOn_ = false; }
-void IdleStores::Terminate() {
-  Stop();
-  State::Get().ReadBackFromCallback();
-}
+void IdleStores::Terminate() { State::Get().Terminate(); }
 ClassData* IdleStores::Make(Object* object) { return State::Get().Make(object); }
 ClassData* IdleStores::Open(ClassData* ticket) { return State::Get().Open(ticket); }
 void IdleStores::Close(ClassData* ticket) noexcept { State::Get().Close(ticket); }
+void IdleStores::Abandon(ClassData* ticket) noexcept { State::Get().Abandon(ticket); }
 void IdleStores::Delete(ClassData* store) noexcept { State::Get().Delete(store); }
 
 }  // namespace orvane_api

@@ -43,6 +43,8 @@ class IdleStores {
   static void Close(ClassData* ticket) noexcept;
   /// Ends an open store that has a ticket.
   static void Delete(ClassData* store) noexcept;
+  /// Gives up a store that can't be read, because its object goes.
+  static void Abandon(ClassData* ticket) noexcept;
 
  private:
   class State;

@@ -1,13 +1,17 @@
 #include "orvane/model/internal/idle_stores.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 #include <atomic>
+#include <optional>
 #include <thread>
 #include <vector>
 
 #include "orvane/core/exception.h"
 #include "orvane/core/map.h"
+#include "orvane/core/testing/file_size_limit.h"
 #include "orvane/core/testing/print_text.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/test_classes.h"
@@ -69,6 +73,22 @@ std::vector<String> DescribeAll(std::vector<std::unique_ptr<Box>> const& boxes) 
   return texts;
 }
 
+struct OpenFile {
+  int number;
+  off_t size;
+};
+
+/// The file that stores go to is the only one without a name.
+OpenFile FindFile() {
+  struct stat status;
+  for (int file = 3; file < 1024; ++file) {
+    if (fstat(file, &status) == 0 && S_ISREG(status.st_mode) && status.st_nlink == 0) {
+      return {file, status.st_size};
+    }
+  }
+  return {-1, 0};
+}
+
 class IdleStoresTest : public ::testing::Test {
  protected:
   void SetUp() override {
@@ -76,6 +96,10 @@ class IdleStoresTest : public ::testing::Test {
   }
   void TearDown() override {
     if (!IsSkipped()) IdleStores::Terminate();
+  }
+  bool IsWithProgram(Object const& object) const {
+    String const key = String::Format("%016llX", reinterpret_cast<unsigned long long>(&object));
+    return callback_.records.count(static_cast<char const*>(key)) != 0;
   }
 
   std::vector<String> const expected_ = DescribeAll(MakeBoxes(200));
@@ -97,6 +121,35 @@ TEST_F(IdleStoresTest, ComeBackFromTheFileAsTheyLeft) {
   EXPECT_EQ(boxes[99]->GetId(), "box_a box with the number 99") << "though nothing leaves any more";
 }
 
+TEST_F(IdleStoresTest, StayWhileTheDiskIsFull) {
+  IdleStores::Start({.threshold = 0, .lastUsed = 0, .folder = {}});
+  auto boxes = MakeBoxes(200);
+  off_t const full = FindFile().size;
+  ASSERT_GT(full, 0);
+  {
+    FileSizeLimit const limit(full / 2);  // what lies above can be read, but not written again
+    for (auto& box : MakeBoxes(200)) boxes.push_back(std::move(box));
+    for (auto const& box : boxes) EXPECT_TRUE(box->SetAttributeValue("size", 5).Ok());
+    for (int i = 0; i < 400; ++i) EXPECT_TRUE(boxes[i]->SetAttributeValue("size", i % 200).Ok());
+    EXPECT_EQ(FindFile().size, full);
+  }
+  auto const texts = DescribeAll(boxes);
+  for (int i = 0; i < 400; ++i) EXPECT_EQ(texts[i], expected_[i % 200]);
+  EXPECT_GT(FindFile().size, full) << "there is room again";
+  EXPECT_EQ(DescribeAll(boxes), texts);
+}
+
+TEST_F(IdleStoresTest, AreMadeThoughTheirNeighboursAreLost) {
+  IdleStores::Start({.threshold = 0, .lastUsed = 0, .folder = {}});
+  Item lost;
+  ASSERT_EQ(ftruncate(FindFile().number, 0), 0);
+  EXPECT_THROW(lost.GetId(), Exception);
+  Item item;
+  item.SetId("item");
+  EXPECT_EQ(item.GetId(), "item");
+  EXPECT_THROW(lost.GetId(), Exception);
+}
+
 TEST_F(IdleStoresTest, ServeThreadsThatUseTreesOfTheirOwn) {
   IdleStores::Start({.threshold = 500, .lastUsed = 0, .folder = {}});
   std::vector<std::vector<String>> found(8);
@@ -108,17 +161,13 @@ TEST_F(IdleStoresTest, ServeThreadsThatUseTreesOfTheirOwn) {
 
 TEST_F(IdleStoresTest, GoToAProgramUnderTheirObjectsAddresses) {
   IdleStores::Start({.threshold = 0, .lastUsed = 0, .folder = {}, .callback = &callback_});
-  auto const isAway = [&](Object const& object) {
-    String const key = String::Format("%016llX", reinterpret_cast<unsigned long long>(&object));
-    return callback_.records.count(static_cast<char const*>(key)) != 0;
-  };
   Item item;
   item.SetId("item");
-  EXPECT_TRUE(isAway(item));
+  EXPECT_TRUE(IsWithProgram(item));
   EXPECT_EQ(item.GetId(), "item");
   Shelf document;
   document.SetAttributeValue("title", "top");
-  EXPECT_FALSE(isAway(document));
+  EXPECT_FALSE(IsWithProgram(document));
 
   auto const boxes = MakeBoxes(200);
   EXPECT_EQ(DescribeAll(boxes), expected_);
@@ -177,6 +226,25 @@ TEST_F(IdleStoresTest, LoseNothingWhenAProgramRefuses) {
   callback_.refusesReads = true;
   boxes.clear();  // throws nothing
   callback_.refusesReads = false;
+}
+
+TEST_F(IdleStoresTest, AreNotTakenForLostOnes) {
+  IdleStores::Start({.threshold = 0, .lastUsed = 0, .folder = {}, .callback = &callback_});
+  std::optional<Item> item(std::in_place);
+  callback_.refusesReads = true;
+  item.reset();
+  callback_.refusesReads = false;
+  item.emplace().SetId("next");  // at the same address
+  IdleStores::Terminate();
+  EXPECT_EQ(item->GetId(), "next");
+
+  IdleStores::Start({.threshold = 0, .lastUsed = 0, .folder = {}, .callback = &callback_});
+  Item lost;
+  while (!IsWithProgram(lost)) item->GetId();
+  callback_.refusesReads = true;
+  IdleStores::Terminate();
+  callback_.refusesReads = false;
+  EXPECT_THROW(lost.GetId(), Exception);
 }
 
 }  // namespace
