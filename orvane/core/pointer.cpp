@@ -315,7 +315,7 @@ String Pointer::MakeLocation() const {
 }
 
 /// The fragment follows the adapters, where there are any. The id of an element needs no chain, unless a "#"
-/// or a "." in it would be read as a part of the file's name.
+/// or a "." in it would be read as a part of the file's name, or all of it as a chain.
 void Pointer::UpdateFragment(bool standsAlone) {
   if (adapters_.empty()) return;
   Adapter const& first = adapters_.front();
@@ -326,7 +326,9 @@ void Pointer::UpdateFragment(bool standsAlone) {
     return;
   }
   u16string_view notInIds = standsAlone ? u"/[*@#" : u"/[*@#.";
-  if (isSingle && first.type.View() == kFormat && first.control.View().find_first_of(notInIds) == npos) {
+  u16string_view const id = first.control.View();
+  bool const isPlain = id.find_first_of(notInIds) == npos && GetChainOpening(id) == 0;
+  if (isSingle && first.type.View() == kFormat && isPlain) {
     fragment_ = first.control;
     return;
   }

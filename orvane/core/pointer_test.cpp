@@ -158,6 +158,9 @@ TEST(PointerTest, ChangesTheChainAndItsText) {
   pointer.SetLocatorString("part.7");
   pointer.Remove(0);
   EXPECT_EQ(pointer.GetString(), "x.vlb#ORVANE(ORVANE-doc/part.7)");
+  pointer.SetLocatorString("ORVANE(7)");
+  EXPECT_EQ(GetChain(Pointer(pointer.GetString())), "ORVANE=ORVANE(7)");
+  pointer.SetLocatorString("part.7");
 
   for (int outside : {-1, 1}) {
     pointer.Remove(outside);

@@ -14,6 +14,7 @@
 #include "orvane/core/testing/file_size_limit.h"
 #include "orvane/documents/testing/document_test.h"
 #include "orvane/documents/testing/test_plugin.h"
+#include "orvane/documents/uri_resolver.h"
 
 namespace orvane_api {
 namespace {
@@ -225,6 +226,24 @@ TEST_F(SaveTest, FindsIdsWithAHashInOtherFiles) {
   EXPECT_TRUE(GetTarget(Load(folder / "top.xml"), "id5")) << folder.Read("top.xml");
 }
 
+TEST_F(SaveTest, FindsDocumentsWithOddNames) {
+  std::filesystem::create_directory(folder / "other");
+  for (char const* name : {"a:b.xml", "http:a.xml", "#a.xml", "a#b.xml", "a%23b.xml", "a.dat", "a"}) {
+    for (char const* id : {"", "c#d", "ORVANE(c)"}) {
+      folder.Write(name, MakeDocument({}, {id}));
+      Object* const read = Load(folder / name);
+      Object* top = Load(MakeDocument({{"id5", ""}}));
+      top->ResolveId("id5")->SetAttributeValue("instanceTypeRef",
+                                               Reference(Handle(*id ? read->ResolveId(id) : read)));
+      for (char const* place : {"top.xml", "other/top.xml"}) {
+        Save(top, folder / place);
+        top = Load(folder / place);
+        EXPECT_TRUE(GetTarget(top, "id5")) << folder.Read(place) << messages;
+      }
+    }
+  }
+}
+
 TEST_F(SaveTest, KeepsReferencesThatLeadNowhere) {
   std::pair<std::string, std::string> const cases[] = {
       {"%2541.xml", "%2541.xml"},
@@ -315,6 +334,12 @@ TEST_F(SaveTest, NamesDocumentsOfOtherFormatsBesideItsOwnFile) {
     EXPECT_THAT(folder.Read("copy.xml"), HasSubstr("\"a_shape.shape\""));
     EXPECT_THAT(folder.Read("copy.xml"), HasSubstr("\"a_shape.shape" + face + "\""));
   }
+
+  URIResolverRef const knowsPlaces(nullptr);
+  std::filesystem::create_directory(folder / "other");
+  folder.Write("top.xml", MakeDocument({{"id5", "a.dat#ORVANE(SHAPE-doc)"}}));
+  EXPECT_EQ(Save(Load(folder / "top.xml"), folder / "other/copy.xml"), "");
+  EXPECT_THAT(folder.Read("other/copy.xml"), HasSubstr("\"../a.dat#ORVANE(SHAPE-doc)\""));
 }
 
 TEST_F(SaveTest, GivesTheTextOfAnElement) {

@@ -22,6 +22,11 @@ fs::path GetAbsolutePath(Pointer const& pointer) {
 
 String ToString(fs::path const& path) { return path.string().c_str(); }
 
+/// Whether a ":" in a file's name, or its folder's, would be read as the end of a scheme or a drive.
+bool StartsWithScheme(std::u16string_view path) {
+  return path.substr(0, path.find(u'/')).find(u':') != path.npos;
+}
+
 /// The same adapters on another location.
 Pointer MakePointer(String const& location, Pointer const& pointer) {
   Pointer made(location);
@@ -135,8 +140,9 @@ String GetRelativeText(Pointer const& document, Pointer const& referrer) {
   // Files that have only the root of all folders in common don't move together.
   bool const areFar = *std::next(path.begin()) != *std::next(base.begin());
   String text = ToString(areFar ? path : path.lexically_relative(base.parent_path()));
-  // Else it would be the id of an element, or a member.
-  if (text.StartsWith("#") || (IsInPackage(referrer) && text.Find("/") < 0)) text = "./" + text;
+  // Else it would be the id of an element, an address, or a member.
+  bool const seemsOther = text.StartsWith("#") || StartsWithScheme(text.View());
+  if (seemsOther || (IsInPackage(referrer) && text.Find("/") < 0)) text = "./" + text;
   return MakePointer(text, plain).GetString();
 }
 

@@ -4,10 +4,12 @@
 
 #include "orvane/core/internal/unicode.h"
 #include "orvane/documents/internal/locators.h"
+#include "orvane/documents/internal/plugin_registry.h"
 #include "orvane/model/internal/document_place.h"
 #include "orvane/model/internal/external_rep.h"
 #include "orvane/model/internal/object_access_guard.h"
 #include "orvane/model/internal/reference_values.h"
+#include "orvane/model/internal/target_format.h"
 
 namespace orvane_api {
 namespace {
@@ -28,6 +30,12 @@ void AppendLocator(Pointer const& document, String const& locator, TextBuffer& o
   AppendUTF16(EscapeLocator(AddLocator(document, locator).GetString()).View(), out);
 }
 
+/// Whether the document's name tells its format.
+bool IsNamedAfterFormat(Pointer const& document) {
+  String format;
+  return PluginRegistry::FindFormat(GetExtension(document), format) && format == document.GetFormat();
+}
+
 /// Where the schema lies that an element of a document names; an invalid pointer when it names none, or one
 /// that isn't beside the document.
 Pointer FindSchema(Object* owner, ExternalRep const& value) {
@@ -45,7 +53,7 @@ Pointer FindSchema(Object* owner, ExternalRep const& value) {
 
 void ReferenceTexts::Begin(SavedNetwork::Document const& document) {
   current_ = &document;
-  texts_.clear();
+  names_.clear();
 }
 
 bool ReferenceTexts::Append(ReferenceData const& reference, ExternalRep& value, TextBuffer& text) {
@@ -84,6 +92,10 @@ void ReferenceTexts::AppendPlace(ReferenceData const& reference, ExternalRep con
   Pointer relative(GetRelativeText(place, current_->place));
   relative.EnsureFormat(pointer.GetFormat());  // a locator means nothing without it
   AppendLocator(relative, pointer.GetLocatorString(), text);
+  bool const isWhole = relative.GetAdapterCount() == 1 && pointer.GetLocatorString().IsEmpty();
+  if (isWhole && FindTargetFormat(reference.owner).IsEmpty() && !IsNamedAfterFormat(relative)) {
+    AppendUTF16(("#ORVANE(" + relative.GetFormat() + "-doc)").View(), text);
+  }
 }
 
 bool ReferenceTexts::AppendTarget(ReferenceData const& reference, Object* target, TextBuffer& text) {
@@ -99,22 +111,24 @@ bool ReferenceTexts::AppendTarget(ReferenceData const& reference, Object* target
     AppendLocator(GetRelativeText(document->place, current_->place), id, text);
     return true;
   }
-  text += GetText(*document);
+  Name const& name = GetName(*document);
+  text += name.text;
   if (!id.IsEmpty()) {
     AppendUTF16(("#" + id).View(), text);
   } else if (!IsInPackage(document->place) &&
-             IsPartReference(*ObjectAccessGuard(reference.owner), reference.field)) {
+             (IsPartReference(*ObjectAccessGuard(reference.owner), reference.field) || !name.tellsFormat)) {
     text += "#ORVANE(ORVANE-doc)";
   }
   return true;
 }
 
-TextBuffer const& ReferenceTexts::GetText(SavedNetwork::Document const& document) {
-  TextBuffer& text = texts_[&document];
-  if (text.empty()) {
-    AppendUTF16(EscapeLocator(GetRelativeText(document.place, current_->place)).View(), text);
+ReferenceTexts::Name const& ReferenceTexts::GetName(SavedNetwork::Document const& document) {
+  Name& name = names_[&document];
+  if (name.text.empty()) {
+    AppendUTF16(EscapeLocator(GetRelativeText(document.place, current_->place)).View(), name.text);
+    name.tellsFormat = IsNamedAfterFormat(document.place);
   }
-  return text;
+  return name;
 }
 
 void ReferenceTexts::Store() {

@@ -30,18 +30,23 @@ class ReferenceTexts {
     SavedNetwork::Document const* document;
     ReferenceData reference;
   };
+  /// What a document is called, as seen from the current one.
+  struct Name {
+    TextBuffer text;
+    bool tellsFormat = false;
+  };
   template <class Key, class Value>
   using Map = std::map<Key, Value, std::less<Key>, StandardAllocator<std::pair<Key const, Value>>>;
 
   bool AppendText(ReferenceData const& reference, ExternalRep& value, TextBuffer& text);
   void AppendPlace(ReferenceData const& reference, ExternalRep const& value, TextBuffer& text);
   bool AppendTarget(ReferenceData const& reference, Object* target, TextBuffer& text);
-  TextBuffer const& GetText(SavedNetwork::Document const& document);
+  Name const& GetName(SavedNetwork::Document const& document);
 
   SavedNetwork& network_;
   bool isExcerpt_;
   SavedNetwork::Document const* current_ = nullptr;
-  Map<SavedNetwork::Document const*, TextBuffer> texts_;  // of their places, as seen from the current one
+  Map<SavedNetwork::Document const*, Name> names_;
   Map<ReferenceData, Pointer> places_;
   std::vector<Renamed, StandardAllocator<Renamed>> renamed_;
 };
