@@ -191,6 +191,22 @@ TEST_F(SaveTest, SavesADocumentAnewWhenAnotherTakesItsFile) {
   }
 }
 
+TEST_F(SaveTest, SavesADocumentAnewWhenAStrangerTookItsFile) {
+  folder.Write("lib.xml", MakeDocument({}));
+  Object* lib = Load(folder / "lib.xml");
+  Object* top = Load(MakeDocument({{"id5", ""}}));
+  Connect(top, lib);
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+  Object* stranger = Load(MakeDocument({}));
+  Change(stranger, "stranger");
+  EXPECT_EQ(Save(stranger, folder / "lib.xml"), "");
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+  Object* const part = GetTarget(Load(folder / "top.xml"), "id5");
+  ASSERT_TRUE(part);
+  EXPECT_EQ(GetName(part->GetRoot()), "id100");
+  EXPECT_EQ(GetName(Load(folder / "lib.xml")), "stranger");
+}
+
 TEST_F(SaveTest, KeepsOddReferences) {
   Object* top = Load(MakeDocument({{"id5", ""}}));
   for (char const* id : {"a b", "50%41", "a#b", "part.1", "id=7", "a\nb"}) {

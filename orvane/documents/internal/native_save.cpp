@@ -194,6 +194,7 @@ class NetworkSave {
 
   /// Everything is in place: the documents are the same as what lies there, unless style sheets made that.
   void Settle() {
+    network_.TakeFile();
     String ignored;
     if (options_ && options_->Get(kTransformOption, ignored)) return;
     if (follows_) texts_.Store();

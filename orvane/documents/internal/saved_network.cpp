@@ -7,6 +7,7 @@
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/package_adapter.h"
 #include "orvane/documents/internal/referred_files.h"
+#include "orvane/documents/internal/taken_files.h"
 #include "orvane/documents/uri_resolver.h"
 #include "orvane/model/internal/document_place.h"
 #include "orvane/model/internal/external_rep.h"
@@ -25,6 +26,7 @@ SavedNetwork::SavedNetwork(Object* object, Pointer const& place, Adapter* transp
   if (transport && place.IsValid()) {
     takenPlace_ = GetRealPlace(place);
     if (IsFile(place) && !(package_ && package_->KeepsMembers())) takenFile_ = GetRealPath(place);
+    replacesFile_ = !takenFile_.IsEmpty() && Exists(place);
   }
   Add(object->GetRoot()).place = place;
   Survey(GetFirst());
@@ -77,6 +79,7 @@ SavedNetwork::Document& SavedNetwork::Add(Object* root) {
   Document& document = *known;
   document.root = root;
   document.formerPlace = GetPlacePointer(root);
+  if (TakenFiles::HasTaken(root, document.formerPlace)) document.formerPlace = Pointer();
   // A caller may have told the resolver where a document will lie.
   if (!document.formerPlace.IsValid() && resolver_.FindPointer(Handle(root), document.formerPlace)) {
     document.canBeWritten = false;
@@ -106,6 +109,11 @@ bool SavedNetwork::IsReplaced(Document const& document) const {
 SavedNetwork::Document* SavedNetwork::Find(Object* root) {
   auto const known = byRoot_.find(root);
   return known == byRoot_.end() ? nullptr : known->second;
+}
+
+void SavedNetwork::TakeFile() {
+  bool const isAnothers = replacesFile_ && !(GetFirst().formerRealPlace == takenPlace_);
+  if (isAnothers) TakenFiles::Add(GetFirst().place);
 }
 
 void SavedNetwork::NoteNeighbours(Document& document) {
@@ -241,6 +249,7 @@ bool SavedNetwork::IsTaken(Pointer const& place, Document const& document) {
 bool SavedNetwork::IsFree(Pointer const& place, Document& referrer) {
   if (package_) return !package_->HasMember(place.GetControlString(0));
   if (!IsFile(place) || !Exists(place)) return true;
+  if (TakenFiles::Has(place)) return false;
   if (!referrer.formerNeighbours) referrer.formerNeighbours = ReadReferredFiles(referrer.place);
   return referrer.formerNeighbours->count(GetRealFile(place)) != 0;
 }

@@ -65,6 +65,9 @@ class SavedNetwork {
   /// Has a document stay that can't be written. Answers false when it lies nowhere, or won't any more.
   bool Keep(Document& document);
 
+  /// Must be called once everything is written, and before anything is settled: documents that lay in the
+  /// file of the first do so no longer.
+  void TakeFile();
   /// Must be called for each document that was written, once it is settled in its place.
   void NoteNeighbours(Document& document);
 
@@ -105,6 +108,7 @@ class SavedNetwork {
   std::map<String, Document*> byPlace_;  // by `GetRealPlace`
   String takenPlace_;                    // where the first will lie, in the same form
   String takenFile_;                     // of which nothing else will be left
+  bool replacesFile_ = false;
 };
 
 }  // namespace orvane_api

@@ -16,6 +16,7 @@ void DocumentPlace::ForgetNeighbours() {
 void DocumentPlace::SetLocator(String const& locator) {
   ForgetNeighbours();
   locator_ = locator;
+  time_ = GetNextTime();
 }
 
 String* DocumentPlace::AddNeighbour(Object* document) {

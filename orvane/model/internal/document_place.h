@@ -33,6 +33,9 @@ class DocumentPlace : public Allocator {
   String const& GetLocator() const { return locator_; }
   /// Forgets the neighbours.
   void SetLocator(String const& locator);
+  /// Tells which of two documents came to its place first.
+  std::uint64_t GetTime() const { return time_; }
+  static std::uint64_t GetNextTime() { return lastTime_.fetch_add(1, std::memory_order_relaxed) + 1; }
 
   /// As long as the document is the same as what lies here, these are all that it has. So a search for
   /// changed documents needn't go through its tree.
@@ -62,7 +65,10 @@ class DocumentPlace : public Allocator {
  private:
   void ForgetNeighbours();
 
+  static inline constinit std::atomic<std::uint64_t> lastTime_ = 0;
+
   String locator_;
+  std::uint64_t time_ = 0;
   Neighbours neighbours_;
   std::atomic<std::uint32_t> uses_ = 1;
 };

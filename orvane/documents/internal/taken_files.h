@@ -1,0 +1,25 @@
+#pragma once
+
+#include "orvane/core/pointer.h"
+
+namespace orvane_api {
+
+class Object;
+
+/// Remembers the files in which one document was replaced by another. Whoever else came from there doesn't
+/// lie there any more, and a reference to him must not name the file.
+class TakenFiles {
+ public:
+  /// Must be called when the new document is written, before it is settled.
+  static void Add(Pointer const& place);
+  /// Whether a document has lost the place that it had.
+  static bool HasTaken(Object* document, Pointer const& place);
+  /// Whether anything was replaced there.
+  static bool Has(Pointer const& place);
+
+ private:
+  struct State;
+  static State& Get();
+};
+
+}  // namespace orvane_api
