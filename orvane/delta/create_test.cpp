@@ -244,24 +244,34 @@ TEST(CreateDeltaTest, KeepsReferencesToOtherDocuments) {
   }
 }
 
-TEST(CreateDeltaTest, RefersToElementsInPackages) {
-  TemporaryFolder folder;
-  std::string const instance = "<InstanceGraph id='g'><ProductInstance id='i'/></InstanceGraph>";
-  std::unique_ptr<Object> const master = LoadDocumentOf("<ProductDef id='d'>" + instance + "</ProductDef>"),
-                                modified = LoadDocumentOf("<ProductDef id='d'>" + instance + "</ProductDef>"),
-                                package = LoadDocumentOf(
-                                    "<ProductDef id='d'><ProductRevisionView id='bolt'/></ProductDef>");
-  EXPECT_EQ(JoinMessages(master->Save((folder / "assembly.xml").c_str(), nullptr)), "");
-  EXPECT_EQ(JoinMessages(package->Save((folder / "bolts.vlb").c_str(), nullptr)), "");
-  modified->ResolveId("i")->SetAttributeValue("partRef", Reference(Handle(package->ResolveId("bolt"))));
+TEST(CreateDeltaTest, RefersToElementsAndDocumentsInFilesOfAllKinds) {
+  struct Case {
+    char const* file;
+    char const* target;
+  };
+  std::string const elements =
+      "<ProductDef id='d'><InstanceGraph id='g'><ProductRevisionView id='bolt'/><ProductInstance id='i'/>"
+      "</InstanceGraph></ProductDef>";
+  for (auto const& [file, target] : {Case{"bolts.vlb", "bolt"}, {"bolts.dat", "bolt"}, {"bolts.dat", ""}}) {
+    SCOPED_TRACE(std::string(file) + " " + target);
+    TemporaryFolder folder;
+    std::unique_ptr<Object> const master = LoadDocumentOf(elements), modified = LoadDocumentOf(elements),
+                                  other = LoadDocumentOf(elements);
+    EXPECT_EQ(JoinMessages(master->Save((folder / "assembly.xml").c_str(), nullptr)), "");
+    Configuration options;
+    if (std::string_view(file).ends_with(".dat")) options.Set("format", "ORVANE");
+    EXPECT_EQ(JoinMessages(other->Save((folder / file).c_str(), &options)), "");
+    Object* const part = *target ? other->ResolveId(target) : other.get();
+    modified->ResolveId("i")->SetAttributeValue("partRef", Reference(Handle(part)));
 
-  orvane60::ORVANEDelta* delta = nullptr;
-  EXPECT_EQ(JoinMessages(CreateDelta(master.get(), modified.get(), delta, nullptr)), "");
-  EXPECT_EQ(JoinMessages(ApplyDelta(delta, master.get(), nullptr)), "");
-  Reference part;
-  EXPECT_EQ(JoinMessages(master->ResolveId("i")->ResolveAttributeValue("partRef", part, nullptr)), "");
-  ASSERT_TRUE(part.GetHandle().GetObject());
-  EXPECT_EQ(ToUtf8(part.GetHandle()->GetId().View()), "bolt");
+    orvane60::ORVANEDelta* delta = nullptr;
+    EXPECT_EQ(JoinMessages(CreateDelta(master.get(), modified.get(), delta, nullptr)), "");
+    EXPECT_EQ(JoinMessages(ApplyDelta(delta, master.get(), nullptr)), "");
+    Reference found;
+    EXPECT_EQ(JoinMessages(master->ResolveId("i")->ResolveAttributeValue("partRef", found, nullptr)), "");
+    ASSERT_TRUE(found.GetHandle().GetObject());
+    EXPECT_EQ(ToUtf8(found.GetHandle()->GetId().View()), target);
+  }
 }
 
 TEST(CreateDeltaTest, WarnsOfReferencesToDocumentsThatLieNowhere) {

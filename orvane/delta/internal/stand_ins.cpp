@@ -165,7 +165,8 @@ String StandIns::GetOutsideText(ExternalRep const* uri) {
   }
   String const text = GetRelativeText(place, GetPlacePointer(master_->GetRoot()));
   StoredId const id = ObjectAccessGuard(target)->GetStoredId();
-  if (id.IsEmpty()) return EscapeLocator(text);
+  if (id.IsEmpty())
+    return EscapeLocator(text) + (IsInPackage(place) || TellsFormat(place) ? "" : "#ORVANE(ORVANE-doc)");
   String const locator = id.ToString();
   if (IsInPackage(place) || !IsPlainId(locator.View())) {
     return EscapeLocator(AddLocator(text, locator).GetString());

@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "orvane/core/internal/unicode.h"
+#include "orvane/documents/internal/plugin_registry.h"
 #include "orvane/model/internal/document_place.h"
 
 namespace orvane_api {
@@ -81,6 +82,11 @@ String GetExtension(Pointer const& pointer) {
   Pointer file;
   file.SetFileName(pointer.GetFileName() + "?" + pointer.GetQuery());
   return file.GetExtension();
+}
+
+bool TellsFormat(Pointer const& pointer) {
+  String format;
+  return PluginRegistry::FindFormat(GetExtension(pointer), format) && format == pointer.GetFormat();
 }
 
 String GetFilePath(Pointer const& pointer) {

@@ -34,6 +34,8 @@ String GetDocumentName(Pointer const& pointer, int adapter);
 
 /// The extension that tells a document's format. In the name of a file a "?" separates nothing.
 String GetExtension(Pointer const& pointer);
+/// Whether that is an extension of the pointer's format. A reference must name any other one.
+bool TellsFormat(Pointer const& pointer);
 
 /// The path by which the system knows a file. A "?" is a part of it, other than in an address.
 String GetFilePath(Pointer const& pointer);

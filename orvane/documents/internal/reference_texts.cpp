@@ -4,7 +4,6 @@
 
 #include "orvane/core/internal/unicode.h"
 #include "orvane/documents/internal/locators.h"
-#include "orvane/documents/internal/plugin_registry.h"
 #include "orvane/model/internal/document_place.h"
 #include "orvane/model/internal/external_rep.h"
 #include "orvane/model/internal/object_access_guard.h"
@@ -28,12 +27,6 @@ void AppendEscaped(ExternalRep const& value, TextBuffer& out) {
 
 void AppendLocator(Pointer const& document, String const& locator, TextBuffer& out) {
   AppendUTF16(EscapeLocator(AddLocator(document, locator).GetString()).View(), out);
-}
-
-/// Whether the document's name tells its format.
-bool IsNamedAfterFormat(Pointer const& document) {
-  String format;
-  return PluginRegistry::FindFormat(GetExtension(document), format) && format == document.GetFormat();
 }
 
 /// Where the schema lies that an element of a document names; an invalid pointer when it names none, or one
@@ -93,7 +86,7 @@ void ReferenceTexts::AppendPlace(ReferenceData const& reference, ExternalRep con
   relative.EnsureFormat(pointer.GetFormat());  // a locator means nothing without it
   AppendLocator(relative, pointer.GetLocatorString(), text);
   bool const isWhole = relative.GetAdapterCount() == 1 && pointer.GetLocatorString().IsEmpty();
-  if (isWhole && FindTargetFormat(reference.owner).IsEmpty() && !IsNamedAfterFormat(relative)) {
+  if (isWhole && FindTargetFormat(reference.owner).IsEmpty() && !TellsFormat(relative)) {
     AppendUTF16(("#ORVANE(" + relative.GetFormat() + "-doc)").View(), text);
   }
 }
@@ -126,7 +119,7 @@ ReferenceTexts::Name const& ReferenceTexts::GetName(SavedNetwork::Document const
   Name& name = names_[&document];
   if (name.text.empty()) {
     AppendUTF16(EscapeLocator(GetRelativeText(document.place, current_->place)).View(), name.text);
-    name.tellsFormat = IsNamedAfterFormat(document.place);
+    name.tellsFormat = TellsFormat(document.place);
   }
   return name;
 }
