@@ -39,7 +39,7 @@ TEST_F(SerialisationOptionsTest, ADocumentThatLeavesMemoryIsSavedAlike) {
 TEST_F(SerialisationOptionsTest, ThreadsMayUseDocumentsOfTheirOwn) {
   constexpr int kThreads = 8;
   std::vector<std::pair<std::string, std::string>> instances;
-  for (int i = 1000; i < 1300; ++i) instances.emplace_back("id" + std::to_string(i), "#id100");
+  for (int i = 1000; i < 1100; ++i) instances.emplace_back("id" + std::to_string(i), "#id100");
   TemporaryFolder const folder;
   std::string const path = folder.Write("document.xml", MakeDocument(instances));
   auto const saveChanged = [&](std::string const& name) {

@@ -6,6 +6,7 @@
 
 #include <atomic>
 #include <optional>
+#include <string>
 #include <thread>
 #include <vector>
 
@@ -97,9 +98,8 @@ class IdleStoresTest : public ::testing::Test {
   void TearDown() override {
     if (!IsSkipped()) IdleStores::Terminate();
   }
-  bool IsWithProgram(Object const& object) const {
-    String const key = String::Format("%016llX", reinterpret_cast<unsigned long long>(&object));
-    return callback_.records.count(static_cast<char const*>(key)) != 0;
+  static std::string GetKey(Object const& object) {
+    return static_cast<char const*>(String::Format("%016llX", reinterpret_cast<unsigned long long>(&object)));
   }
 
   std::vector<String> const expected_ = DescribeAll(MakeBoxes(200));
@@ -163,11 +163,11 @@ TEST_F(IdleStoresTest, GoToAProgramUnderTheirObjectsAddresses) {
   IdleStores::Start({.threshold = 0, .lastUsed = 0, .folder = {}, .callback = &callback_});
   Item item;
   item.SetId("item");
-  EXPECT_TRUE(IsWithProgram(item));
+  EXPECT_TRUE(callback_.records.count(GetKey(item)));
   EXPECT_EQ(item.GetId(), "item");
   Shelf document;
   document.SetAttributeValue("title", "top");
-  EXPECT_FALSE(IsWithProgram(document));
+  EXPECT_FALSE(callback_.records.count(GetKey(document)));
 
   auto const boxes = MakeBoxes(200);
   EXPECT_EQ(DescribeAll(boxes), expected_);
@@ -240,10 +240,8 @@ TEST_F(IdleStoresTest, AreNotTakenForLostOnes) {
 
   IdleStores::Start({.threshold = 0, .lastUsed = 0, .folder = {}, .callback = &callback_});
   Item lost;
-  while (!IsWithProgram(lost)) item->GetId();
-  callback_.refusesReads = true;
+  while (callback_.records.erase(GetKey(lost)) == 0) item->GetId();
   IdleStores::Terminate();
-  callback_.refusesReads = false;
   EXPECT_THROW(lost.GetId(), Exception);
 }
 
