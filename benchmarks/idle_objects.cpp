@@ -1,3 +1,5 @@
+#include <ctime>
+
 #include "topic.h"
 
 using orvane_api::Configuration;
@@ -27,6 +29,9 @@ double PeakMemory() {
   return kilobytes * 1024;
 }
 
+/// What the process has computed so far: a busy machine makes it wait, but not work.
+double ProcessorSeconds() { return static_cast<double>(std::clock()) / CLOCKS_PER_SEC; }
+
 enum { kSeconds, kPeak, kCosts };
 
 /// Loads a document, visits every object and saves it.
@@ -36,12 +41,12 @@ Costs<kCosts> MeasureAll(std::string const& path, bool leaves) {
   options.Set("serialise", leaves ? "true" : "false");
   options.Set("serialise/threshold", "100000");
   ConfigurationRef const active(&options);
-  double const start = Seconds();
+  double const start = ProcessorSeconds();
   Object* const document = Load(path);
   Reader reader;
   document->Traverse(&reader);
   Require(reader.length > 0 && document->Save((path + ".saved").c_str(), nullptr).Ok(), "a save");
-  return {Seconds() - start, PeakMemory()};
+  return {ProcessorSeconds() - start, PeakMemory()};
 }
 
 class IdleObjects : public Topic {
@@ -51,8 +56,8 @@ class IdleObjects : public Topic {
     leaving_.Measure([&] { return MeasureAll(documents.large, true); });
   }
   void Print(Documents const&) const override {
-    PrintRow("Load, visit and save ten times the document while idle objects leave", "s", leaving_[kSeconds],
-             "4", Yardstick{"while they stay", staying_[kSeconds]});
+    PrintRow("Load, visit and save ten times the document while idle objects leave, in processor time", "s",
+             leaving_[kSeconds], "4", Yardstick{"while they stay", staying_[kSeconds]});
     PrintRow("The most memory that takes", "MB", leaving_[kPeak] / 1e6, "0.3",
              Yardstick{"while they stay", staying_[kPeak] / 1e6});
   }
