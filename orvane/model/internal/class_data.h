@@ -83,6 +83,9 @@ class ClassData : public Allocator {
     return value.release();
   }
 
+  /// On a root; null while its tree has none.
+  IdTable* GetIdTable() const { return static_cast<IdTable*>(GetExtension(kIdTable)); }
+
   /// What a reference to this object holds, made on first use; the caller gets a use of its own.
   ObjectLink* ShareLink();
   /// Whether references lead to an element that has no id to be named by.

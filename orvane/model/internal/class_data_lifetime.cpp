@@ -47,7 +47,7 @@ void ClassData::Destroy() {
   DocumentPlace* const place = SharePlace(GetRoot());
   IdTable* formerIds = nullptr;
   if (owner_) {
-    formerIds = static_cast<IdTable*>(ObjectAccessGuard(GetRoot())->GetExtension(kIdTable));
+    formerIds = ObjectAccessGuard(GetRoot())->GetIdTable();
     Withdraw(object_);
   } else if (!(flags_ & kNetworkGoes)) {
     DeleteDocumentNetwork(object_);

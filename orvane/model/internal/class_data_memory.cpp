@@ -17,7 +17,7 @@ void ClassData::GetMemoryUsage(MemoryUsage& usage) const {
     AddBlock(usage, (extensionCount_ + valueCapacity_) * sizeof(FieldData), records * sizeof(FieldData));
 
   if (GetExtension(kLink)) AddBlock(usage, sizeof(ObjectLink), sizeof(ObjectLink));
-  if (auto* ids = static_cast<IdTable*>(GetExtension(kIdTable))) ids->GetMemoryUsage(usage);
+  if (auto* ids = GetIdTable()) ids->GetMemoryUsage(usage);
   if (auto* place = static_cast<DocumentPlace*>(GetExtension(kPlace))) place->GetMemoryUsage(usage);
   if (auto* documents = static_cast<LoadedDocuments*>(GetExtension(kLoadedDocuments))) {
     documents->GetMemoryUsage(usage);

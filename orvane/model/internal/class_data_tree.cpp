@@ -16,7 +16,7 @@ void ClassData::ToggleRootChanged() { ObjectAccessGuard(GetRoot())->flags_ ^= kC
 void ClassData::SetId(StoredId id) {
   Object* root = GetRoot();
   ObjectAccessGuard rootStore(root);
-  auto* ids = static_cast<IdTable*>(rootStore->GetExtension(kIdTable));
+  auto* ids = rootStore->GetIdTable();
   if (ids && !id_.IsEmpty()) ids->Remove(id_, object_);
   SetIdAlone(id);
   rootStore->flags_ |= kChanged | kUnsaved;
@@ -31,7 +31,7 @@ void ClassData::SetIdAlone(StoredId id) {
 
 Object* ClassData::ResolveId(StoredId id) const {
   ObjectAccessGuard root(GetRoot());
-  if (auto* ids = static_cast<IdTable*>(root->GetExtension(kIdTable))) return ids->Find(id);
+  if (auto* ids = root->GetIdTable()) return ids->Find(id);
   return !id.IsEmpty() && root->id_.Equals(id) ? root->object_ : nullptr;
 }
 

@@ -1,6 +1,39 @@
 #include "orvane/model/internal/field_data.h"
 
 namespace orvane_api {
+namespace {
+
+/// Moves the parts of a value into an image.
+struct MoveIn {
+  StoreImage& image;
+
+  void operator()(auto& part) const { part.MoveTo(image); }
+  template <class T>
+  void operator()(StoredList<T>& list) const {
+    list.MoveTo(image, *this);
+  }
+  void operator()(ExternalRep*& uri) const {
+    uri->MoveTo(image);
+    image.PushBlock(uri, sizeof(ExternalRep));
+  }
+};
+
+/// Moves them back.
+struct MoveOut {
+  StoreImage& image;
+
+  void operator()(auto& part) const { part.MoveFrom(image); }
+  template <class T>
+  void operator()(StoredList<T>& list) const {
+    list.MoveFrom(image, *this);
+  }
+  void operator()(ExternalRep*& uri) const {
+    image.PopBlock(uri);
+    uri->MoveFrom(image);
+  }
+};
+
+}  // namespace
 
 bool FieldData::IsSet() const {
   if (!HasValue()) return false;
@@ -147,12 +180,9 @@ void FieldData::Clear() {
   field_ &= ~kHasValue;
 }
 
-void FieldData::MoveTo(StoreImage& image) {
+template <class Move>
+void FieldData::MoveValue(Move const& move) {
   if (!HasValue()) return;
-  auto const moveURI = [&](ExternalRep*& uri) {
-    uri->MoveTo(image);
-    image.PushBlock(uri, sizeof(ExternalRep));
-  };
   switch (GetValueForm()) {
     case ValueForm::kNone:
     case ValueForm::kInt:
@@ -160,57 +190,27 @@ void FieldData::MoveTo(StoreImage& image) {
       return;
     case ValueForm::kInts:
     case ValueForm::kDoubles:
-      return slot_.numbers.MoveTo(image);
+      return move(slot_.numbers);
     case ValueForm::kEnumeration:
       if (GetEntry()) return;
       [[fallthrough]];
     case ValueForm::kText:
-      return slot_.text.MoveTo(image);
+      return move(slot_.text);
     case ValueForm::kIdRef:
-      return slot_.id.MoveTo(image);
+      return move(slot_.id);
     case ValueForm::kIdRefs:
-      return slot_.ids.MoveTo(image, [&](StoredId& id) { id.MoveTo(image); });
+      return move(slot_.ids);
     case ValueForm::kElement:
     case ValueForm::kElements:
-      return slot_.elements.MoveTo(image);
+      return move(slot_.elements);
     case ValueForm::kUri:
-      return moveURI(slot_.uri);
+      return move(slot_.uri);
     case ValueForm::kUris:
-      return slot_.uris.MoveTo(image, moveURI);
+      return move(slot_.uris);
   }
 }
 
-void FieldData::MoveFrom(StoreImage& image) {
-  if (!HasValue()) return;
-  auto const moveURI = [&](ExternalRep*& uri) {
-    image.PopBlock(uri);
-    uri->MoveFrom(image);
-  };
-  switch (GetValueForm()) {
-    case ValueForm::kNone:
-    case ValueForm::kInt:
-    case ValueForm::kDouble:
-      return;
-    case ValueForm::kInts:
-    case ValueForm::kDoubles:
-      return slot_.numbers.MoveFrom(image);
-    case ValueForm::kEnumeration:
-      if (GetEntry()) return;
-      [[fallthrough]];
-    case ValueForm::kText:
-      return slot_.text.MoveFrom(image);
-    case ValueForm::kIdRef:
-      return slot_.id.MoveFrom(image);
-    case ValueForm::kIdRefs:
-      return slot_.ids.MoveFrom(image, [&](StoredId& id) { id.MoveFrom(image); });
-    case ValueForm::kElement:
-    case ValueForm::kElements:
-      return slot_.elements.MoveFrom(image);
-    case ValueForm::kUri:
-      return moveURI(slot_.uri);
-    case ValueForm::kUris:
-      return slot_.uris.MoveFrom(image, moveURI);
-  }
-}
+void FieldData::MoveTo(StoreImage& image) { MoveValue(MoveIn{image}); }
+void FieldData::MoveFrom(StoreImage& image) { MoveValue(MoveOut{image}); }
 
 }  // namespace orvane_api

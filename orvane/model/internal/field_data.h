@@ -104,6 +104,8 @@ class FieldData {
   }
   /// Lets go of the former value and opens the slot for the next.
   Slot& Replace();
+  template <class Move>
+  void MoveValue(Move const& move);
 
   std::uintptr_t field_;
   Slot slot_;

@@ -338,7 +338,7 @@ class IdleStores::State {
         store.flags_ & ClassData::kBound ? ClassDescriptorImpl::FromValue(store.class_) : nullptr;
     if (!objectClass) return true;
     return !objectClass->IsDocumentBase() && objectClass->GetName() != u"Configuration" &&
-           !store.GetExtension(ClassData::kIdTable);
+           !store.GetIdTable();
   }
 
   /// Answers false when the page has to stay.

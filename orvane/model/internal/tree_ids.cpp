@@ -15,9 +15,7 @@ namespace {
 
 StoredId GetId(Object const* object) { return ObjectAccessGuard(object)->GetStoredId(); }
 
-IdTable* GetIdTable(Object const* root) {
-  return static_cast<IdTable*>(ObjectAccessGuard(root)->GetExtension(ClassData::kIdTable));
-}
+IdTable* GetIdTable(Object const* root) { return ObjectAccessGuard(root)->GetIdTable(); }
 
 /// Whether the class of an object asks for the id that it lacks.
 bool NeedsId(Object* object) {

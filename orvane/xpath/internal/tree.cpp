@@ -285,7 +285,7 @@ Node Tree::FindById(std::string_view id) const {
 }
 
 bool Tree::HasTwins() const {
-  auto const* const ids = static_cast<IdTable*>(ObjectAccessGuard(root_)->GetExtension(ClassData::kIdTable));
+  auto const* const ids = ObjectAccessGuard(root_)->GetIdTable();
   return ids && ids->HasTwins();
 }
 
