@@ -49,10 +49,17 @@ class StoreImage {
     move();
     return true;
   }
-  /// Hands the bytes over to whoever frees them.
+  /// Hands the bytes over to whoever frees them, in a block of their size if there is memory for one.
   char* Release() {
-    capacity_ = size_ = 0;
-    return bytes_.release();
+    AllocatedBlock exact = AllocateBlock(size_);
+    if (exact) {
+      std::memcpy(exact.get(), bytes_.get(), size_);
+    } else {
+      exact = std::move(bytes_);
+      capacity_ = 0;
+    }
+    size_ = 0;
+    return exact.release();
   }
   bool IsMeasuring() const { return isMeasuring_; }
 
