@@ -1,31 +1,24 @@
 #include "orvane/documents/internal/markup_text.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "orvane/core/string_constant.h"
 
 namespace orvane_api {
 namespace {
 
+struct Entity {
+  char16_t unit;
+  std::u16string_view text;
+};
+constexpr Entity kEntities[] = {
+    {u'&', u"&amp;"}, {u'<', u"&lt;"}, {u'>', u"&gt;"}, {u'"', u"&quot;"}, {u'\r', u"&#13;"}};
+
 void AppendEscaped(std::u16string_view text, std::u16string& out) {
   for (char16_t const unit : text) {
-    switch (unit) {
-      case u'&':
-        out += u"&amp;";
-        break;
-      case u'<':
-        out += u"&lt;";
-        break;
-      case u'>':
-        out += u"&gt;";
-        break;
-      case u'"':
-        out += u"&quot;";
-        break;
-      case u'\r':
-        out += u"&#13;";
-        break;
-      default:
-        out += unit;
-    }
+    auto const* const entity = std::ranges::find(kEntities, unit, &Entity::unit);
+    entity == std::end(kEntities) ? out += unit : out += entity->text;
   }
 }
 

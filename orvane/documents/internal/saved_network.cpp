@@ -79,7 +79,7 @@ SavedNetwork::Document& SavedNetwork::Add(Object* root) {
   Document& document = *known;
   document.root = root;
   document.formerPlace = GetPlacePointer(root);
-  if (TakenFiles::HasTaken(root, document.formerPlace)) document.formerPlace = Pointer();
+  if (TakenFiles::HasLost(root, document.formerPlace)) document.formerPlace = Pointer();
   // A caller may have told the resolver where a document will lie.
   if (!document.formerPlace.IsValid() && resolver_.FindPointer(Handle(root), document.formerPlace)) {
     document.canBeWritten = false;

@@ -29,7 +29,7 @@ std::size_t GetNumber(Configuration const& configuration, char const* name, std:
 }  // namespace
 
 void ApplySerialisationOptions(Configuration const& configuration) {
-  if (GetOption(&configuration, "serialise").LowerCase() != u"true") return;
+  if (!IsOn(&configuration, "serialise")) return;
   IdleStores::Settings settings;
   settings.threshold = GetNumber(configuration, "threshold", settings.threshold);
   settings.lastUsed = GetNumber(configuration, "cache_pool_size", settings.lastUsed);

@@ -39,7 +39,7 @@ void TakenFiles::Add(Pointer const& place) {
   Get().isEmpty = false;
 }
 
-bool TakenFiles::HasTaken(Object* document, Pointer const& place) {
+bool TakenFiles::HasLost(Object* document, Pointer const& place) {
   DocumentPlace const* const record = GetPlaceRecord(document);
   return record && record->GetTime() < Get().GetTime(place);
 }

@@ -12,8 +12,8 @@ class TakenFiles {
  public:
   /// Must be called when the new document is written, before it is settled.
   static void Add(Pointer const& place);
-  /// Whether a document has lost the place that it had.
-  static bool HasTaken(Object* document, Pointer const& place);
+  /// Whether a document that came from a place doesn't lie there any more.
+  static bool HasLost(Object* document, Pointer const& place);
   /// Whether anything was replaced there.
   static bool Has(Pointer const& place);
 
