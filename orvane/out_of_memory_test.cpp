@@ -10,7 +10,7 @@
 #include <string>
 
 #include "orvane/core/testing/temporary_folder.h"
-#include "orvane/documents/internal/stream_adapter.h"
+#include "orvane/documents/internal/plugins/stream_adapter.h"
 #include "orvane/orvane.h"
 #include "orvane/schema60/main.h"
 

@@ -5,8 +5,8 @@
 #include <cstring>
 #include <map>
 
-#include "orvane/core/internal/http_exchange.h"
 #include "orvane/core/internal/unicode.h"
+#include "orvane/core/internal/web/http_exchange.h"
 
 namespace orvane_api {
 namespace {

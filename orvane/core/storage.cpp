@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "orvane/core/exception.h"
-#include "orvane/core/internal/compound_file.h"
-#include "orvane/core/internal/member_streams.h"
+#include "orvane/core/internal/storage/compound_file.h"
+#include "orvane/core/internal/storage/member_streams.h"
 #include "orvane/core/internal/writing.h"
 
 namespace orvane_api {

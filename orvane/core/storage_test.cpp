@@ -13,7 +13,7 @@
 
 #include "orvane/core/exception.h"
 #include "orvane/core/file_stream.h"
-#include "orvane/core/internal/member_streams.h"
+#include "orvane/core/internal/storage/member_streams.h"
 #include "orvane/core/internal/unicode.h"
 #include "orvane/core/memory_stream.h"
 #include "orvane/core/testing/temporary_folder.h"

@@ -13,7 +13,7 @@
 #include "orvane/core/string_constant.h"
 #include "orvane/delta/testing/canonical_form.h"
 #include "orvane/delta/testing/delta_documents.h"
-#include "orvane/model/internal/tree_walker.h"
+#include "orvane/model/internal/objects/tree_walker.h"
 
 namespace orvane_api {
 namespace {

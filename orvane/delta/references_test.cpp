@@ -2,7 +2,7 @@
 
 #include "orvane/core/pointer.h"
 #include "orvane/delta/testing/delta_documents.h"
-#include "orvane/model/internal/tree_walker.h"
+#include "orvane/model/internal/objects/tree_walker.h"
 
 namespace orvane_api {
 namespace {

@@ -11,12 +11,12 @@
 #include "orvane/core/standard_allocator.h"
 #include "orvane/core/stream.h"
 #include "orvane/documents/configuration.h"
-#include "orvane/documents/internal/adapter_record.h"
-#include "orvane/documents/internal/attached_plugins.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/object_services.h"
-#include "orvane/documents/internal/plugin_lock.h"
-#include "orvane/documents/internal/plugin_registry.h"
+#include "orvane/documents/internal/plugins/adapter_record.h"
+#include "orvane/documents/internal/plugins/attached_plugins.h"
+#include "orvane/documents/internal/plugins/plugin_lock.h"
+#include "orvane/documents/internal/plugins/plugin_registry.h"
 #include "orvane/documents/uri_resolver.h"
 
 namespace orvane_api {

@@ -12,7 +12,7 @@
 #include "orvane/core/stream.h"
 #include "orvane/core/testing/print_text.h"
 #include "orvane/core/testing/web_server.h"
-#include "orvane/documents/internal/adapter_ref.h"
+#include "orvane/documents/internal/plugins/adapter_ref.h"
 #include "orvane/documents/testing/test_plugin.h"
 
 namespace orvane_api {

@@ -9,12 +9,12 @@
 #include "orvane/documents/internal/object_services.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/documents/internal/serialisation_options.h"
-#include "orvane/model/internal/class_data.h"
-#include "orvane/model/internal/class_registry.h"
-#include "orvane/model/internal/class_table.h"
-#include "orvane/model/internal/idle_stores.h"
-#include "orvane/model/internal/open_children.h"
-#include "orvane/model/internal/values.h"
+#include "orvane/model/internal/classes/class_registry.h"
+#include "orvane/model/internal/classes/class_table.h"
+#include "orvane/model/internal/objects/class_data.h"
+#include "orvane/model/internal/objects/idle_stores.h"
+#include "orvane/model/internal/trees/open_children.h"
+#include "orvane/model/internal/values/values.h"
 
 namespace orvane_api {
 

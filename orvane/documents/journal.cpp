@@ -16,13 +16,13 @@
 #include "orvane/documents/internal/journal_file.h"
 #include "orvane/documents/internal/journaled_call.h"
 #include "orvane/documents/internal/options.h"
-#include "orvane/documents/internal/text_stream.h"
+#include "orvane/documents/internal/writing/text_stream.h"
 #include "orvane/documents/library.h"
 #include "orvane/documents/plugin.h"
 #include "orvane/documents/uri_resolver.h"
 #include "orvane/model/class_descriptor.h"
-#include "orvane/model/internal/idle_stores.h"
-#include "orvane/model/internal/namespace.h"
+#include "orvane/model/internal/classes/namespace.h"
+#include "orvane/model/internal/objects/idle_stores.h"
 #include "orvane/model/object.h"
 
 namespace orvane_api {

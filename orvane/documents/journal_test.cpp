@@ -11,7 +11,7 @@
 
 #include "orvane/core/memory_stream.h"
 #include "orvane/core/testing/temporary_folder.h"
-#include "orvane/documents/internal/stream_adapter.h"
+#include "orvane/documents/internal/plugins/stream_adapter.h"
 #include "orvane/documents/testing/markup.h"
 #include "orvane/documents/testing/sample_document.h"
 

@@ -9,11 +9,11 @@
 #include "orvane/core/parser_platform.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/options.h"
-#include "orvane/documents/internal/plugin_registry.h"
+#include "orvane/documents/internal/plugins/plugin_registry.h"
 #include "orvane/documents/internal/serialisation_options.h"
 #include "orvane/documents/load.h"
-#include "orvane/model/internal/class_registry.h"
-#include "orvane/model/internal/idle_stores.h"
+#include "orvane/model/internal/classes/class_registry.h"
+#include "orvane/model/internal/objects/idle_stores.h"
 
 namespace orvane_api {
 namespace {

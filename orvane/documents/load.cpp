@@ -6,19 +6,19 @@
 
 #include "orvane/core/internal/unicode.h"
 #include "orvane/core/memory_stream.h"
-#include "orvane/documents/internal/attached_plugins.h"
-#include "orvane/documents/internal/document_uses.h"
-#include "orvane/documents/internal/load_driver.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/options.h"
-#include "orvane/documents/internal/plugin_lock.h"
-#include "orvane/documents/internal/plugin_registry.h"
-#include "orvane/documents/internal/reference_resolver.h"
-#include "orvane/documents/internal/stream_adapter.h"
+#include "orvane/documents/internal/plugins/attached_plugins.h"
+#include "orvane/documents/internal/plugins/plugin_lock.h"
+#include "orvane/documents/internal/plugins/plugin_registry.h"
+#include "orvane/documents/internal/plugins/stream_adapter.h"
+#include "orvane/documents/internal/reading/load_driver.h"
+#include "orvane/documents/internal/references/document_uses.h"
+#include "orvane/documents/internal/references/reference_resolver.h"
 #include "orvane/documents/library.h"
 #include "orvane/documents/uri_resolver.h"
-#include "orvane/model/internal/document_network.h"
-#include "orvane/model/internal/external_rep.h"
+#include "orvane/model/internal/objects/document_network.h"
+#include "orvane/model/internal/objects/external_rep.h"
 
 namespace orvane_api {
 namespace {

@@ -11,9 +11,9 @@
 #include "orvane/core/memory_usage.h"
 #include "orvane/core/standard_allocator.h"
 #include "orvane/documents/internal/options.h"
-#include "orvane/documents/internal/text_stream.h"
-#include "orvane/model/internal/class_data.h"
-#include "orvane/model/internal/object_access_guard.h"
+#include "orvane/documents/internal/writing/text_stream.h"
+#include "orvane/model/internal/objects/class_data.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
 
 namespace orvane_api {
 namespace {

@@ -1,8 +1,8 @@
 #include "orvane/documents/parser.h"
 
 #include "orvane/core/internal/memory.h"
-#include "orvane/documents/internal/parser_impl.h"
-#include "orvane/documents/internal/plugin_registry.h"
+#include "orvane/documents/internal/plugins/plugin_registry.h"
+#include "orvane/documents/internal/reading/parser_impl.h"
 
 namespace orvane_api {
 

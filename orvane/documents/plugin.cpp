@@ -2,8 +2,8 @@
 
 #include "orvane/core/internal/memory.h"
 #include "orvane/documents/internal/options.h"
-#include "orvane/documents/internal/plugin_descriptor_impl.h"
-#include "orvane/documents/internal/plugin_registry.h"
+#include "orvane/documents/internal/plugins/plugin_descriptor_impl.h"
+#include "orvane/documents/internal/plugins/plugin_registry.h"
 
 namespace orvane_api {
 

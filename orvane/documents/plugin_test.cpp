@@ -9,11 +9,11 @@
 
 #include "orvane/core/pointer.h"
 #include "orvane/core/testing/print_text.h"
-#include "orvane/documents/internal/attached_plugins.h"
-#include "orvane/documents/internal/plugin_lock.h"
-#include "orvane/documents/internal/plugin_registry.h"
+#include "orvane/documents/internal/plugins/attached_plugins.h"
+#include "orvane/documents/internal/plugins/plugin_lock.h"
+#include "orvane/documents/internal/plugins/plugin_registry.h"
 #include "orvane/documents/testing/test_plugin.h"
-#include "orvane/model/internal/test_classes.h"
+#include "orvane/model/testing/test_classes.h"
 
 namespace orvane_api {
 namespace {

@@ -10,10 +10,10 @@
 #include "orvane/core/internal/unicode.h"
 #include "orvane/core/pointer.h"
 #include "orvane/documents/adapter.h"
-#include "orvane/documents/internal/document_places.h"
 #include "orvane/documents/internal/locators.h"
-#include "orvane/documents/internal/plugin_registry.h"
-#include "orvane/documents/internal/stream_adapter.h"
+#include "orvane/documents/internal/plugins/plugin_registry.h"
+#include "orvane/documents/internal/plugins/stream_adapter.h"
+#include "orvane/documents/internal/references/document_places.h"
 #include "orvane/documents/library.h"
 
 namespace orvane_api {

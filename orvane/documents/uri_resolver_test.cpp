@@ -10,7 +10,7 @@
 #include "orvane/core/testing/temporary_folder.h"
 #include "orvane/documents/adapter.h"
 #include "orvane/documents/configuration.h"
-#include "orvane/documents/internal/stream_adapter.h"
+#include "orvane/documents/internal/plugins/stream_adapter.h"
 
 namespace orvane_api {
 namespace {

@@ -4,8 +4,8 @@
 #include "orvane/documents/configuration.h"
 #include "orvane/java/internal/load_options.h"
 #include "orvane/java/internal/native_call.h"
-#include "orvane/model/internal/object_access_guard.h"
-#include "orvane/model/internal/values.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/values/values.h"
 #include "orvane_sdk_orvane_ObjectBase.h"
 
 using namespace orvane_api;

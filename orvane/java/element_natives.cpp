@@ -1,8 +1,8 @@
 #include "orvane/java/internal/native_call.h"
 #include "orvane/java/internal/peer_classes.h"
-#include "orvane/model/internal/children.h"
-#include "orvane/model/internal/object_access_guard.h"
-#include "orvane/model/internal/values.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/trees/children.h"
+#include "orvane/model/internal/values/values.h"
 #include "orvane_sdk_orvane_ObjectBase.h"
 
 using namespace orvane_api;

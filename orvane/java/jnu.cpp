@@ -10,8 +10,8 @@
 #include "orvane/java/internal/java_members.h"
 #include "orvane/java/internal/peer_classes.h"
 #include "orvane/java/internal/virtual_machine.h"
-#include "orvane/model/internal/field_descriptor.h"
-#include "orvane/model/internal/value_text.h"
+#include "orvane/model/internal/classes/field_descriptor.h"
+#include "orvane/model/internal/encoding/value_text.h"
 
 namespace orvane_api {
 namespace {

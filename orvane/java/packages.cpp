@@ -8,7 +8,7 @@
 #include "orvane/java/internal/peer_classes.h"
 #include "orvane/java/internal/virtual_machine.h"
 #include "orvane/java/jnu.h"
-#include "orvane/model/internal/class_link.h"
+#include "orvane/model/internal/classes/class_link.h"
 
 namespace orvane_api {
 namespace {

@@ -8,7 +8,7 @@
 #include "orvane/java/internal/conversions.h"
 #include "orvane/java/internal/java_members.h"
 #include "orvane/java/internal/peer_classes.h"
-#include "orvane/model/internal/class_descriptor_impl.h"
+#include "orvane/model/internal/classes/class_descriptor_impl.h"
 
 namespace orvane_api {
 namespace {

@@ -1,7 +1,7 @@
 #include "orvane/model/class_descriptor.h"
 
-#include "orvane/model/internal/class_descriptor_impl.h"
-#include "orvane/model/internal/class_registry.h"
+#include "orvane/model/internal/classes/class_descriptor_impl.h"
+#include "orvane/model/internal/classes/class_registry.h"
 
 namespace orvane_api {
 namespace {

@@ -9,9 +9,9 @@
 
 #include "orvane/core/testing/print_text.h"
 #include "orvane/model/enum_base.h"
-#include "orvane/model/internal/class_registry.h"
-#include "orvane/model/internal/class_table.h"
-#include "orvane/model/internal/namespace.h"
+#include "orvane/model/internal/classes/class_registry.h"
+#include "orvane/model/internal/classes/class_table.h"
+#include "orvane/model/internal/classes/namespace.h"
 #include "orvane/model/link_node.h"
 
 namespace orvane_api {

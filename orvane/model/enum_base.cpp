@@ -3,7 +3,7 @@
 #include <atomic>
 
 #include "orvane/core/exception.h"
-#include "orvane/model/internal/enum_table.h"
+#include "orvane/model/internal/classes/enum_table.h"
 
 namespace orvane_api {
 

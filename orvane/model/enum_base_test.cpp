@@ -7,7 +7,7 @@
 
 #include "orvane/core/exception.h"
 #include "orvane/core/testing/print_text.h"
-#include "orvane/model/internal/enum_table.h"
+#include "orvane/model/internal/classes/enum_table.h"
 
 namespace orvane_api {
 namespace {

@@ -1,6 +1,6 @@
 #include "orvane/model/field_info.h"
 
-#include "orvane/model/internal/field_descriptor.h"
+#include "orvane/model/internal/classes/field_descriptor.h"
 
 namespace orvane_api {
 

@@ -2,7 +2,7 @@
 
 #include "orvane/core/exception.h"
 #include "orvane/core/internal/memory.h"
-#include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
 
 namespace orvane_api {
 

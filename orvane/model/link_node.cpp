@@ -2,7 +2,7 @@
 
 #include <mutex>
 
-#include "orvane/model/internal/class_registry.h"
+#include "orvane/model/internal/classes/class_registry.h"
 #include "orvane/model/internal/services.h"
 
 namespace orvane_api {

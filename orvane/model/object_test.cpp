@@ -7,7 +7,7 @@
 
 #include "orvane/core/exception.h"
 #include "orvane/model/generic_object.h"
-#include "orvane/model/internal/test_classes.h"
+#include "orvane/model/testing/test_classes.h"
 
 namespace orvane_api {
 namespace {

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "orvane/model/internal/test_classes.h"
+#include "orvane/model/testing/test_classes.h"
 
 namespace orvane_api {
 namespace {

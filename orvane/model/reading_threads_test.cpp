@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "orvane/core/map.h"
-#include "orvane/model/internal/test_classes.h"
+#include "orvane/model/testing/test_classes.h"
 #include "orvane/model/traverse_context.h"
 
 namespace orvane_api {

@@ -1,7 +1,7 @@
 #include "orvane/model/traverse_context.h"
 
 #include "orvane/core/internal/memory.h"
-#include "orvane/model/internal/traversal.h"
+#include "orvane/model/internal/trees/traversal.h"
 
 namespace orvane_api {
 

@@ -3,10 +3,10 @@
 
 #include "orvane/core/array.h"
 #include "orvane/core/internal/memory.h"
-#include "orvane/model/internal/class_data.h"
-#include "orvane/model/internal/object_access_guard.h"
-#include "orvane/model/internal/root_finder.h"
-#include "orvane/model/internal/values.h"
+#include "orvane/model/internal/objects/class_data.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/root_finder.h"
+#include "orvane/model/internal/values/values.h"
 #include "orvane/schema60/main.h"
 
 namespace orvane60 {

@@ -9,7 +9,7 @@
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/load.h"
 #include "orvane/model/class_descriptor.h"
-#include "orvane/model/internal/field_descriptor.h"
+#include "orvane/model/internal/classes/field_descriptor.h"
 #include "orvane/schema60/main.h"
 
 namespace orvane60 {

@@ -4,10 +4,10 @@
 #include <unordered_set>
 
 #include "orvane/core/exception.h"
-#include "orvane/model/internal/copy.h"
-#include "orvane/model/internal/object_access_guard.h"
-#include "orvane/model/internal/tree_ids.h"
-#include "orvane/model/internal/tree_walker.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/tree_walker.h"
+#include "orvane/model/internal/trees/copy.h"
+#include "orvane/model/internal/trees/tree_ids.h"
 #include "orvane/structure/internal/occurrence_tree.h"
 #include "orvane/structure/internal/steps.h"
 

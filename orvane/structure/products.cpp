@@ -1,5 +1,5 @@
 #include "orvane/documents/internal/options.h"
-#include "orvane/model/internal/tree_walker.h"
+#include "orvane/model/internal/objects/tree_walker.h"
 #include "orvane/structure/create.h"
 #include "orvane/structure/internal/kinds.h"
 #include "orvane/structure/internal/steps.h"

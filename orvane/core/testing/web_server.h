@@ -13,7 +13,7 @@
 #include <utility>
 #include <vector>
 
-#include "orvane/core/internal/web_connection.h"
+#include "orvane/core/internal/web/web_connection.h"
 
 namespace orvane_api {
 

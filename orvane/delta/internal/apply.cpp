@@ -10,11 +10,11 @@
 #include "orvane/delta/internal/references.h"
 #include "orvane/delta/internal/set_value.h"
 #include "orvane/delta/internal/user_data.h"
-#include "orvane/model/internal/children.h"
-#include "orvane/model/internal/object_access_guard.h"
-#include "orvane/model/internal/reference_values.h"
-#include "orvane/model/internal/tree_walker.h"
-#include "orvane/model/internal/values.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/tree_walker.h"
+#include "orvane/model/internal/trees/children.h"
+#include "orvane/model/internal/values/reference_values.h"
+#include "orvane/model/internal/values/values.h"
 #include "orvane/schema60/delta.h"
 
 namespace orvane_api {

@@ -2,15 +2,15 @@
 
 #include <algorithm>
 
-#include "orvane/documents/internal/document_namespaces.h"
-#include "orvane/documents/internal/run_time_classes.h"
-#include "orvane/model/internal/children.h"
-#include "orvane/model/internal/class_registry.h"
-#include "orvane/model/internal/namespace.h"
-#include "orvane/model/internal/object_access_guard.h"
-#include "orvane/model/internal/ownership.h"
-#include "orvane/model/internal/tree_walker.h"
-#include "orvane/model/internal/values.h"
+#include "orvane/documents/internal/reading/document_namespaces.h"
+#include "orvane/documents/internal/reading/run_time_classes.h"
+#include "orvane/model/internal/classes/class_registry.h"
+#include "orvane/model/internal/classes/namespace.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/tree_walker.h"
+#include "orvane/model/internal/trees/children.h"
+#include "orvane/model/internal/trees/ownership.h"
+#include "orvane/model/internal/values/values.h"
 #include "orvane/schema60/delta.h"
 
 namespace orvane_api {

@@ -1,8 +1,8 @@
 #include "orvane/delta/internal/changes.h"
 
-#include "orvane/model/internal/object_access_guard.h"
-#include "orvane/model/internal/text_values.h"
-#include "orvane/model/internal/values.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/values/text_values.h"
+#include "orvane/model/internal/values/values.h"
 
 namespace orvane_api {
 namespace {

@@ -9,9 +9,9 @@
 #include "orvane/delta/internal/stand_ins.h"
 #include "orvane/delta/internal/user_data.h"
 #include "orvane/documents/internal/options.h"
-#include "orvane/model/internal/document_network.h"
-#include "orvane/model/internal/document_place.h"
-#include "orvane/model/internal/tree_walker.h"
+#include "orvane/model/internal/objects/document_network.h"
+#include "orvane/model/internal/objects/document_place.h"
+#include "orvane/model/internal/objects/tree_walker.h"
 
 namespace orvane_api {
 namespace {

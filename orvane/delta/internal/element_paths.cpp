@@ -1,9 +1,9 @@
 #include "orvane/delta/internal/element_paths.h"
 
 #include "orvane/core/internal/unicode.h"
-#include "orvane/model/internal/children.h"
-#include "orvane/model/internal/tree_walker.h"
-#include "orvane/model/internal/value_text.h"
+#include "orvane/model/internal/encoding/value_text.h"
+#include "orvane/model/internal/objects/tree_walker.h"
+#include "orvane/model/internal/trees/children.h"
 
 namespace orvane_api {
 namespace {

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "orvane/model/internal/object_access_guard.h"
-#include "orvane/model/internal/tree_walker.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/tree_walker.h"
 #include "orvane/schema60/main.h"
 
 namespace orvane_api {

@@ -2,10 +2,10 @@
 
 #include <bit>
 
-#include "orvane/model/internal/children.h"
-#include "orvane/model/internal/document_place.h"
-#include "orvane/model/internal/object_access_guard.h"
-#include "orvane/model/internal/tree_walker.h"
+#include "orvane/model/internal/objects/document_place.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/tree_walker.h"
+#include "orvane/model/internal/trees/children.h"
 
 namespace orvane_api {
 

@@ -1,10 +1,10 @@
 #include "orvane/delta/internal/reference_repair.h"
 
-#include "orvane/model/internal/object_access_guard.h"
-#include "orvane/model/internal/reference_values.h"
-#include "orvane/model/internal/tree_walker.h"
-#include "orvane/model/internal/value_text.h"
-#include "orvane/model/internal/values.h"
+#include "orvane/model/internal/encoding/value_text.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/tree_walker.h"
+#include "orvane/model/internal/values/reference_values.h"
+#include "orvane/model/internal/values/values.h"
 
 namespace orvane_api {
 namespace {

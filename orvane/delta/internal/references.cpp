@@ -1,7 +1,7 @@
 #include "orvane/delta/internal/references.h"
 
-#include "orvane/documents/internal/native_writer.h"
-#include "orvane/model/internal/object_access_guard.h"
+#include "orvane/documents/internal/writing/native_writer.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
 
 namespace orvane_api {
 namespace {

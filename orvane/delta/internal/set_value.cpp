@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "orvane/model/internal/value_text.h"
+#include "orvane/model/internal/encoding/value_text.h"
 
 namespace orvane_api {
 namespace {

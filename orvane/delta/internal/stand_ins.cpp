@@ -1,10 +1,11 @@
 #include "orvane/delta/internal/stand_ins.h"
 
 #include "orvane/documents/internal/locators.h"
-#include "orvane/documents/internal/stream_adapter.h"
-#include "orvane/model/internal/object_access_guard.h"
-#include "orvane/model/internal/reference_values.h"
-#include "orvane/model/internal/target_format.h"
+#include "orvane/documents/internal/plugins/plugin_registry.h"
+#include "orvane/documents/internal/plugins/stream_adapter.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/values/reference_values.h"
+#include "orvane/model/internal/values/target_format.h"
 
 namespace orvane_api {
 namespace {

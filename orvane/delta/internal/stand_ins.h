@@ -4,7 +4,7 @@
 
 #include "orvane/delta/internal/matching.h"
 #include "orvane/delta/internal/references.h"
-#include "orvane/model/internal/class_data.h"
+#include "orvane/model/internal/objects/class_data.h"
 
 namespace orvane_api {
 

@@ -6,7 +6,7 @@
 
 #include "orvane/core/internal/unicode.h"
 #include "orvane/core/map.h"
-#include "orvane/model/internal/value_text.h"
+#include "orvane/model/internal/encoding/value_text.h"
 #include "orvane/model/object.h"
 
 namespace orvane_api {

@@ -4,8 +4,7 @@
 #include <filesystem>
 
 #include "orvane/core/internal/unicode.h"
-#include "orvane/documents/internal/plugin_registry.h"
-#include "orvane/model/internal/document_place.h"
+#include "orvane/model/internal/objects/document_place.h"
 
 namespace orvane_api {
 namespace {
@@ -82,11 +81,6 @@ String GetExtension(Pointer const& pointer) {
   Pointer file;
   file.SetFileName(pointer.GetFileName() + "?" + pointer.GetQuery());
   return file.GetExtension();
-}
-
-bool TellsFormat(Pointer const& pointer) {
-  String format;
-  return PluginRegistry::FindFormat(GetExtension(pointer), format) && format == pointer.GetFormat();
 }
 
 String GetFilePath(Pointer const& pointer) {
@@ -170,6 +164,12 @@ void AppendFragment(StoredId id, TextBuffer& out) {
       out += byte;
     }
   }
+}
+
+StoredId GetIdOfLocator(String const& locator) {
+  std::u16string_view id = locator.View();
+  if (id.starts_with(u"id=")) id.remove_prefix(3);
+  return StoredId::FromUTF16(id);
 }
 
 }  // namespace orvane_api

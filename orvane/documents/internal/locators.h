@@ -4,8 +4,8 @@
 
 #include "orvane/core/pointer.h"
 #include "orvane/core/string.h"
-#include "orvane/model/internal/stored_id.h"
-#include "orvane/model/internal/value_text.h"
+#include "orvane/model/internal/encoding/value_text.h"
+#include "orvane/model/internal/objects/stored_id.h"
 
 namespace orvane_api {
 
@@ -34,8 +34,6 @@ String GetDocumentName(Pointer const& pointer, int adapter);
 
 /// The extension that tells a document's format. In the name of a file a "?" separates nothing.
 String GetExtension(Pointer const& pointer);
-/// Whether that is an extension of the pointer's format. A reference must name any other one.
-bool TellsFormat(Pointer const& pointer);
 
 /// The path by which the system knows a file. A "?" is a part of it, other than in an address.
 String GetFilePath(Pointer const& pointer);
@@ -66,5 +64,8 @@ inline bool IsControl(char byte) { return byte >= 0 && byte < ' '; }
 String EscapeLocator(String const& text);
 /// Appends "#" and the id, as documents hold them.
 void AppendFragment(StoredId id, TextBuffer& out);
+
+/// The id that a locator means, also behind "id=". The caller releases it.
+StoredId GetIdOfLocator(String const& locator);
 
 }  // namespace orvane_api

@@ -2,20 +2,20 @@
 
 #include "orvane/core/pointer.h"
 #include "orvane/documents/configuration.h"
-#include "orvane/documents/internal/adapter_operation.h"
-#include "orvane/documents/internal/adapter_record.h"
-#include "orvane/documents/internal/attached_plugins.h"
-#include "orvane/documents/internal/document_places.h"
-#include "orvane/documents/internal/document_schemas.h"
-#include "orvane/documents/internal/document_uses.h"
-#include "orvane/documents/internal/load_driver.h"
 #include "orvane/documents/internal/locators.h"
-#include "orvane/documents/internal/native_save.h"
-#include "orvane/documents/internal/reference_resolver.h"
+#include "orvane/documents/internal/plugins/adapter_operation.h"
+#include "orvane/documents/internal/plugins/adapter_record.h"
+#include "orvane/documents/internal/plugins/attached_plugins.h"
+#include "orvane/documents/internal/reading/document_schemas.h"
+#include "orvane/documents/internal/reading/load_driver.h"
+#include "orvane/documents/internal/references/document_places.h"
+#include "orvane/documents/internal/references/document_uses.h"
+#include "orvane/documents/internal/references/reference_resolver.h"
+#include "orvane/documents/internal/writing/native_save.h"
 #include "orvane/documents/uri_resolver.h"
-#include "orvane/model/internal/document_network.h"
-#include "orvane/model/internal/document_place.h"
-#include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/objects/document_network.h"
+#include "orvane/model/internal/objects/document_place.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
 
 namespace orvane_adapter {
 namespace {
@@ -53,12 +53,6 @@ void DestroyDocuments(PluginProcessData const& data) {
 }
 
 }  // namespace
-
-StoredId GetIdOfLocator(String const& locator) {
-  std::u16string_view id = locator.View();
-  if (id.starts_with(u"id=")) id.remove_prefix(3);
-  return StoredId::FromUTF16(id);
-}
 
 void ORVANE::Process(PluginProcessData* data) {
   switch (data->operation) {
@@ -99,7 +93,7 @@ void ORVANE::Import(PluginProcessData const& data) {
     documents->Add(known.GetSize(), known.GetData());
 }
 
-void ORVANE::Load(PluginProcessData const& data, ReferenceResolver* network) {
+void ORVANE::Load(PluginProcessData const& data) {
   auto* const loaded = data.Get<Array<Handle>>(kDocumentsKey);
   if (GetContext().IsEmpty() || !loaded) return;
   ReportTo result(data);
@@ -126,7 +120,7 @@ void ORVANE::Load(PluginProcessData const& data, ReferenceResolver* network) {
     unclaimed.Release();
     for (int i = 1; i < file.documents.GetSize(); ++i) Connect(file.documents[0], file.documents[i]);
 
-    if (network) return network->Add(std::move(file));
+    if (auto* const network = AdapterRecord::Of(*this).network) return network->Add(std::move(file));
     ReferenceResolver references(options, *resolver.Get());
     references.UsePackage(GetPrevious());
     references.Add(std::move(file));

@@ -1,12 +1,8 @@
 #pragma once
 
 #include "orvane/documents/internal/locators.h"
-#include "orvane/documents/internal/own_adapter.h"
-#include "orvane/model/internal/stored_id.h"
-
-namespace orvane_api {
-class ReferenceResolver;
-}  // namespace orvane_api
+#include "orvane/documents/internal/plugins/own_adapter.h"
+#include "orvane/model/internal/objects/stored_id.h"
 
 namespace orvane_adapter {
 
@@ -19,10 +15,9 @@ class ORVANE : public OwnAdapter<ORVANE> {
   static constexpr AdapterProperties kProperties{kNativeFormat, "Orvane Format", "orvane;xml;qzvxml"};
 
   void Process(PluginProcessData* data) override;
-  /// Serves LOAD. With a network, that is to resolve the references of the documents.
-  void Load(PluginProcessData const& data, ReferenceResolver* network = nullptr);
 
  private:
+  void Load(PluginProcessData const& data);
   /// Answers with the documents that the resolver knows, else loads them.
   void Import(PluginProcessData const& data);
   /// Saves documents that also tell who made them, and when.
@@ -31,8 +26,5 @@ class ORVANE : public OwnAdapter<ORVANE> {
   /// Finds what the adapter above needs in the documents from which it is reached.
   void GetDocuments(PluginProcessData const& data);
 };
-
-/// The id that a locator means, also behind "id=". The caller releases it.
-StoredId GetIdOfLocator(String const& locator);
 
 }  // namespace orvane_adapter

@@ -11,7 +11,7 @@
 #include "orvane/core/testing/print_text.h"
 #include "orvane/core/testing/temporary_folder.h"
 #include "orvane/documents/configuration.h"
-#include "orvane/documents/internal/adapter_ref.h"
+#include "orvane/documents/internal/plugins/adapter_ref.h"
 #include "orvane/documents/library.h"
 #include "orvane/documents/load.h"
 #include "orvane/documents/uri_resolver.h"

@@ -1,12 +1,12 @@
 #include "orvane/core/pointer.h"
-#include "orvane/documents/internal/adapter_ref.h"
-#include "orvane/documents/internal/attached_plugins.h"
 #include "orvane/documents/internal/journaled_call.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/object_services.h"
 #include "orvane/documents/internal/options.h"
-#include "orvane/documents/internal/plugin_lock.h"
-#include "orvane/documents/internal/plugin_registry.h"
+#include "orvane/documents/internal/plugins/adapter_ref.h"
+#include "orvane/documents/internal/plugins/attached_plugins.h"
+#include "orvane/documents/internal/plugins/plugin_lock.h"
+#include "orvane/documents/internal/plugins/plugin_registry.h"
 #include "orvane/documents/uri_resolver.h"
 
 /// `Object::Save`.

@@ -5,9 +5,9 @@
 #include "orvane/documents/adapter.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/object_services.h"
-#include "orvane/documents/internal/plugin_lock.h"
+#include "orvane/documents/internal/plugins/plugin_lock.h"
 #include "orvane/documents/parser.h"
-#include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
 
 namespace orvane_api {
 

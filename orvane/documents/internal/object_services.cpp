@@ -1,9 +1,10 @@
 #include "orvane/documents/internal/object_services.h"
+#include "orvane/documents/internal/references/reference_resolver.h"
 
 #include "orvane/core/internal/object_services.h"
 #include "orvane/documents/configuration.h"
-#include "orvane/documents/internal/document_uses.h"
-#include "orvane/documents/internal/plugin_registry.h"
+#include "orvane/documents/internal/plugins/plugin_registry.h"
+#include "orvane/documents/internal/references/document_uses.h"
 #include "orvane/documents/uri_resolver.h"
 #include "orvane/model/internal/services.h"
 

@@ -23,10 +23,6 @@ Result SelectFromObject(Object* object, String const& path, Selection& selection
 // object_text
 Result GetXMLOfObject(Object* object, String& text, Configuration* options);
 
-// reference_resolver
-void ResolveReference(ExternalRep& value, Object* owner, FieldDescriptor* field, Configuration* options,
-                      int loadFlag, Result& result);
-
 // adapter: has that of the format destroy the one thing that it knows a handle by. What it says of it is
 // lost.
 void DestroyDesignated(Handle const& handle);

@@ -5,7 +5,7 @@
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/object_services.h"
 #include "orvane/documents/internal/options.h"
-#include "orvane/documents/internal/stream_adapter.h"
+#include "orvane/documents/internal/plugins/stream_adapter.h"
 
 /// `Object::GetXML`: the text of an object is what saving it to memory gives.
 namespace orvane_api {

@@ -5,8 +5,8 @@
 
 #include "orvane/core/internal/living_streams.h"
 #include "orvane/core/testing/print_text.h"
-#include "orvane/documents/internal/native_writer.h"
 #include "orvane/documents/internal/options.h"
+#include "orvane/documents/internal/writing/native_writer.h"
 #include "orvane/model/internal/services.h"
 
 namespace orvane_api {

@@ -13,10 +13,10 @@
 #include "orvane/java/internal/java_members.h"
 #include "orvane/java/internal/virtual_machine.h"
 #include "orvane/java/jnu.h"
-#include "orvane/model/internal/document_network.h"
-#include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/objects/document_network.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/tree_walker.h"
 #include "orvane/model/internal/services.h"
-#include "orvane/model/internal/tree_walker.h"
 
 namespace orvane_api {
 namespace {

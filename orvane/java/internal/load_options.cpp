@@ -1,7 +1,7 @@
 #include "orvane/java/internal/load_options.h"
 
-#include "orvane/documents/internal/attached_plugins.h"
 #include "orvane/documents/internal/options.h"
+#include "orvane/documents/internal/plugins/attached_plugins.h"
 #include "orvane/documents/uri_resolver.h"
 
 namespace orvane_api {

@@ -65,7 +65,7 @@ class SourceWriter {
   std::string Run() {
     out_ << "// Generated from " << module_.name << ".schema, which is the file to edit.\n"
          << "#include \"" << HeaderPath(module_) << "\"\n\n"
-         << "#include \"orvane/model/internal/class_table.h\"\n"
+         << "#include \"orvane/model/internal/classes/class_table.h\"\n"
          << "#include \"orvane/schema60/internal/access.h\"\n\n";
     DeclareEnumerations();
     out_ << "namespace " << module_.cppNamespace << " {\n\n"

@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "orvane/core/exception.h"
-#include "orvane/model/internal/children.h"
-#include "orvane/model/internal/class_data.h"
-#include "orvane/model/internal/object_access_guard.h"
-#include "orvane/model/internal/ownership.h"
-#include "orvane/model/internal/reference_values.h"
-#include "orvane/model/internal/values.h"
+#include "orvane/model/internal/objects/class_data.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/trees/children.h"
+#include "orvane/model/internal/trees/ownership.h"
+#include "orvane/model/internal/values/reference_values.h"
+#include "orvane/model/internal/values/values.h"
 #include "orvane/schema60/main.h"
 
 namespace orvane_api::access {

@@ -6,8 +6,8 @@
 #include "orvane/core/result.h"
 #include "orvane/core/string.h"
 #include "orvane/model/enum_base.h"
-#include "orvane/model/internal/class_table.h"
-#include "orvane/model/internal/open_children.h"
+#include "orvane/model/internal/classes/class_table.h"
+#include "orvane/model/internal/trees/open_children.h"
 #include "orvane/model/object.h"
 
 namespace orvane60 {

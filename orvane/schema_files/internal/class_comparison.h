@@ -1,6 +1,6 @@
 #pragma once
 
-#include "orvane/model/internal/class_descriptor_impl.h"
+#include "orvane/model/internal/classes/class_descriptor_impl.h"
 
 namespace orvane_api {
 

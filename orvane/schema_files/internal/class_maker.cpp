@@ -8,7 +8,7 @@
 #include "orvane/core/string_constant.h"
 #include "orvane/model/enum_base.h"
 #include "orvane/model/generic_object.h"
-#include "orvane/model/internal/class_registry.h"
+#include "orvane/model/internal/classes/class_registry.h"
 #include "orvane/schema_files/internal/app_info.h"
 
 namespace orvane_api {

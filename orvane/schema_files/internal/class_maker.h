@@ -2,7 +2,7 @@
 
 #include <unordered_set>
 
-#include "orvane/model/internal/class_descriptor_impl.h"
+#include "orvane/model/internal/classes/class_descriptor_impl.h"
 #include "orvane/schema_files/internal/class_registration.h"
 #include "orvane/schema_files/internal/element_uses.h"
 #include "orvane/schema_files/internal/simple_types.h"

@@ -4,8 +4,8 @@
 #include <mutex>
 
 #include "orvane/core/exception.h"
-#include "orvane/model/internal/class_registry.h"
-#include "orvane/model/internal/class_version.h"
+#include "orvane/model/internal/classes/class_registry.h"
+#include "orvane/model/internal/classes/class_version.h"
 #include "orvane/schema_files/internal/class_comparison.h"
 
 namespace orvane_api {

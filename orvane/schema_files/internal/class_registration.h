@@ -4,7 +4,7 @@
 #include <set>
 #include <vector>
 
-#include "orvane/model/internal/class_descriptor_impl.h"
+#include "orvane/model/internal/classes/class_descriptor_impl.h"
 #include "orvane/schema_files/internal/schema_element.h"
 
 namespace orvane_api {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "orvane/documents/internal/locators.h"
-#include "orvane/documents/internal/own_adapter.h"
+#include "orvane/documents/internal/plugins/own_adapter.h"
 
 namespace orvane_adapter {
 

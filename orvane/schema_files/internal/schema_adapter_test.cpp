@@ -7,7 +7,7 @@
 #include "orvane/documents/testing/document_test.h"
 #include "orvane/model/class_descriptor.h"
 #include "orvane/model/enum_base.h"
-#include "orvane/model/internal/field_descriptor.h"
+#include "orvane/model/internal/classes/field_descriptor.h"
 #include "orvane/model/link_node.h"
 
 namespace orvane_api {

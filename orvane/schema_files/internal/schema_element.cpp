@@ -7,7 +7,7 @@
 #include "orvane/core/exception.h"
 #include "orvane/core/map.h"
 #include "orvane/core/string_constant.h"
-#include "orvane/documents/internal/xerces_parser.h"
+#include "orvane/documents/internal/reading/xerces_parser.h"
 #include "orvane/model/object.h"
 
 namespace orvane_api {

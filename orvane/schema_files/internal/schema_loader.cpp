@@ -8,11 +8,11 @@
 #include "orvane/core/internal/unicode.h"
 #include "orvane/core/string_constant.h"
 #include "orvane/documents/configuration.h"
-#include "orvane/documents/internal/adapter_operation.h"
-#include "orvane/documents/internal/adapter_record.h"
-#include "orvane/documents/internal/adapter_ref.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/options.h"
+#include "orvane/documents/internal/plugins/adapter_operation.h"
+#include "orvane/documents/internal/plugins/adapter_record.h"
+#include "orvane/documents/internal/plugins/adapter_ref.h"
 #include "orvane/schema_files/internal/carried_file.h"
 
 namespace orvane_api {

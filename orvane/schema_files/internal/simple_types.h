@@ -3,7 +3,7 @@
 #include <unordered_map>
 
 #include "orvane/core/array.h"
-#include "orvane/model/internal/field_descriptor.h"
+#include "orvane/model/internal/classes/field_descriptor.h"
 #include "orvane/schema_files/internal/schema_definitions.h"
 
 namespace orvane_api {

@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "orvane/core/exception.h"
-#include "orvane/model/internal/object_access_guard.h"
-#include "orvane/model/internal/reference_values.h"
-#include "orvane/model/internal/tree_walker.h"
-#include "orvane/model/internal/values.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/tree_walker.h"
+#include "orvane/model/internal/values/reference_values.h"
+#include "orvane/model/internal/values/values.h"
 
 namespace orvane_api {
 

@@ -8,7 +8,7 @@
 #include "orvane/core/result.h"
 #include "orvane/core/string.h"
 #include "orvane/model/class_descriptor.h"
-#include "orvane/model/internal/stored_text.h"
+#include "orvane/model/internal/encoding/stored_text.h"
 #include "orvane/model/object.h"
 #include "orvane/model/traverse_context.h"
 

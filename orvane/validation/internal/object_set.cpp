@@ -4,7 +4,7 @@
 #include <bit>
 
 #include "orvane/core/handle.h"
-#include "orvane/model/internal/values.h"
+#include "orvane/model/internal/values/values.h"
 
 namespace orvane60::validation {
 namespace {

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "orvane/core/string.h"
-#include "orvane/model/internal/object_access_guard.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
 
 namespace orvane60::validation {
 

@@ -6,7 +6,7 @@
 
 #include "orvane/core/exception.h"
 #include "orvane/core/internal/unicode.h"
-#include "orvane/model/internal/namespace.h"
+#include "orvane/model/internal/classes/namespace.h"
 #include "orvane/xpath/internal/functions.h"
 #include "orvane/xpath/internal/value.h"
 

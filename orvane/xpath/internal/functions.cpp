@@ -5,7 +5,7 @@
 #include <limits>
 
 #include "orvane/core/internal/unicode.h"
-#include "orvane/model/internal/namespace.h"
+#include "orvane/model/internal/classes/namespace.h"
 #include "orvane/xpath/internal/evaluation.h"
 
 namespace orvane_xpath {

@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "orvane/core/internal/unicode.h"
-#include "orvane/model/internal/children.h"
-#include "orvane/model/internal/id_table.h"
-#include "orvane/model/internal/object_access_guard.h"
-#include "orvane/model/internal/reference_values.h"
-#include "orvane/model/internal/text_values.h"
+#include "orvane/model/internal/objects/id_table.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/trees/children.h"
+#include "orvane/model/internal/values/reference_values.h"
+#include "orvane/model/internal/values/text_values.h"
 #include "orvane/xpath/internal/value.h"
 
 namespace orvane_xpath {

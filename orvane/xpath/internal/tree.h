@@ -4,9 +4,9 @@
 #include <unordered_map>
 #include <vector>
 
-#include "orvane/model/internal/class_data.h"
-#include "orvane/model/internal/field_order.h"
-#include "orvane/model/internal/value_text.h"
+#include "orvane/model/internal/classes/field_order.h"
+#include "orvane/model/internal/encoding/value_text.h"
+#include "orvane/model/internal/objects/class_data.h"
 #include "orvane/xpath/internal/expression.h"
 #include "orvane/xpath/internal/node.h"
 

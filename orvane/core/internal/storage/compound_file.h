@@ -1,0 +1,146 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "orvane/core/internal/storage/sector_table.h"
+#include "orvane/core/stream.h"
+
+namespace orvane_api {
+
+/// A file that holds named members, and storages of members in storages, like a disk of its own: the
+/// structured storage in which many programs keep what belongs together. It lies over a stream of the
+/// caller's, which must live as long as anybody reads or writes members.
+///
+/// Whatever can't be read or written throws `Exception`. Changes are in the stream once `Commit` has
+/// returned.
+class CompoundFile {
+ public:
+  using Id = std::uint32_t;
+  static constexpr Id kRoot = 0;
+  static constexpr std::size_t kLongestName = 31;
+
+  /// Begins a new one in an empty stream.
+  explicit CompoundFile(Stream& stream);
+  CompoundFile(CompoundFile const&) = delete;
+  CompoundFile& operator=(CompoundFile const&) = delete;
+
+  // --- Names: those that differ only in case are one ---
+
+  std::optional<Id> Find(Id storage, std::u16string_view name) const;
+  /// In the order of the directory.
+  std::vector<Id> GetChildren(Id storage) const;
+  std::u16string const& GetName(Id id) const { return entries_[id].name; }
+  bool IsStorage(Id id) const { return entries_[id].type != Type::kMember; }
+
+  // --- Members ---
+
+  /// A part of a member that lies in one piece.
+  struct Extent {
+    std::uint64_t offset;  // in the stream
+    std::uint64_t end;     // in the member
+  };
+  /// Where a member lies. Nothing when its sectors don't hold what the directory promises.
+  std::optional<std::vector<Extent>> Locate(Id member) const;
+  /// Tells whether the sectors of a member are still its own.
+  std::weak_ptr<void const> GetLife(Id member) const { return entries_[member].life; }
+  Stream& GetStream() const { return stream_; }
+
+  /// Takes a member or a storage out of its storage, with all that is below it.
+  void Remove(Id id);
+
+  /// Writes one member from its beginning to its end. Several may be open. Without `Finish` nothing is left
+  /// of it.
+  class Writer {
+   public:
+    /// The name must be free, and is taken from now on.
+    Writer(std::shared_ptr<CompoundFile> file, std::u16string_view name);
+    Writer(Writer const&) = delete;
+    Writer& operator=(Writer const&) = delete;
+    ~Writer();
+
+    void Write(std::span<char const> bytes);
+    /// Replaces bytes that were written already.
+    void Overwrite(std::uint64_t position, std::span<char const> bytes);
+    void Finish();
+
+   private:
+    void WriteOut(std::size_t size);
+
+    std::shared_ptr<CompoundFile> file_;
+    Id id_;
+    SectorTable::Chain sectors_;
+    std::vector<char> waiting_;  // behind what the sectors hold
+    bool isFinished_ = false;
+  };
+
+  /// Writes the directory and the tables. Nothing may change from then on.
+  void Commit();
+
+ private:
+  enum class Type : std::uint8_t { kNone = 0, kStorage = 1, kMember = 2, kRoot = 5 };
+
+  /// Shorter names come first, and case doesn't count.
+  struct NameOrder {
+    bool operator()(std::u16string const& a, std::u16string const& b) const {
+      return a.size() != b.size() ? a.size() < b.size() : a < b;
+    }
+  };
+
+  struct Entry {
+    std::u16string name;
+    Type type = Type::kNone;
+    Id parent = kRoot;
+    SectorTable::Sector first = SectorTable::kEnd;
+    std::uint64_t size = 0;
+    std::array<char, 36> description = {};  // class, state and times, which are kept
+    std::multimap<std::u16string, Id, NameOrder> children;
+    std::shared_ptr<void const> life;
+    bool isBeingWritten = false;
+  };
+
+  void Begin();
+  void ReadHeader(std::span<char const> header);
+  void ReadTable(std::span<char const> header);
+  void ReadDirectory(SectorTable::Sector first);
+  void ReadStorage(Id storage, std::span<char const> directory, std::vector<bool>& isKnown);
+
+  std::uint64_t GetOffset(SectorTable::Sector sector) const { return (sector + 1ull) * sectorSize_; }
+  std::uint64_t GetSmallOffset(SectorTable::Sector sector) const;
+  bool IsSmall(std::uint64_t size) const;
+  void ReadAt(std::uint64_t offset, std::span<char> bytes) const;
+  void WriteAt(std::uint64_t offset, std::span<char const> bytes);
+  std::vector<char> ReadChain(SectorTable::Chain const& chain) const;
+  /// Writes a whole chain, the rest of its last sector filled up.
+  void WriteChain(SectorTable::Chain const& chain, std::vector<char> bytes, char filler);
+
+  Id Add(Id storage, std::u16string_view name);
+  static bool HasSectors(Entry const& entry);
+  SectorTable& GetTable(Entry const& entry);
+  void FreeSectors(Entry const& entry);
+  std::vector<char> MakeDirectory() const;
+  void WriteTable(std::span<char> header);
+
+  Stream& stream_;
+  std::uint64_t length_ = 0;
+  std::uint32_t sectorSize_ = 512;
+  std::uint32_t smallSectorSize_ = 64;
+  std::uint32_t smallestLarge_ = 4096;  // the size from which on a member has sectors of its own
+  std::vector<char> header_;
+  SectorTable sectors_;
+  SectorTable smallSectors_;          // of the members that share the root's sectors
+  SectorTable::Chain shared_;         // the root's sectors
+  SectorTable::Chain ofDescription_;  // those of the directory and the tables, which are written anew
+  std::vector<Entry> entries_;
+  bool isChanged_ = false;
+  bool isClosed_ = false;
+};
+
+}  // namespace orvane_api

@@ -1,0 +1,36 @@
+#include "orvane/documents/internal/plugins/adapter_operation.h"
+
+#include "orvane/documents/configuration.h"
+#include "orvane/documents/internal/plugins/attached_plugins.h"
+#include "orvane/documents/internal/plugins/plugin_lock.h"
+#include "orvane/documents/uri_resolver.h"
+
+namespace orvane_api {
+
+Array<Handle> const& GetHandles(PluginProcessData const& operation) {
+  static Array<Handle> const none;
+  auto const* handles = operation.Get<Array<Handle>>(kDocumentsKey);
+  return handles ? *handles : none;
+}
+
+URIResolver* FindResolver(PluginProcessData const& operation) {
+  auto* given = operation.Get<URIResolver>(kResolverKey);
+  return given ? given : FindAttachedResolver(operation.Get<Configuration>(kConfigurationKey));
+}
+
+std::unique_ptr<Stream> FetchStream(Adapter& adapter, unsigned mode, PluginProcessData const& operation,
+                                    Result& result) {
+  Stream* stream = nullptr;
+  Result opened;
+  PluginProcessData request(ORVANE_OP_ADAPTER_GET);
+  request.Set(kResultKey, &opened);
+  request.Set(kModeKey, &mode);
+  request.Set(kStreamKey, &stream);
+  for (int key : {kConfigurationKey, kDocumentsKey, kResolverKey}) request.Set(key, operation.Get<void>(key));
+  if (adapter.GetPrevious()) Send(*adapter.GetPrevious(), request);
+  std::unique_ptr<Stream> found(stream);
+  result.Merge(opened);
+  return opened.Ok() ? std::move(found) : nullptr;
+}
+
+}  // namespace orvane_api

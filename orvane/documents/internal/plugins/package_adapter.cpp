@@ -1,0 +1,257 @@
+#include "orvane/documents/internal/plugins/package_adapter.h"
+
+#include <exception>
+#include <utility>
+
+#include "orvane/core/exception.h"
+#include "orvane/core/internal/storage/member_streams.h"
+#include "orvane/core/internal/writing.h"
+#include "orvane/core/pointer.h"
+#include "orvane/documents/configuration.h"
+#include "orvane/documents/internal/locators.h"
+#include "orvane/documents/internal/plugins/adapter_operation.h"
+#include "orvane/documents/internal/plugins/adapter_ref.h"
+#include "orvane/documents/internal/plugins/plugin_lock.h"
+#include "orvane/model/internal/objects/document_place.h"
+
+namespace orvane_api {
+namespace {
+
+constexpr char kRootLocator[] = "#ORVANE(VLB-doc/RootDef/ORVANE-doc)";
+constexpr char kRoot[] = "RootDef";
+constexpr char kFormerRoot[] = "qZVDef";  // what older packages call it
+constexpr unsigned kAsDocument = 0x10000;
+constexpr int kLongestName = 31;
+
+VLB::Registration const registration;
+
+bool Fail(Result& result, int code, char const* message) {
+  result.AddError(code, message);
+  return false;
+}
+
+/// Whether a document lies in the package of this place.
+bool LiesIn(Object* document, Pointer const& package) {
+  Pointer const place = GetPlacePointer(document->GetRoot());
+  return IsInPackage(place) && IsFile(place) && IsFile(package) && GetRealPath(place) == GetRealPath(package);
+}
+
+}  // namespace
+
+void VLB::Process(PluginProcessData* data) {
+  switch (data->operation) {
+    case ORVANE_OP_ADAPTER_IMPORT:
+      return Import(*data);
+    case ORVANE_OP_ADAPTER_EXPORT:
+      return Export(*data);
+    case ORVANE_OP_ADAPTER_GET:
+      return Get(*data);
+    case ORVANE_OP_ADAPTER_RESET:
+      return Reset();
+    case ORVANE_OP_ADAPTER_CLONE:
+      if (auto* clone = data->Get<Adapter*>(kCloneKey)) *clone = New<VLB>();
+      return;
+    default:
+      Adapter::Process(data);
+  }
+}
+
+void VLB::Import(PluginProcessData& data) {
+  if (OpenForReading(data, ReportTo(data))) ServeRoot(data, "Error opening storage file");
+}
+
+void VLB::Export(PluginProcessData& data) {
+  ReportTo result(data);
+  Object* const document = GetHandles(data).GetSize() > 0 ? GetHandles(data)[0].GetObject() : nullptr;
+  if (!document || !IsDocument(document)) {
+    return result->AddError(6, "Only saving of complete Orvane documents is supported");
+  }
+  if (!OpenForWriting(document, data, result)) return;
+  ServeRoot(data, "Error writing to storage file");
+  Close();  // what isn't finished by now has failed
+}
+
+/// Has the adapter for documents serve the operation for the root document.
+void VLB::ServeRoot(PluginProcessData& data, char const* failure) {
+  ReportTo result(data);
+  try {
+    AdapterRef const root(Pointer(kRootLocator), this);
+    result->Merge(root.GetResult());
+    if (root.IsValid() && result->Ok()) Send(*root.GetAdapter(), data);
+  } catch (Exception const& exception) {
+    result->AddError(exception.GetCode(), exception.GetMessage());
+  } catch (...) {
+    result->AddError(4, failure);
+  }
+}
+
+// --- Members ---
+
+void VLB::Get(PluginProcessData const& data) {
+  ReportTo result(data);
+  auto* const stream = data.Get<Stream*>(kStreamKey);
+  Adapter* const reader = GetNext();
+  if (!stream || !reader) return;
+  if (!storage_ && GetContext().IsEmpty()) {
+    return result->AddError(4, "VLB adapter error: ORVANE_OP_ADAPTER_GET without context");
+  }
+  auto const* const mode = data.Get<unsigned>(kModeKey);
+  String name = reader->GetContext();
+  if (mode && *mode & (kWriteMode | kAppendMode)) {
+    bool const isAlone = !isWriting_;
+    if (!OpenForWriting(nullptr, data, result)) return;
+    endsWithChain_ = endsWithChain_ || isAlone;
+    name = MakeMemberName(name);
+    *stream = New<VLBMemoryStream>(*this, name);
+  } else {
+    if (!OpenForReading(data, result)) return;
+    *stream = ReadMember(name, result);
+  }
+  reader->SetContext(name);
+}
+
+/// The root document answers to both its names.
+Stream* VLB::ReadMember(String& name, Result& result) {
+  Stream* stream = nullptr;
+  Result const read = storage_->GetStream(name, stream);
+  if (read.Ok()) return stream;
+  if (name == kRoot && storage_->GetStream(kFormerRoot, stream).Ok()) {
+    name = kFormerRoot;
+    return stream;
+  }
+  Result const root = name == kFormerRoot ? storage_->GetStream(kRoot, stream) : read;
+  result.Merge(root);
+  return root.Ok() ? stream : nullptr;
+}
+
+VLB* VLB::Find(Adapter* transport) { return dynamic_cast<VLB*>(transport); }
+
+std::unique_ptr<Stream> VLB::OpenMember(Adapter& above, PluginProcessData const& operation, Result& result) {
+  if (!OpenForWriting(nullptr, operation, result)) return nullptr;
+  String name = MakeMemberName(above.GetContext());
+  if (name == kFormerRoot) name = kRoot;
+  if (name == kRoot) storage_->DeleteStream(kFormerRoot);
+  if (HasMember(name)) storage_->DeleteStream(name);
+  names_.insert(name.LowerCase());
+  above.SetContext(name);
+  return AddMember(*storage_, name, result);
+}
+
+bool VLB::HasMember(String const& name) const { return names_.count(name.LowerCase()) != 0; }
+
+String MakeMemberName(String name, int number) {
+  for (char16_t unit : std::u16string_view(u"\"\\:*?<>|'@ []{}()=/.!")) name.Replace(unit, u'_');
+  String const suffix = number > 0 ? String::Format("%d", number) : String();
+  if (name.GetLength() + suffix.GetLength() > kLongestName) name = name.Substring(0, 25);
+  return name + suffix;
+}
+
+// --- The package ---
+
+bool VLB::OpenForReading(PluginProcessData const& operation, Result& result) {
+  if (storage_) return true;
+  if (!GetPrevious()) return Fail(result, 4, "VLB Adapter: Invalid chain.");
+  stream_ = FetchStream(*this, kAsDocument | 9, operation, result);
+  return OpenStorage(result);
+}
+
+/// Without a document, a member of an old package is written.
+bool VLB::OpenForWriting(Object* document, PluginProcessData const& operation, Result& result) {
+  if (isWriting_) return true;
+  Close();
+  if (!GetPrevious()) return Fail(result, 4, "VLB Adapter: Invalid chain.");
+  Pointer place;
+  ConstructPointer(place);
+  std::unique_ptr<Stream> former;
+  if (!document || LiesIn(document, place)) {
+    Result ignored;  // there may be none yet, or any more
+    former = FetchStream(*this, kAsDocument | 9, operation, ignored);
+  }
+  stream_ = FetchStream(*this, kAsDocument | 27, operation, result);
+  keepsMembers_ = former != nullptr;
+  if (stream_ && former && !CopyStream(*former, *stream_)) {
+    Close();
+    return Fail(result, kWriteFailure, kWriteMessage);
+  }
+  if (!OpenStorage(result)) return false;
+  Array<String> names;
+  storage_->GetStreamNames(names);
+  for (String const& name : names) names_.insert(name.LowerCase());
+  isWriting_ = true;
+  return true;
+}
+
+bool VLB::OpenStorage(Result& result) {
+  if (!stream_) return Fail(result, 4, "Cannot open VLB file");
+  try {
+    storage_ = std::make_unique<Storage>(stream_.get());
+    return true;
+  } catch (Exception const& exception) {
+    result.AddError(exception.GetCode(), exception.GetMessage());
+  } catch (...) {
+    result.AddError(4, "Error opening VLB storage file");
+  }
+  Close();
+  return false;
+}
+
+bool VLB::Finish(Result& result) {
+  Result finished = std::exchange(lateResult_, Result());
+  if (isIncomplete_) finished.AddError(2);
+  finished.Merge(storage_->Close());
+  if (finished.Ok() && !stream_->Close()) finished.AddError(kWriteFailure, kWriteMessage);
+  result.Merge(finished);
+  Close();
+  return finished.Ok();
+}
+
+void VLB::Reset() {
+  if (!endsWithChain_ || std::uncaught_exceptions() > 0) return Close();
+  try {
+    Result ignored;  // nobody is left to hear of it
+    Finish(ignored);
+  } catch (...) {
+    Close();
+  }
+}
+
+void VLB::Close() {
+  storage_.reset();
+  stream_.reset();
+  names_.clear();
+  lateResult_ = Result();
+  isWriting_ = keepsMembers_ = endsWithChain_ = isIncomplete_ = false;
+}
+
+// --- VLBMemoryStream ---
+
+VLBMemoryStream::VLBMemoryStream(VLB& package, String& name)
+    : package_(package), exceptions_(std::uncaught_exceptions()) {
+  String const wanted = name;
+  for (int i = 1; package.HasMember(name); ++i) name = wanted + String::Format("%d", i);
+  name_ = name == kFormerRoot ? String(kRoot) : name;
+}
+
+VLBMemoryStream::~VLBMemoryStream() {
+  if (isStored_ || std::uncaught_exceptions() > exceptions_) return;
+  try {
+    package_.lateResult_.Merge(Store());
+  } catch (...) {
+    package_.isIncomplete_ = true;
+  }
+}
+
+int VLBMemoryStream::Close() {
+  Result const stored = Store();
+  if (!stored.Ok()) throw Exception(2, stored.GetMessage());
+  return 1;
+}
+
+Result VLBMemoryStream::Store() {
+  isStored_ = true;
+  package_.names_.insert(name_.LowerCase());
+  Rewind();
+  return package_.storage_->AddStream(name_, this);
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,78 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "orvane/core/internal/text_hash.h"
+#include "orvane/core/result.h"
+#include "orvane/model/internal/classes/namespace.h"
+
+namespace orvane_api {
+
+/// A namespace that a document names.
+struct DocumentNamespace {
+  Namespace space;
+  bool isKnown;  // classes belong to it, or the options name it
+};
+
+/// The namespaces that prefixes stand for at the place where the reading of a document is. What an element
+/// declares holds until it ends.
+class DocumentNamespaces {
+ public:
+  /// Makes a prefix known to the whole document, unless it is known already.
+  void Predeclare(String const& prefix, String const& uri);
+  /// Does so for the namespaces that classes belong to.
+  void PredeclareRegistered();
+
+  void EnterElement() { ++depth_; }
+  void LeaveElement() {
+    while (!declared_.empty() && declared_.back().depth == depth_) Undeclare();
+    --depth_;
+  }
+  /// Declares a namespace for the element that was entered last. One that only has a newer name now is taken
+  /// for that, with a message.
+  void Declare(std::u16string_view prefix, std::u16string_view uri, Result& result);
+
+  /// Null for a prefix that nothing declares. The answer stays valid as long as this instance.
+  DocumentNamespace* Find(std::u16string_view prefix);
+  /// Passes each prefix and what it means here, that of elements without one too.
+  template <class Visit>
+  void ForEach(Visit visit) const {
+    if (DocumentNamespace const* meant = GetDefault()) visit(std::u16string(), *meant);
+    for (auto const& [prefix, bindings] : prefixes_) {
+      if (!bindings.empty()) visit(prefix, *bindings.back());
+    }
+  }
+  /// Classes may have come since the namespaces were declared.
+  void LearnRegistered();
+  /// That of elements without a prefix.
+  DocumentNamespace* GetDefault() const { return default_.empty() ? nullptr : default_.back(); }
+
+ private:
+  struct Hash {
+    using is_transparent = void;  // looks a text up without a copy of it
+    std::size_t operator()(std::u16string_view text) const { return HashText(text); }
+  };
+  template <class Value>
+  using ByText = std::unordered_map<std::u16string, Value, Hash, std::equal_to<>>;
+  using Bindings = std::vector<DocumentNamespace*>;  // of one prefix, the innermost last
+  struct Declaration {
+    int depth;
+    Bindings* bindings;
+  };
+
+  Bindings& GetBindings(std::u16string_view prefix);
+  DocumentNamespace* GetNamespace(String const& uri, String const& prefix, bool isKnown);
+  void Undeclare();
+
+  ByText<DocumentNamespace> namespaces_;  // by URI
+  ByText<Bindings> prefixes_;
+  Bindings default_;
+  std::vector<Declaration> declared_;
+  int depth_ = 0;
+};
+
+}  // namespace orvane_api

@@ -1,0 +1,107 @@
+#include "orvane/documents/internal/reading/limited_parser.h"
+
+#include <algorithm>
+#include <xercesc/framework/XMLElementDecl.hpp>
+#include <xercesc/internal/XMLScanner.hpp>
+#include <xercesc/util/XMLResourceIdentifier.hpp>
+#include <xercesc/util/XMLUni.hpp>
+#include <xercesc/validators/DTD/DTDEntityDecl.hpp>
+
+#include "orvane/core/exception.h"
+#include "orvane/documents/internal/reading/stream_source.h"
+
+namespace orvane_parser {
+namespace {
+
+using orvane_api::ErrorSeverity;
+using orvane_api::Exception;
+using orvane_api::String;
+
+/// As much text, in units, as entities may add to each block that is read of a document.
+constexpr XMLSize_t kMostExpandedText = 2'000'000;
+constexpr XMLSize_t kShortEntity = 50;  // shorter ones count as much
+
+}  // namespace
+
+LimitedParser::LimitedParser(orvane_api::Result& result) : result_(result) {
+  // The parser reports nothing without these, and everything to the functions below with them.
+  setDocumentHandler(&silent_);
+  setDTDHandler(&silent_);
+  setEntityResolver(&silent_);
+  setErrorHandler(&silent_);
+  setValidationScheme(Val_Never);
+  setLoadExternalDTD(false);
+}
+
+void LimitedParser::Read(StreamSource& source) {
+  if (getValidationScheme() == Val_Never && !source.MayHaveDocumentType()) {
+    useScanner(xercesc::XMLUni::fgWFXMLScanner);  // faster, but knows no document types
+  }
+  source.OnRead([this] { AllowExpansion(); });
+  parse(source);
+}
+
+void LimitedParser::error(unsigned, XMLCh const*, xercesc::XMLErrorReporter::ErrTypes type, XMLCh const* text,
+                          XMLCh const*, XMLCh const*, XMLFileLoc, XMLFileLoc) {
+  if (type != xercesc::XMLErrorReporter::ErrType_Warning)
+    throw Exception(4, "XML Parser error: " + String(text));
+}
+
+void LimitedParser::doctypeDecl(xercesc::DTDElementDecl const&, XMLCh const*, XMLCh const* place, bool,
+                                bool isExternal) {
+  if (!isExternal) return;
+  result_.AddError(4, ErrorSeverity::Warning, "External DTD is not read: \"" + String(place) + "\".");
+  // A parser that must validate would read it all the same. This one goes on to validate when it meets a
+  // schema.
+  if (getDoSchema()) GetScanner().setValidationScheme(xercesc::XMLScanner::Val_Auto);
+}
+
+xercesc::InputSource* LimitedParser::resolveEntity(xercesc::XMLResourceIdentifier* resource) {
+  if (resource->getResourceIdentifierType() != xercesc::XMLResourceIdentifier::ExternalEntity) return nullptr;
+  throw Exception(4, "External entity refused: \"" + String(resource->getSystemId()) + "\".");
+}
+
+/// References to parameter entities, which only the definitions of document types need, can't be limited:
+/// those entities stay empty.
+void LimitedParser::entityDecl(xercesc::DTDEntityDecl const& entity, bool isParameter, bool) {
+  if (isParameter) {
+    const_cast<xercesc::DTDEntityDecl&>(entity).setValue(u"");
+    result_.AddError(4, "Parameter entity refused: \"" + String(entity.getName()) + "\".");
+    return;
+  }
+  longestEntity_ = std::max({kShortEntity, longestEntity_, entity.getValueLen()});
+  AllowExpansion();
+}
+
+void LimitedParser::attDef(xercesc::DTDElementDecl const&, xercesc::DTDAttDef const&, bool) {
+  hasDefaults_ = true;
+}
+
+/// To be called for each block that is read. The parser counts all references, also "&amp;" and its like, and
+/// each adds at most the longest text that was declared.
+void LimitedParser::AllowExpansion() {
+  defaults_ = 0;
+  if (longestEntity_ == 0) return;
+  limit_.setEntityExpansionLimit(kMostExpandedText / longestEntity_);
+  GetScanner().setSecurityManager(&limit_);  // counts from 0 again
+}
+
+/// Attributes that the document type gives to every element of a name can be as many as references.
+void LimitedParser::CheckDefaults(xercesc::RefVectorOf<xercesc::XMLAttr> const& attributes, XMLSize_t count) {
+  if (!hasDefaults_) return;
+  for (XMLSize_t i = 0; i < count; ++i) {
+    xercesc::XMLAttr const* const attribute = attributes.elementAt(i);
+    if (attribute->getSpecified()) continue;
+    defaults_ += std::max<XMLSize_t>(kShortEntity, xercesc::XMLString::stringLen(attribute->getValue()));
+    if (defaults_ > kMostExpandedText) throw Exception(4, "XML Parser error: too many attributes by default");
+  }
+}
+
+std::u16string_view LimitedParser::GetName(xercesc::XMLElementDecl const& element, XMLCh const* prefix) {
+  if (!getDoNamespaces()) return element.getFullName();
+  if (!prefix || !*prefix) return element.getBaseName();
+  name_.assign(prefix).append(u":").append(element.getBaseName());
+  return name_;
+}
+
+}  // namespace orvane_parser

@@ -1,0 +1,56 @@
+#include "orvane/documents/internal/reading/load_driver.h"
+
+#include <memory>
+
+#include "orvane/core/exception.h"
+#include "orvane/documents/configuration.h"
+#include "orvane/documents/internal/reading/parser_impl.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/values/reference_values.h"
+
+namespace orvane_api {
+
+static ExternalRep* FindReference(ClassData& owner, FieldDescriptor const* field, std::size_t index) {
+  if (field->GetType() == kExternalField) return GetExternalReference(owner);
+  FieldData const* const value = owner.FindValue(field);
+  if (!value || !value->HoldsURIs()) return nullptr;
+  auto const uris = value->GetURIs();
+  return index < uris.size() ? uris[index] : nullptr;
+}
+
+ReferenceData::Value::Value(ReferenceData const& reference)
+    : owner_(reference.owner), value_(FindReference(*owner_, reference.field, reference.index)) {}
+
+UnclaimedDocuments::~UnclaimedDocuments() {
+  if (!documents_) return;
+  for (Object* document : *documents_) delete document;
+}
+
+void LoadStream(Stream* stream, Configuration* configuration, Array<Object*>& roots,
+                ReferenceList& references, Result& result, DocumentSchemas const* schemas) {
+  try {
+    std::unique_ptr<Parser> parser(static_cast<Parser*>(PluginDescriptor::GetInstance(kParserPlugin)));
+    if (!parser) {
+      result.AddError(82, "Unable to initialise parser.");
+      return;
+    }
+    ParserImpl& reader = *parser->GetImplementation();
+    reader.Begin(ReadOptions(configuration), roots, references, schemas);
+
+    PluginProcessData data(Parser::kParse);
+    data.Set(0, &result);
+    data.Set(1, configuration);
+    data.Set(Parser::kSourceKey, stream);
+    parser->Process(&data);
+    reader.End();
+
+    if (roots.GetSize() == 0) result.AddError(4, "No suitable root element found");
+    if (!result.Ok() && roots.GetSize() > 0 && !reader.GetLastId().empty()) {
+      result.AddError(4, " ( last id read was: " + String(reader.GetLastId()) + " ) ");
+    }
+  } catch (...) {
+    throw Exception(2, "Internal Exception");
+  }
+}
+
+}  // namespace orvane_api

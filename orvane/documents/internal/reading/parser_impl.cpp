@@ -1,0 +1,403 @@
+#include "orvane/documents/internal/reading/parser_impl.h"
+
+#include <algorithm>
+#include <memory>
+#include <unordered_set>
+#include <xercesc/util/XMLChar.hpp>
+
+#include "orvane/core/exception.h"
+#include "orvane/documents/internal/reading/document_schemas.h"
+#include "orvane/documents/internal/reading/run_time_classes.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/tree_walker.h"
+#include "orvane/model/internal/values/values.h"
+
+namespace orvane_api {
+namespace {
+
+bool IsDeclaration(std::u16string_view attribute) {
+  if (attribute.size() < 5 || attribute[0] != u'x') return false;  // almost always
+  return attribute.starts_with(u"xmlns") && (attribute.size() == 5 || attribute[5] == u':');
+}
+
+/// Where the colon behind a name's prefix stands, or npos. What follows a prefix has to be a name by itself.
+std::size_t FindPrefixEnd(std::u16string_view name) {
+  std::size_t const colon = name.find(u':');
+  if (colon == name.npos) return colon;  // almost always
+  bool const isName = colon + 1 < name.size() && xercesc::XMLChar1_0::isFirstNameChar(name[colon + 1]);
+  return isName && !IsDeclaration(name.substr(colon + 1)) ? colon : name.npos;
+}
+
+bool IsBlank(std::u16string_view text) { return text.find_first_not_of(kWhiteSpace) == text.npos; }
+
+String InBrackets(std::u16string_view name) { return "<" + String(name) + ">"; }
+
+String GetElementName(ClassData& object) { return object.GetObject()->GetElementName(); }
+
+}  // namespace
+
+void ParserImpl::Begin(ReadOptions const& options, Array<Object*>& roots, ReferenceList& references,
+                       DocumentSchemas const* schemas) {
+  options_ = options;
+  roots_ = &roots;
+  firstRoot_ = roots.GetSize();
+  references_ = &references;
+  schemas_ = schemas;
+  for (auto const& [prefix, uri] : options.namespaces) namespaces_.Predeclare(prefix, uri);
+  namespaces_.PredeclareRegistered();
+  rules_.SkipUnknown(options.skipsUnknown);
+  textOptions_ = {.keepEmpty = options.keepsEmptyAttributes,
+                  .markChanged = false,
+                  .isChecked = true,
+                  .recent = &recentTexts_};
+}
+
+// --- Elements ---
+
+void ParserImpl::StartElement(std::u16string_view name, Texts names, Texts values, Result& result) {
+  namespaces_.EnterElement();
+  DeclareNamespaces(names, values, result);
+  ElementRules::Element element = Identify(name, result);
+  if (skipped_ > 0) {
+    if (schema_.IsOpen()) schema_.StartElement(name, names, values);
+    return Skip(name, belowSkipped_, result);
+  }
+  if (open_.empty()) return StartRoot(element, names, values, result);
+
+  OpenElement const& parent = open_.back();
+  // Every start tag is written in a new line: what is before it belongs to the text, the line break doesn't.
+  if (text_.size() > parent.textStart && text_.back() == u'\n') text_.pop_back();
+  if (!parent.rule->objectClass) return Skip(name, ErrorSeverity::Warning, result);  // holds a value alone
+  ElementRule& rule = rules_.Find(*parent.rule, parent.object, element);
+  switch (rule.action) {
+    case ElementRule::kMakeObject:
+    case ElementRule::kMakeBound:
+      return StartObject(rule, names, values, result);
+    case ElementRule::kKeepText:
+    case ElementRule::kKeepBound:
+      open_.push_back({parent.object, &rule, text_.size(), 0});
+      return;
+    case ElementRule::kKeepSchema:
+      schema_.StartElement(name, names, values);
+      return Skip(name, ErrorSeverity::Unset, result);
+    case ElementRule::kSkip:
+      return Skip(name, rule.complaint, result);
+  }
+}
+
+void ParserImpl::DeclareNamespaces(Texts names, Texts values, Result& result) {
+  for (std::size_t i = 0; i < names.size(); ++i) {
+    if (!IsDeclaration(names[i])) continue;
+    std::u16string_view prefix = names[i].size() > 6 ? names[i].substr(6) : std::u16string_view();
+    namespaces_.Declare(prefix, values[i], result);
+  }
+}
+
+ElementRules::Element ParserImpl::Identify(std::u16string_view name, Result& result) {
+  std::size_t colon = FindPrefixEnd(name);
+  if (colon == name.npos) return {name, namespaces_.GetDefault(), name};
+  DocumentNamespace* space = namespaces_.Find(name.substr(0, colon));
+  if (!space) result.AddError(520, "No namespace for element: " + InBrackets(name));
+  return {name.substr(colon + 1), space, name};
+}
+
+void ParserImpl::StartRoot(ElementRules::Element const& element, Texts names, Texts values, Result& result) {
+  bool hasNamespace = element.name != element.qualifiedName ||
+                      std::find(names.begin(), names.end(), std::u16string_view(u"xmlns")) != names.end();
+  if (!hasNamespace) rules_.AdmitBareNames();
+  ElementRule& rule = rules_.FindForRoot(element);
+  if (rule.action == ElementRule::kMakeObject) return StartObject(rule, names, values, result);
+  // The elements below it may still be documents.
+  result.AddError(520, rule.complaint, "Unknown element: " + String(element.qualifiedName));
+}
+
+void ParserImpl::StartObject(ElementRule& rule, Texts names, Texts values, Result& result) {
+  std::unique_ptr<Object> made(rule.objectClass->MakeObject());
+  if (!made) return Skip(rule.objectClass->GetName().View(), ErrorSeverity::Warning, result);
+  bool isRoot = open_.empty();
+  if (isRoot) {
+    roots_->Add(made.get());
+  } else if (!AttachObject(made.get(), rule, names, values, result)) {
+    return Skip({}, ErrorSeverity::Unset, result);
+  }
+
+  Object* object = made.release();
+  ObjectAccessGuard store(object);
+  if (isRoot) ids_ = &UseIdTable(object);
+  store->SetElementName(rule.elementName);
+  std::size_t const references = references_->size();
+  ReadAttributes(*store, rule, names, values, result);
+  // What they lead to is no document.
+  if (rule.namesSchema) references_->erase(references_->begin() + references, references_->end());
+  open_.push_back({object, &rule, text_.size(), static_cast<std::uint32_t>(store->GetValues().size())});
+}
+
+bool ParserImpl::AttachObject(Object* object, ElementRule const& rule, Texts names, Texts values,
+                              Result& result) {
+  Object* parent = open_.back().object;
+  if (AppendChild(object, parent, rule.field, *ids_)) return true;
+
+  if (options_.misfit == Misfit::kReplace) {
+    Object* former = ObjectAccessGuard(parent)->FindValue(rule.field)->GetElements().GetFirst();
+    Detach(former);
+    replaced_.emplace_back(former);
+    return AppendChild(object, parent, rule.field, *ids_);
+  }
+  bool isError = options_.misfit == Misfit::kError;
+  result.AddError(2, isError ? ErrorSeverity::Error : ErrorSeverity::Warning,
+                  "Cannot add child of type: " + object->GetClassName() +
+                      " to parent of type: " + parent->GetClassName() + ".");
+  if (!isError) return false;
+  auto const id = std::ranges::find(names, std::u16string_view(u"id"));
+  if (id != names.end()) lastId_ = values[id - names.begin()];
+  throw Exception(520, "Unable to add " + InBrackets(object->GetElementName().View()) + " to parent " +
+                           InBrackets(parent->GetElementName().View()));
+}
+
+void ParserImpl::Skip(std::u16string_view name, ErrorSeverity complaint, Result& result) {
+  bool isReported = complaint != ErrorSeverity::Unset;
+  if (++skipped_ == 1) {
+    belowSkipped_ = isReported && options_.skipsUnknown ? ErrorSeverity::Warning : ErrorSeverity::Unset;
+  }
+  if (isReported) result.AddError(520, complaint, "Unknown element: " + String(name));
+}
+
+void ParserImpl::EndElement(Result& result) {
+  if (skipped_ > 0) {
+    --skipped_;
+    if (schema_.IsOpen()) schema_.EndElement();
+    if (skipped_ == 0) ReadSchema(result);
+    return namespaces_.LeaveElement();
+  }
+  namespaces_.LeaveElement();
+  if (open_.empty()) return;
+
+  OpenElement element = open_.back();
+  if (text_.size() > element.textStart) {
+    ReadText(element, std::u16string_view(text_).substr(element.textStart), result);
+    text_.resize(element.textStart);
+  }
+  ElementRule& rule = *element.rule;
+  if (rule.action == ElementRule::kMakeBound) CompleteBound(element.object, *rule.bound, result);
+  if (rule.namesSchema) ReadNamedSchema(element.object, result);
+  if (rule.objectClass) {
+    ReadJoinedContents(element.object, result);
+    std::size_t values = ObjectAccessGuard(element.object)->GetValues().size();
+    rule.childFields = static_cast<std::uint16_t>(values - element.attributes);
+  }
+  open_.pop_back();
+}
+
+/// Keeps the text of a schema that has just ended, and has it read.
+void ParserImpl::ReadSchema(Result& result) {
+  if (schema_.IsEmpty()) return;
+  String const text = schema_.Take(namespaces_);
+  Object* const owner = open_.back().object;
+  ObjectAccessGuard store(owner);
+  String former;
+  GetValue(*store, FieldDescriptor::GetSchemaField(), former);
+  ReadValue(*store, FieldDescriptor::GetSchemaField(), (former + text).View(), result);
+  if (!schemas_) return;
+  schemas_->ReadText(owner, text, result);
+  UseNewClasses();
+}
+
+void ParserImpl::ReadNamedSchema(Object* object, Result& result) {
+  FieldDescriptor* const field =
+      ObjectAccessGuard(object)->GetClass()->FindExactField(u"schemaRef", kAttributes);
+  String location;
+  if (field) GetValue(*ObjectAccessGuard(object), field, location);
+  if (location.IsEmpty() || !schemas_) return;
+  schemas_->ReadFile({object, field}, location, result);
+  UseNewClasses();
+}
+
+void ParserImpl::UseNewClasses() {
+  namespaces_.LearnRegistered();
+  rules_.Forget();
+}
+
+void ParserImpl::End() {
+  if (!replaced_.empty()) {
+    std::unordered_set<Object const*> gone;
+    for (auto const& root : replaced_)
+      ForEachInTree(root.get(), [&](Object* object) { gone.insert(object); });
+    std::erase_if(*references_,
+                  [&](ReferenceData const& reference) { return gone.contains(reference.owner); });
+    std::erase_if(withoutId_, [&](Object const* object) { return gone.contains(object); });
+    replaced_.clear();
+  }
+  for (Object* object : withoutId_) GenerateId(object, object->GetRoot());
+  withoutId_.clear();
+  for (int i = firstRoot_; i < roots_->GetSize(); ++i) {
+    ObjectAccessGuard store(roots_->GetAt(i));
+    if (store->IsRootChanged()) store->ToggleRootChanged();
+  }
+}
+
+// --- Attributes ---
+
+void ParserImpl::ReadAttributes(ClassData& object, ElementRule& rule, Texts names, Texts values,
+                                Result& result) {
+  object.ReserveValues(static_cast<int>(names.size()) + rule.childFields);
+  for (std::size_t i = 0; i < names.size(); ++i) {
+    FieldDescriptor* field = rule.FindAttribute(i, names[i]);
+    if (!names[i].data()) {
+      result.AddError(2, "Unable to get an attribute (index:" + String(std::to_string(i).c_str()) +
+                             ") of: \"" + GetElementName(object) + "\"");
+    } else if (!field) {
+      ReadOtherAttribute(object, rule, names[i], values[i], result);
+    } else if (field == FieldDescriptor::GetIdField()) {
+      ReadId(object, rule, values[i], result);
+    } else {
+      ReadValue(object, field, values[i], result);
+    }
+  }
+  if (options_.validates && !HasRequiredAttributes(object, rule)) {
+    Result missing;
+    CheckRequiredAttributes(object, missing, names);
+    result.Merge(missing);
+  }
+}
+
+void ParserImpl::ReadValue(ClassData& object, FieldDescriptor* field, std::u16string_view text,
+                           Result& result) {
+  Result read = SetText(object, field, text, textOptions_);
+  result.Merge(read);
+  ValueForm storage = field->GetValueForm();
+  if ((storage != ValueForm::kUri && storage != ValueForm::kUris) || read.HasError()) return;
+  if (FieldKey(field).MeansLoadFlag(field)) return;
+  FieldData const* value = object.FindValue(field);
+  int count = value && value->HasValue() ? static_cast<int>(value->GetURIs().size()) : 0;
+  for (int i = 0; i < count; ++i) references_->push_back({object.GetObject(), field, i});
+}
+
+void ParserImpl::ReadId(ClassData& object, ElementRule const& rule, std::u16string_view text,
+                        Result& result) {
+  if (!rule.mayHaveId && options_.validates) {
+    result.AddError(525, ErrorSeverity::Warning,
+                    "\"id\" is not an allowed attribute of: <" + GetElementName(object) + ">.");
+    return;
+  }
+  lastId_.assign(text);
+  StoredId id = StoredId::FromUTF16(text);
+  if (id.IsEmpty()) {
+    withoutId_.push_back(object.GetObject());
+    return;
+  }
+  object.SetIdAlone(id);
+  bool const isNew = ids_->Insert(id, object.GetObject());
+  if (!isNew && options_.validates && object.GetOwner())
+    result.AddError(513, "Duplicate id: " + String(text));
+}
+
+void ParserImpl::ReadOtherAttribute(ClassData& object, ElementRule& rule, std::u16string_view name,
+                                    std::u16string_view text, Result& result) {
+  if (IsDeclaration(name)) return;
+  if (name == u"id" && !rule.objectClass->IsGeneric()) return ReadId(object, rule, text, result);
+  std::size_t colon = name.find(u':');
+  if (colon != name.npos && name.substr(colon + 1) == u"schemaLocation") {
+    DocumentNamespace* space = namespaces_.Find(name.substr(0, colon));
+    FieldDescriptor* field = rule.objectClass->FindField(u"schemaLocation", kAttributes);
+    if (field && space && space->space.GetURI().View() == kInstanceNamespace)
+      return ReadValue(object, field, text, result);
+  }
+  if (rule.objectClass->IsGeneric()) return ReadNewAttribute(object, rule, name, text, result);
+  result.AddError(
+      525, ErrorSeverity::Warning,
+      "\"" + String(name) + "\" is not an allowed attribute of: <" + GetElementName(object) + ">");
+}
+
+/// A class that was made for elements of a document grows with their attributes.
+void ParserImpl::ReadNewAttribute(ClassData& object, ElementRule& rule, std::u16string_view name,
+                                  std::u16string_view text, Result& result) {
+  DocumentNamespace* space = nullptr;
+  std::size_t colon = FindPrefixEnd(name);
+  if (colon != name.npos) {
+    space = namespaces_.Find(name.substr(0, colon));
+    if (space) {
+      name.remove_prefix(colon + 1);
+    } else {
+      result.AddError(520, "Invalid XML namespace prefix: \"" + String(name.substr(0, colon)) + "\".");
+    }
+  }
+  FieldDescriptor* field = UseAttributeField(*rule.objectClass, name, space ? &space->space : nullptr);
+  if (!field) {
+    result.AddError(520, ErrorSeverity::Warning,
+                    "Cannot add attribute: \"" + String(name) + "\" to: <" + GetElementName(object) + ">");
+  } else if (field == FieldDescriptor::GetIdField()) {
+    ReadId(object, rule, text, result);
+  } else {
+    ReadValue(object, field, text, result);
+  }
+}
+
+/// Answers false also when a value is there but isn't stored, because it is the default.
+bool ParserImpl::HasRequiredAttributes(ClassData const& object, ElementRule const& rule) const {
+  for (FieldDescriptor* field : rule.required) {
+    if (!object.FindValue(field)) return false;
+  }
+  return true;
+}
+
+// --- Texts ---
+
+void ParserImpl::Characters(std::u16string_view text) {
+  if (schema_.IsOpen()) return schema_.Characters(text);
+  if (skipped_ == 0 && !open_.empty()) text_.append(text);
+}
+
+void ParserImpl::ReadText(OpenElement const& element, std::u16string_view text, Result& result) {
+  ElementRule const& rule = *element.rule;
+  if (rule.action == ElementRule::kKeepBound)
+    return SetBoundPart(element.object, *rule.boundPart, text, result);
+  ObjectAccessGuard store(element.object);
+  if (rule.action == ElementRule::kKeepText) return ReadContentElement(*store, rule.field, text, result);
+  ReadContent(*store, rule, text, result);
+}
+
+void ParserImpl::ReadContent(ClassData& object, ElementRule const& rule, std::u16string_view text,
+                             Result& result) {
+  FieldDescriptor* field = rule.content;
+  bool keepsBlanks = field && field->GetType() == kStringField;
+  if (!keepsBlanks && IsBlank(text)) return;
+  if (rule.objectClass->IsTransform()) {
+    result.Merge(SetTransformContent(object, text));
+    return;
+  }
+  if (!field && rule.objectClass->IsGeneric()) field = UseContentField(*rule.objectClass);
+  if (field) return ReadValue(object, field, text, result);
+  result.AddError(
+      520, "Unexpected element content: <" + rule.objectClass->GetName() + ">: >" + String(text) + "<");
+}
+
+void ParserImpl::ReadContentElement(ClassData& object, FieldDescriptor* field, std::u16string_view text,
+                                    Result& result) {
+  bool isText = field->GetValueForm() == ValueForm::kText;
+  if (!isText && IsBlank(text)) return;
+  FieldData const* former = object.FindValue(field);
+  if (!former || !former->HasValue()) return ReadValue(object, field, text, result);
+  std::u16string& joined = UseJoinedText(object, field);
+  if (!isText) joined += u' ';
+  joined += text;
+}
+
+std::u16string& ParserImpl::UseJoinedText(ClassData& object, FieldDescriptor* field) {
+  for (std::size_t i = joinedContents_.size(); i-- > 0 && joinedContents_[i].object == object.GetObject();) {
+    if (joinedContents_[i].field == field) return joinedContents_[i].text;
+  }
+  String first;
+  GetValue(object, field, first);
+  return joinedContents_.emplace_back(JoinedContent{object.GetObject(), field, std::u16string(first.View())})
+      .text;
+}
+
+void ParserImpl::ReadJoinedContents(Object* object, Result& result) {
+  while (!joinedContents_.empty() && joinedContents_.back().object == object) {
+    JoinedContent const& content = joinedContents_.back();
+    ReadValue(*ObjectAccessGuard(object), content.field, content.text, result);
+    joinedContents_.pop_back();
+  }
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,112 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "orvane/documents/internal/reading/document_namespaces.h"
+#include "orvane/documents/internal/reading/element_rules.h"
+#include "orvane/documents/internal/reading/load_driver.h"
+#include "orvane/documents/internal/reading/markup_text.h"
+#include "orvane/documents/internal/reading/read_options.h"
+#include "orvane/documents/parser.h"
+#include "orvane/model/internal/trees/ownership.h"
+#include "orvane/model/internal/values/text_values.h"
+#include "orvane/model/object.h"
+
+namespace orvane_api {
+
+/// Builds the objects of a document from its tags and texts.
+///
+/// This is the road that every element of every document takes. What an element means is looked up in
+/// `ElementRules`; all else that the road needs stands in this state.
+class ParserImpl : public Allocator {
+ public:
+  using Texts = Parser::Texts;
+
+  ParserImpl() = default;
+  ParserImpl(ParserImpl const&) = delete;
+  ParserImpl& operator=(ParserImpl const&) = delete;
+
+  /// Must come before the first tag. Roots and references are appended to the lists as they are met. The
+  /// schemas may be null.
+  void Begin(ReadOptions const& options, Array<Object*>& roots, ReferenceList& references,
+             DocumentSchemas const* schemas);
+
+  void StartElement(std::u16string_view name, Texts names, Texts values, Result& result);
+  void Characters(std::u16string_view text);
+  void EndElement(Result& result);
+  /// Must come after the last tag, also when an error ended the reading.
+  void End();
+
+  /// The last value of an attribute "id", which tells where in the document an error lies.
+  std::u16string const& GetLastId() const { return lastId_; }
+
+ private:
+  /// An element whose end tag is still to come.
+  struct OpenElement {
+    Object* object;  // for an element that only holds a value, the one around it
+    ElementRule* rule;
+    std::size_t textStart;
+    std::uint32_t attributes;
+  };
+  /// The value of a content element that came more than once, until the object around it ends.
+  struct JoinedContent {
+    Object* object;
+    FieldDescriptor* field;
+    std::u16string text;
+  };
+
+  void DeclareNamespaces(Texts names, Texts values, Result& result);
+  ElementRules::Element Identify(std::u16string_view name, Result& result);
+  void StartRoot(ElementRules::Element const& element, Texts names, Texts values, Result& result);
+  void StartObject(ElementRule& rule, Texts names, Texts values, Result& result);
+  /// Answers false when the object's owner has no room for it, and the options let that pass.
+  bool AttachObject(Object* object, ElementRule const& rule, Texts names, Texts values, Result& result);
+  void Skip(std::u16string_view name, ErrorSeverity complaint, Result& result);
+  void ReadSchema(Result& result);
+  void ReadNamedSchema(Object* object, Result& result);
+  void UseNewClasses();
+
+  void ReadAttributes(ClassData& object, ElementRule& rule, Texts names, Texts values, Result& result);
+  void ReadValue(ClassData& object, FieldDescriptor* field, std::u16string_view text, Result& result);
+  void ReadId(ClassData& object, ElementRule const& rule, std::u16string_view text, Result& result);
+  /// For a name that no field has.
+  void ReadOtherAttribute(ClassData& object, ElementRule& rule, std::u16string_view name,
+                          std::u16string_view text, Result& result);
+  void ReadNewAttribute(ClassData& object, ElementRule& rule, std::u16string_view name,
+                        std::u16string_view text, Result& result);
+  bool HasRequiredAttributes(ClassData const& object, ElementRule const& rule) const;
+
+  void ReadText(OpenElement const& element, std::u16string_view text, Result& result);
+  void ReadContent(ClassData& object, ElementRule const& rule, std::u16string_view text, Result& result);
+  void ReadContentElement(ClassData& object, FieldDescriptor* field, std::u16string_view text,
+                          Result& result);
+  std::u16string& UseJoinedText(ClassData& object, FieldDescriptor* field);
+  void ReadJoinedContents(Object* object, Result& result);
+
+  ReadOptions options_{nullptr};
+  Array<Object*>* roots_ = nullptr;
+  int firstRoot_ = 0;  // of this load
+  ReferenceList* references_ = nullptr;
+  DocumentSchemas const* schemas_ = nullptr;
+
+  DocumentNamespaces namespaces_;
+  ElementRules rules_;
+  std::vector<OpenElement> open_;  // from the root inwards; empty outside of roots
+  int skipped_ = 0;                // how deep the reading is in an element that is passed over
+  ErrorSeverity belowSkipped_ = ErrorSeverity::Unset;  // what is said of the elements in that one
+  MarkupText schema_;                                  // that is passed over, but kept
+  std::u16string text_;                                // of the open elements, one behind the other
+  std::vector<JoinedContent> joinedContents_;          // of the innermost objects last
+
+  IdTable* ids_ = nullptr;  // of the root
+  std::u16string lastId_;
+  RecentTexts recentTexts_;
+  TextOptions textOptions_;
+  std::vector<Object*> withoutId_;                 // that get an id once all of the document's own are known
+  std::vector<std::unique_ptr<Object>> replaced_;  // that had to make room for another child
+};
+
+}  // namespace orvane_api

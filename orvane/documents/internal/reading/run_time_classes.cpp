@@ -1,0 +1,70 @@
+#include "orvane/documents/internal/reading/run_time_classes.h"
+
+#include "orvane/documents/internal/reading/document_namespaces.h"
+#include "orvane/model/generic_object.h"
+#include "orvane/model/internal/classes/class_registry.h"
+
+namespace orvane_api {
+
+ClassDescriptorImpl* MakeRunTimeClass(std::u16string_view name, DocumentNamespace* space,
+                                      ClassDescriptorImpl* model) {
+  ClassDescriptorImpl* made = ClassDescriptorNameMap::Get().Create();
+  made->SetName(String(name));
+  made->SetForeign();
+  made->SetNamespace(space ? space->space.GetURI() : String(), space ? space->space.GetPrefix() : String());
+  made->SetGenericMakeFunction(GenericObject::MakeFunction);
+  made->SetBaseClass(model ? model->GetQualifiedName() : String("Object"));
+  if (model) made->SetEquivalenceClass(model->GetQualifiedName());
+  if (space) space->isKnown = true;
+  short const value = made->GetClassValue();
+  ClassDescriptorImpl* registered = ClassDescriptorNameMap::Get().Register(made);
+  // One that was there already counts this use: `Reset` takes one from each.
+  if (registered->GetClassValue() != value) ClassDescriptorNameMap::Get().Release(registered);
+  return registered;
+}
+
+FieldDescriptor* UseChildField(ClassDescriptorImpl& parentClass, std::u16string_view name,
+                               ClassDescriptorImpl& childClass) {
+  if (FieldDescriptor* field = parentClass.FindExactField(name, kElements)) return field;
+  parentClass.RegisterField(String(name), kElementsField);
+  FieldDescriptor* made = parentClass.FindExactField(name, kElements);
+  parentClass.ChangeField(*made, [&](FieldDescriptor& field) {
+    field.SetClass(&childClass);
+    return true;
+  });
+  return made;
+}
+
+FieldDescriptor* FindAttributeField(ClassDescriptorImpl& objectClass, std::u16string_view name) {
+  FieldDescriptor* found = objectClass.FindField(name, kAttributes);
+  if (!found || found->HasExactName(name)) return found;
+  ClassDescriptorImpl const* owner = found->GetOwner();
+  bool const isOfBase = owner && !owner->IsForeign();
+  return !found->IsQualified() && (isOfBase || !objectClass.IsForeign()) ? found : nullptr;
+}
+
+FieldDescriptor* UseAttributeField(ClassDescriptorImpl& objectClass, std::u16string_view name,
+                                   Namespace const* space) {
+  if (space && space->GetURI().IsEmpty()) space = nullptr;
+  // Who described a class knows its attributes by their local names. "xsi:type" is never among them.
+  bool const isLocal = !space || (!objectClass.IsForeign() && space->GetURI() != kInstanceNamespace);
+  if (FieldDescriptor* known = isLocal ? FindAttributeField(objectClass, name) : nullptr) return known;
+  if (!space && name == u"id" && objectClass.GetBaseClassName() == "Object") {
+    objectClass.SetBaseClass(String("IdObject"));
+    return objectClass.FindField(name, kAttributes);
+  }
+
+  // What the element holds may have the name, too.
+  bool const isPlain = !space && name != u"Content" && !objectClass.FindExactField(name, kElements);
+  String const uri = space ? space->GetURI() : String();
+  String const fieldName = isPlain ? String(name) : "{" + uri + "}" + String(name);
+  objectClass.RegisterField(fieldName, kStringField, space ? space->GetPrefix() : String(), true);
+  return objectClass.FindExactField(fieldName.View(), kAttributes);
+}
+
+FieldDescriptor* UseContentField(ClassDescriptorImpl& objectClass) {
+  if (!objectClass.GetContentField()) objectClass.RegisterField("Content", kStringField);
+  return objectClass.GetContentField();
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,369 @@
+#include "orvane/documents/internal/reading/style_sheets.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cstdio>
+#include <optional>
+#include <sstream>
+#include <string>
+#include <utility>
+#include <vector>
+#include <xalanc/XalanSourceTree/XalanSourceTreeContentHandler.hpp>
+#include <xalanc/XalanSourceTree/XalanSourceTreeDOMSupport.hpp>
+#include <xalanc/XalanSourceTree/XalanSourceTreeDocument.hpp>
+#include <xalanc/XalanSourceTree/XalanSourceTreeParserLiaison.hpp>
+#include <xalanc/XalanTransformer/XalanSourceTreeWrapperParsedSource.hpp>
+#include <xalanc/XalanTransformer/XalanTransformer.hpp>
+#include <xercesc/framework/MemBufInputSource.hpp>
+#include <xercesc/framework/XMLElementDecl.hpp>
+#include <xercesc/internal/VecAttributesImpl.hpp>
+#include <xercesc/util/XMLEntityResolver.hpp>
+#include <xercesc/util/XMLResourceIdentifier.hpp>
+#include <xercesc/util/XMLURL.hpp>
+
+#include "orvane/core/exception.h"
+#include "orvane/core/internal/unicode.h"
+#include "orvane/core/parser_platform.h"
+#include "orvane/documents/adapter.h"
+#include "orvane/documents/configuration.h"
+#include "orvane/documents/internal/locators.h"
+#include "orvane/documents/internal/plugins/attached_plugins.h"
+#include "orvane/documents/internal/plugins/plugin_lock.h"
+#include "orvane/documents/internal/reading/limited_parser.h"
+#include "orvane/documents/internal/reading/stream_source.h"
+#include "orvane/documents/uri_resolver.h"
+
+namespace orvane_parser {
+namespace {
+
+std::string ReadAll(Stream& stream) {
+  std::string text;
+  char block[16384];
+  while (true) {
+    int const count = stream.Read(block, sizeof block, 1, 0);
+    if (count < 0) throw Exception(2, "Unable to read from stream: \"" + stream.GetName() + "\".");
+    if (count == 0) return text;
+    text.append(block, count);
+  }
+}
+
+// --- The document ---
+
+/// Builds the tree that the processor works on.
+class TreeReader : public LimitedParser {
+ public:
+  TreeReader(xalanc::XalanSourceTreeDocument& tree, Result& result)
+      : LimitedParser(result), builder_(*xercesc::XMLPlatformUtils::fgMemoryManager, &tree, false) {
+    setDoNamespaces(true);
+  }
+
+ private:
+  void startDocument() override {
+    SAXParser::startDocument();
+    builder_.startDocument();
+  }
+  void endDocument() override { builder_.endDocument(); }
+
+  void startElement(xercesc::XMLElementDecl const& element, unsigned uri, XMLCh const* prefix,
+                    xercesc::RefVectorOf<xercesc::XMLAttr> const& attributes, XMLSize_t count, bool isEmpty,
+                    bool isRoot) override {
+    CheckDefaults(attributes, count);
+    FinishText();
+    attributes_.setVector(&attributes, count, &getScanner());
+    XMLCh const* const name = GetName(element, prefix).data();
+    builder_.startElement(getURIText(uri), element.getBaseName(), name, attributes_);
+    if (isEmpty) endElement(element, uri, isRoot, prefix);
+  }
+  void endElement(xercesc::XMLElementDecl const& element, unsigned uri, bool, XMLCh const* prefix) override {
+    FinishText();
+    builder_.endElement(getURIText(uri), element.getBaseName(), GetName(element, prefix).data());
+  }
+  void docCharacters(XMLCh const* text, XMLSize_t length, bool) override { text_.append(text, length); }
+  void ignorableWhitespace(XMLCh const* text, XMLSize_t length, bool) override { text_.append(text, length); }
+  void docComment(XMLCh const* text) override {
+    FinishText();
+    builder_.comment(text, xercesc::XMLString::stringLen(text));
+  }
+  void docPI(XMLCh const* target, XMLCh const* data) override {
+    FinishText();
+    builder_.processingInstruction(target, data);
+  }
+
+  /// A text comes in any number of pieces, and is one node.
+  void FinishText() {
+    if (!text_.empty()) builder_.characters(text_.data(), text_.size());
+    text_.clear();
+  }
+
+  xalanc::XalanSourceTreeContentHandler builder_;
+  xercesc::VecAttributesImpl attributes_;
+  std::u16string text_;
+};
+
+/// A document as the processor wants it.
+class SourceTree {
+ public:
+  SourceTree(Stream& stream, Result& result)
+      : memory_(*xercesc::XMLPlatformUtils::fgMemoryManager),
+        liaison_(support_, memory_),
+        tree_(memory_, false, Tree::eDefaultNamesStringPoolBlockSize,
+              Tree::eDefaultNamesStringPoolBucketCount, Tree::eDefaultNamesStringPoolBucketSize,
+              Tree::eDefaultValuesStringPoolBlockSize, GetBucketCount(stream)),
+        parsed_(&tree_, liaison_, support_, xalanc::XalanDOMString(memory_), memory_) {
+    support_.setParserLiaison(&liaison_);
+    StreamSource source(stream, {});
+    TreeReader(tree_, result).Read(source);
+  }
+
+  xalanc::XalanParsedSource const& Get() const { return parsed_; }
+
+ private:
+  using Tree = xalanc::XalanSourceTreeDocument;
+
+  /// The tree keeps each value of an attribute once. With the usual number of places to look for them, it
+  /// would search longer for each the larger the document is.
+  static Tree::bucket_count_type GetBucketCount(Stream const& stream) {
+    constexpr unsigned long kBytesPerValue = 64;
+    unsigned long length = 0;
+    stream.GetLength(length);
+    return std::max<unsigned long>(Tree::eDefaultValuesStringPoolBucketCount, length / kBytesPerValue);
+  }
+
+  xercesc::MemoryManager& memory_;
+  xalanc::XalanSourceTreeDOMSupport support_;
+  xalanc::XalanSourceTreeParserLiaison liaison_;
+  Tree tree_;
+  xalanc::XalanSourceTreeWrapperParsedSource parsed_;
+};
+
+// --- Style sheets ---
+
+/// Opens what the chain names.
+class Opener {
+ public:
+  explicit Opener(Configuration& option) : resolver_(FindResolver(option)), root_(option.GetRoot()) {}
+
+  std::unique_ptr<Stream> Open(String location, Result& result) const {
+    Stream* stream = nullptr;
+    unsigned mode = kReadMode;
+    PluginProcessData request(URIResolver::kOpen);
+    request.Set(kResultKey, &result);
+    request.Set(kConfigurationKey, root_);
+    request.Set(kModeKey, &mode);
+    request.Set(kStreamKey, &stream);
+    request.Set(kPathKey, &location);
+    Send(*resolver_.Get(), request);
+    return std::unique_ptr<Stream>(stream);
+  }
+
+ private:
+  /// One that the option itself carries goes before that of the load or save.
+  static URIResolver* FindResolver(Configuration& option) {
+    URIResolver* const own = FindAttachedResolver(&option);
+    return own ? own : FindAttachedResolver(option.GetRoot());
+  }
+
+  URIResolverRef resolver_;
+  Object* root_;
+};
+
+// Style sheets find what they name relative to their own address. Resolvers know files by their paths.
+
+constexpr char kFileScheme[] = "file://";
+
+String GetAddress(String const& location) {
+  Pointer const pointer(location);
+  if (!IsFile(pointer)) return location;
+  std::string address = kFileScheme;
+  for (char byte : ToUtf8(GetFilePath(MakeAbsolute(pointer)).View())) {
+    bool const isPlain = static_cast<unsigned char>(byte) > ' ' &&
+                         std::string_view("%#?").find(byte) == std::string_view::npos;
+    char escaped[4];
+    std::snprintf(escaped, sizeof escaped, "%%%02X", static_cast<unsigned char>(byte));
+    address += isPlain ? std::string(1, byte) : escaped;
+  }
+  return address.c_str();
+}
+
+String GetLocation(String const& address) {
+  std::string const text = ToUtf8(address.View());
+  std::string_view rest = text;
+  if (!rest.starts_with("file:")) return address;
+  rest.remove_prefix(5);
+  if (rest.starts_with("//")) rest.remove_prefix(2);
+  std::string path;
+  for (std::size_t i = 0; i < rest.size(); ++i) {
+    unsigned byte = 0;
+    bool const isEscaped = rest[i] == '%' && i + 2 < rest.size() &&
+                           std::from_chars(&rest[i + 1], &rest[i + 3], byte, 16).ptr == &rest[i + 3];
+    path += isEscaped ? static_cast<char>(byte) : rest[i];
+    if (isEscaped) i += 2;
+  }
+  return path.c_str();
+}
+
+/// Stands for a file that can't be had, which the parser reports as it does for others.
+class MissingSource : public xercesc::InputSource {
+ public:
+  explicit MissingSource(XMLCh const* place) : InputSource(place) {}
+  xercesc::BinInputStream* makeStream() const override { return nullptr; }
+};
+
+/// The place that a name means in the file at an address.
+String Join(String const& address, XMLCh const* name) {
+  try {
+    if (!address.IsEmpty()) return xercesc::XMLURL(static_cast<char16_t const*>(address), name).getURLText();
+  } catch (xercesc::XMLException const&) {
+    // It isn't an address.
+  }
+  return name;
+}
+
+/// Opens what style sheets include, and what they read while they run.
+class SheetResolver : public xercesc::XMLEntityResolver {
+ public:
+  SheetResolver(Opener const& opener, String const& address) : opener_(opener) { Remember(address); }
+
+  xercesc::InputSource* resolveEntity(xercesc::XMLResourceIdentifier* resource) override {
+    XMLCh const* const name = resource->getSystemId();
+    if (resource->getBaseURI()) {
+      auto source = Open(Join(resource->getBaseURI(), name));
+      return source ? source.release() : new MissingSource(name);
+    }
+    // Of the XSLT function "document" the processor doesn't tell which file it names another for.
+    std::unique_ptr<xercesc::InputSource> source;
+    String tried;
+    for (std::size_t i = 0; !source && i < folders_.size(); ++i) {
+      String const address = Join(folders_[i], name);
+      if (i > 0 && address == tried) break;  // it is absolute
+      source = Open(address);
+      tried = address;
+    }
+    return source ? source.release() : new MissingSource(name);
+  }
+
+ private:
+  /// Null when nothing is there.
+  std::unique_ptr<xercesc::InputSource> Open(String const& address) {
+    Result opened;
+    std::unique_ptr<Stream> const stream = opener_.Open(GetLocation(address), opened);
+    if (!stream) return nullptr;
+    Remember(address);
+    std::string const text = ReadAll(*stream);
+    auto bytes = std::make_unique<XMLByte[]>(text.size() + 1);
+    std::ranges::copy(text, bytes.get());
+    XMLCh const* const name = static_cast<char16_t const*>(address);
+    return std::make_unique<xercesc::MemBufInputSource>(bytes.release(), text.size(), name, true);
+  }
+
+  void Remember(String const& address) {
+    String const folder(address.View().substr(0, address.View().rfind(u'/') + 1));
+    if (std::ranges::find(folders_, folder) == folders_.end()) folders_.push_back(folder);
+  }
+
+  Opener const& opener_;
+  std::vector<String> folders_;  // of all files so far, that of the style sheet itself first
+};
+
+/// Without one, the processor takes a file that is cut short for whole.
+class ThrowingHandler : public xercesc::HandlerBase {
+ public:
+  void error(xercesc::SAXParseException const& exception) override { throw exception; }
+  void fatalError(xercesc::SAXParseException const& exception) override { throw exception; }
+};
+
+struct StyleSheet {
+  std::string text;
+  String address;  // empty for one that the caller gave as a stream
+};
+
+std::optional<StyleSheet> ReadStyleSheet(Configuration const& step, Opener const& opener, Result& result) {
+  if (auto* const given = static_cast<Stream*>(step.GetUserPointer())) {
+    // It serves every document of a load.
+    unsigned long start = 0;
+    bool const isKnown = given->Tell(start);
+    std::string text = ReadAll(*given);
+    if (isKnown) given->Seek(start);
+    return StyleSheet{std::move(text), String()};
+  }
+  String const location = step.GetValue();
+  Result opened;
+  std::unique_ptr<Stream> const stream = opener.Open(location, opened);
+  if (!stream && opened.Ok()) opened.AddError(2, "CompileStylesheet failed: " + location);
+  result.Merge(opened);
+  if (!opened.Ok()) return std::nullopt;
+  return StyleSheet{ReadAll(*stream), GetAddress(location)};
+}
+
+::CallbackSizeType Write(char const* text, ::CallbackSizeType length, void* stream) {
+  static_cast<MemoryStream*>(stream)->Write(text, static_cast<int>(length), 1, 0);
+  return length;
+}
+
+/// The text that one style sheet makes of a document.
+std::unique_ptr<MemoryStream> Apply(StyleSheet const& sheet, Stream& document, Opener const& opener,
+                                    Result& result) {
+  SheetResolver resolver(opener, sheet.address);
+  ThrowingHandler errors;
+  xalanc::XalanTransformer processor(*xercesc::XMLPlatformUtils::fgMemoryManager);
+  processor.setXMLEntityResolver(&resolver);
+  processor.setErrorHandler(&errors);
+  processor.setWarningStream(nullptr);
+
+  std::istringstream text(sheet.text);
+  xalanc::XSLTInputSource source(&text);
+  if (!sheet.address.IsEmpty()) source.setSystemId(static_cast<char16_t const*>(sheet.address));
+  xalanc::XalanCompiledStylesheet const* compiled = nullptr;  // the processor's
+  if (processor.compileStylesheet(source, compiled) != 0) {
+    throw Exception(2, String("CompileStylesheet failed: ") + processor.getLastError());
+  }
+
+  std::unique_ptr<SourceTree> tree;
+  Result refused;
+  try {
+    tree = std::make_unique<SourceTree>(document, refused);
+  } catch (Exception const& exception) {
+    refused.AddError(exception.GetCode(), exception.GetMessage());
+  }
+  if (!refused.Ok()) throw Exception(2, "ParseSource failed: " + refused.GetMessage());
+  result.Merge(refused);
+
+  auto made = std::make_unique<MemoryStream>();
+  if (processor.transform(tree->Get(), compiled, made.get(), Write) != 0) {
+    throw Exception(2, String("Transform failed: ") + processor.getLastError());
+  }
+  made->Rewind();
+  return made;
+}
+
+}  // namespace
+
+std::unique_ptr<MemoryStream> ApplyStyleSheets(Configuration& option, Stream& document, Result& result) {
+  Array<Configuration*> children;
+  option.GetConfigurations(children);
+  std::vector<Configuration*> steps(children.begin(), children.end());
+  std::erase_if(steps, [](Configuration* child) { return child->GetName() == "uri_resolver"; });
+  if (steps.empty()) {
+    result.AddError(2, "Invalid XSLT configuration options");
+    return nullptr;
+  }
+  if (!InitialisePlatform()) {
+    result.AddError(82, "Unable to initialise parser.");
+    return nullptr;
+  }
+  try {
+    Opener const opener(option);
+    std::unique_ptr<MemoryStream> made;
+    for (Configuration const* step : steps) {
+      std::optional<StyleSheet> const sheet = ReadStyleSheet(*step, opener, result);
+      if (!sheet) return nullptr;
+      made = Apply(*sheet, made ? *made : document, opener, result);
+    }
+    return made;
+  } catch (Exception const& exception) {
+    result.AddError(exception.GetCode(), exception.GetMessage());
+  }
+  return nullptr;
+}
+
+}  // namespace orvane_parser

@@ -1,0 +1,187 @@
+#include "orvane/documents/internal/reading/xerces_parser.h"
+
+#include <xercesc/framework/XMLElementDecl.hpp>
+
+#include "orvane/core/exception.h"
+#include "orvane/core/internal/memory.h"
+#include "orvane/core/parser_platform.h"
+#include "orvane/documents/configuration.h"
+#include "orvane/documents/internal/options.h"
+#include "orvane/documents/internal/reading/limited_parser.h"
+#include "orvane/documents/internal/reading/stream_source.h"
+#include "orvane/documents/internal/reading/style_sheets.h"
+#include "orvane/model/link_node.h"
+#include "orvane/xpath/internal/select.h"
+
+namespace orvane_parser {
+namespace {
+
+using orvane_api::Array;
+using orvane_api::Configuration;
+using orvane_api::Exception;
+using orvane_api::GetOption;
+using orvane_api::Handle;
+using orvane_api::Object;
+using orvane_api::Parser;
+using orvane_api::PluginDescriptor;
+using orvane_api::PluginProcessData;
+using orvane_api::Result;
+using orvane_api::Stream;
+using orvane_api::String;
+
+/// Hands what the scanner finds straight to the reader, without the views that SAX puts between them: every
+/// element takes this way. A reader is a `Parser` or a `MarkupReceiver`.
+template <class Reader>
+class Scanner : public LimitedParser {
+ public:
+  Scanner(Reader& reader, Result& result) : LimitedParser(result), reader_(reader), result_(result) {}
+
+  void Validate() {
+    setValidationScheme(Val_Always);
+    setDoNamespaces(true);
+    setDoSchema(true);
+  }
+
+ private:
+  void startElement(xercesc::XMLElementDecl const& element, unsigned, XMLCh const* prefix,
+                    xercesc::RefVectorOf<xercesc::XMLAttr> const& attributes, XMLSize_t count, bool isEmpty,
+                    bool) override {
+    CheckDefaults(attributes, count);
+    names_.clear();
+    values_.clear();
+    for (XMLSize_t i = 0; i < count; ++i) {
+      xercesc::XMLAttr const* attribute = attributes.elementAt(i);
+      names_.emplace_back(attribute->getQName());
+      values_.emplace_back(attribute->getValue());
+    }
+    std::u16string_view name = GetName(element, prefix);
+    reader_.StartElement(name, names_, values_, result_);
+    if (isEmpty) reader_.EndElement(name, result_);
+  }
+  void endElement(xercesc::XMLElementDecl const& element, unsigned, bool, XMLCh const* prefix) override {
+    reader_.EndElement(GetName(element, prefix), result_);
+  }
+  void docCharacters(XMLCh const* text, XMLSize_t length, bool) override {
+    reader_.Characters({text, length}, result_);
+  }
+  void ignorableWhitespace(XMLCh const*, XMLSize_t, bool) override {}
+
+  Reader& reader_;
+  Result& result_;
+  std::vector<std::u16string_view> names_;
+  std::vector<std::u16string_view> values_;
+};
+
+template <class Reader>
+void Parse(Reader& reader, Stream& stream, Configuration const* options, Result& result) {
+  if (!InitialisePlatform()) {
+    result.AddError(82, "Unable to initialise parser.");
+    return;
+  }
+  try {
+    bool blanksControls = GetOption(options, "adapters/ORVANE/char_filter") == "true";
+    StreamSource source(stream, {.blanksControls = blanksControls});
+    Scanner<Reader> scanner(reader, result);
+    if (GetOption(options, "parsers/validate") == "true") scanner.Validate();
+    scanner.Read(source);
+  } catch (Exception const& exception) {
+    result.AddError(exception.GetCode(), exception.GetMessage());
+  } catch (...) {
+    result.AddError(4, "Unexpected throw");
+  }
+}
+
+/// What the options name for changing a document's text; null when they name nothing.
+Configuration* FindTransform(Configuration const* options, char const* path) {
+  String ignored;
+  return options ? options->Get(path, ignored) : nullptr;
+}
+
+void Import(Parser& reader, Stream& stream, Configuration const* options, Result& result) {
+  Configuration* const transform = FindTransform(options, "adapters/ORVANE/import/transform");
+  if (!transform) return Parse(reader, stream, options, result);
+  std::unique_ptr<Stream> const made = ApplyStyleSheets(*transform, stream, result);
+  if (made) Parse(reader, *made, options, result);
+}
+
+/// Replaces a written document by what style sheets make of it; it stays when they fail.
+void TransformExport(Stream& stream, Configuration const* options, Result& result) {
+  Configuration* const transform = FindTransform(options, "adapters/ORVANE/export/transform");
+  if (!transform) return result.AddError(2, "Missing XSLT configuration options");
+  std::unique_ptr<MemoryStream> const made = ApplyStyleSheets(*transform, stream, result);
+  stream.Rewind();
+  if (!made) return;
+  stream.SetLength(0);
+  char block[16384];
+  while (int const count = made->Read(block, sizeof block, 1, 0)) stream.Write(block, count, 1, 0);
+}
+
+void Select(PluginProcessData const& data, Result& result) {
+  String const method = GetOption(data.Get<Configuration>(1), "parser/xpath/method", "standard");
+  bool const onlyNodes = method == "original";
+  if (!onlyNodes && !(method == "standard")) {
+    result.AddError(19, "Invalid xpath method specified.");
+    return;
+  }
+  auto* const context = data.Get<Object>(Parser::kContextKey);
+  auto* const expression = data.Get<String>(Parser::kExpressionKey);
+  auto* const objects = data.Get<Array<Handle>>(Parser::kObjectsKey);
+  auto* const texts = data.Get<Array<String>>(Parser::kTextsKey);
+  if (!context || !expression || !objects || !texts) return;
+  try {
+    orvane_xpath::Select(context, *expression, onlyNodes, *objects, *texts);
+  } catch (Exception const& exception) {
+    result.AddError(exception.GetCode(), exception.GetMessage());
+  } catch (...) {
+    result.AddError(2, "Unknown Selection exception.");
+  }
+}
+
+// --- Registration ---
+
+PluginDescriptor* xercesPlugin = nullptr;
+
+int Register(void* argument) {
+  auto* plugin = static_cast<PluginDescriptor*>(argument);
+  if (!plugin) return 0;
+  plugin->SetType(orvane_api::kParserPlugin);
+  plugin->SetName("Xerces");
+  plugin->SetBase(orvane_api::Parser::GetStaticPluginDescriptor());
+  plugin->SetInstanceFunction([]() -> void* { return orvane_api::New<Xerces>(); });
+  plugin->SetPropertiesFunction(
+      [](PluginDescriptor*, Configuration* properties) { properties->Set("THREADING", "MULTIPLE"); });
+  xercesPlugin = plugin;
+  return 1;
+}
+orvane_api::LinkNode const xercesNode(Register, orvane_api::LinkNode::kPlugin);
+
+}  // namespace
+
+PluginDescriptor* Xerces::GetPluginDescriptor() const { return xercesPlugin; }
+
+void Xerces::Process(PluginProcessData* data) {
+  auto* const result = data->Get<Result>(0);
+  auto* const stream = data->Get<Stream>(kSourceKey);
+  auto const* const options = data->Get<Configuration>(1);
+  switch (data->operation) {
+    case kParse:
+      if (result && stream) Import(*this, *stream, options, *result);
+      break;
+    case kTransformExport:
+      if (result && stream) TransformExport(*stream, options, *result);
+      break;
+    case kSelect:
+      if (result) Select(*data, *result);
+      break;
+    case kForgetSelection:  // nothing is kept
+      break;
+    default:
+      Parser::Process(data);
+  }
+}
+
+void ReadMarkup(Stream& stream, MarkupReceiver& receiver, Result& result) {
+  Parse(receiver, stream, nullptr, result);
+}
+
+}  // namespace orvane_parser

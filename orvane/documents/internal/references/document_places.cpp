@@ -1,0 +1,139 @@
+#include "orvane/documents/internal/references/document_places.h"
+
+#include "orvane/documents/internal/locators.h"
+#include "orvane/documents/internal/plugins/permission.h"
+#include "orvane/documents/internal/plugins/stream_adapter.h"
+#include "orvane/model/internal/objects/class_data.h"
+#include "orvane/model/internal/objects/document_place.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+
+namespace orvane_api {
+namespace {
+
+constexpr char16_t kEndOfPlace = 0;  // comes before everything else in the order of keys
+
+/// Where the bytes are.
+PlaceKey GetPlaceKey(Pointer const& pointer) {
+  if (IsFile(pointer)) return PlaceKey(GetRealPath(pointer).View());
+  PlaceKey key(pointer.GetAbsolutePath().View());
+  key += u':';
+  key += String::Format("%d", pointer.GetPort()).View();
+  key += u'?';
+  key += pointer.GetQuery().View();
+  return key;
+}
+
+/// The document within the bytes, whatever element of it the pointer means.
+PlaceKey GetKey(Pointer const& pointer) {
+  PlaceKey key = GetPlaceKey(pointer) + kEndOfPlace;
+  int count = pointer.GetAdapterCount();
+  for (int i = 0; i < count; ++i) {
+    key += pointer.GetAdapterType(i).View();
+    key += u'/';
+    if (i + 1 < count) key += GetDocumentName(pointer, i).View();
+    key += u'/';
+  }
+  return key;
+}
+
+}  // namespace
+
+void DocumentPlaces::Entry::SetDocument(Handle const& newDocument) {
+  document = newDocument;
+  Object* object = document.GetObject();
+  link.reset(object ? ObjectAccessGuard(object)->ShareLink() : nullptr);
+}
+
+void DocumentPlaces::Add(Handle const& document, Pointer const& place) {
+  PlaceKey key = GetKey(place);
+  std::lock_guard lock(mutex_);
+  for (auto entry : GetEntries(document)) {
+    if (entry->first == key) return;
+  }
+  byDocument_.emplace(document, entries_.emplace(std::move(key), Entry(document, place)));
+}
+
+void DocumentPlaces::Remove(Handle const& document) {
+  std::lock_guard lock(mutex_);
+  for (auto entry : GetEntries(document)) Erase(entry);
+}
+
+bool DocumentPlaces::Replace(Handle const& document, Handle const& replacement) {
+  std::lock_guard lock(mutex_);
+  auto entries = GetEntries(document);
+  if (entries.empty() || document == replacement) return false;
+  byDocument_.erase(document);
+  for (auto entry : entries) {
+    entry->second.SetDocument(replacement);
+    byDocument_.emplace(replacement, entry);
+  }
+  return true;
+}
+
+void DocumentPlaces::Find(Pointer const& place, Array<Handle>& documents) {
+  bool hasFormat = place.GetAdapterCount() > 0;
+  PlaceKey key = hasFormat ? GetKey(place) : GetPlaceKey(place) + kEndOfPlace;
+  PlaceKey found;
+  std::lock_guard lock(mutex_);
+  for (auto entry = entries_.lower_bound(key); entry != entries_.end() && entry->first.starts_with(key);) {
+    if (hasFormat && entry->first != key) break;
+    if (entry->second.IsGone()) {
+      entry = Erase(entry);
+      continue;
+    }
+    if (entry->first != found) documents.Add(entry->second.document);
+    found = entry->first;
+    ++entry;
+  }
+}
+
+void DocumentPlaces::FindAll(Pointer const& place, Array<Handle>& documents) {
+  PlaceKey key = GetKey(place);
+  std::lock_guard lock(mutex_);
+  for (auto entry = entries_.lower_bound(key); entry != entries_.end() && entry->first == key;) {
+    if (entry->second.IsGone()) {
+      entry = Erase(entry);
+    } else {
+      documents.Add(entry++->second.document);
+    }
+  }
+}
+
+bool DocumentPlaces::FindPlace(Handle const& document, Pointer& place) {
+  std::lock_guard lock(mutex_);
+  auto entries = GetEntries(document);
+  if (entries.empty()) return false;
+  place = entries.front()->second.place;
+  return true;
+}
+
+DocumentPlaces::EntryList DocumentPlaces::GetEntries(Handle const& document) {
+  EntryList entries;
+  auto [first, last] = byDocument_.equal_range(document);
+  for (auto known = first; known != last;) {
+    auto entry = known++->second;
+    if (entry->second.IsGone()) {
+      Erase(entry);
+    } else {
+      entries.push_back(entry);
+    }
+  }
+  return entries;
+}
+
+DocumentPlaces::Entries::iterator DocumentPlaces::Erase(Entries::iterator entry) {
+  auto known = byDocument_.lower_bound(entry->second.document);
+  while (known->second != entry) ++known;
+  byDocument_.erase(known);
+  return entries_.erase(entry);
+}
+
+void SettleDocument(Object* document, Pointer const& place, URIResolver& resolver) {
+  if (IsStreamLocator(place)) return;
+  resolver.RegisterObject(Handle(document), place);
+  // Only a caller's resolver may give relative places a meaning of its own.
+  bool const isCallersOwn = Permission(resolver, nullptr).IsAsked();
+  SetPlace(document, (isCallersOwn ? place : MakeAbsolute(place)).GetString());
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,71 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include "orvane/core/array.h"
+#include "orvane/core/handle.h"
+#include "orvane/core/pointer.h"
+#include "orvane/core/standard_allocator.h"
+#include "orvane/model/internal/objects/object_link.h"
+
+namespace orvane_api {
+
+class URIResolver;
+
+/// A place as a text by which it is found.
+using PlaceKey = std::basic_string<char16_t, std::char_traits<char16_t>, StandardAllocator<char16_t>>;
+
+/// Which documents are there, and from which place each came. Documents that are deleted leave by themselves.
+/// Places are told apart as whoever reads a file would: "top.xml" and "./top.xml" are one.
+class DocumentPlaces : public Allocator {
+ public:
+  /// A place may have several documents, and a document several places.
+  void Add(Handle const& document, Pointer const& place);
+  void Remove(Handle const& document);
+  /// Answers false when the document has no place.
+  bool Replace(Handle const& document, Handle const& replacement);
+
+  /// Appends the first document of a place; for a place without a format the first of each format.
+  void Find(Pointer const& place, Array<Handle>& documents);
+  void FindAll(Pointer const& place, Array<Handle>& documents);
+  /// Answers the first place of a document.
+  bool FindPlace(Handle const& document, Pointer& place);
+
+ private:
+  struct ReleaseLink {
+    void operator()(ObjectLink* link) const { link->Release(); }
+  };
+  struct Entry {
+    Entry(Handle const& document, Pointer const& place) : place(place) { SetDocument(document); }
+
+    void SetDocument(Handle const& newDocument);
+    bool IsGone() const { return link && !link->GetObject(); }
+
+    Handle document;
+    std::unique_ptr<ObjectLink, ReleaseLink> link;  // null for what isn't an object
+    Pointer place;
+  };
+  template <class Key, class Value>
+  using Map = std::multimap<Key, Value, std::less<Key>, StandardAllocator<std::pair<Key const, Value>>>;
+  using Entries = Map<PlaceKey, Entry>;
+  using Index = Map<Handle, Entries::iterator>;
+  using EntryList = std::vector<Entries::iterator, StandardAllocator<Entries::iterator>>;
+
+  Entries::iterator Erase(Entries::iterator entry);
+  /// The entries of a document that is there, in the order in which they were made. Drops those of a former
+  /// one at the same address.
+  EntryList GetEntries(Handle const& document);
+
+  std::mutex mutex_;
+  Entries entries_;
+  Index byDocument_;
+};
+
+/// From now on the document is known as what lies in a place. A stream in memory is none.
+void SettleDocument(Object* document, Pointer const& place, URIResolver& resolver);
+
+}  // namespace orvane_api

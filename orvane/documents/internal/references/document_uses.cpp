@@ -1,0 +1,92 @@
+#include "orvane/documents/internal/references/document_uses.h"
+
+#include <cstdint>
+#include <map>
+#include <memory>
+
+#include "orvane/core/mutex.h"
+#include "orvane/core/result.h"
+#include "orvane/core/standard_allocator.h"
+#include "orvane/documents/internal/plugins/plugin_lock.h"
+#include "orvane/documents/internal/plugins/plugin_registry.h"
+#include "orvane/model/internal/objects/class_data.h"
+#include "orvane/model/internal/objects/document_place.h"
+#include "orvane/model/internal/objects/loaded_documents.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+
+namespace orvane_api {
+namespace {
+
+/// The uses of what isn't an object; an object keeps its own number.
+using UseCounts = std::map<void*, std::intptr_t, std::less<void*>,
+                           StandardAllocator<std::pair<void* const, std::intptr_t>>>;
+
+/// Answers the number after the change.
+std::intptr_t ChangeUses(Handle const& document, int change) {
+  if (Object* object = document.GetObject()) {
+    ObjectAccessGuard store(object);
+    auto const uses = reinterpret_cast<std::intptr_t>(store->GetExtension(ClassData::kUses)) + change;
+    store->SetExtension(ClassData::kUses, reinterpret_cast<void*>(uses));
+    return uses;
+  }
+  static UseCounts& counts = *new UseCounts;  // references may go after this library's globals
+  MutexLock lock(GetMutex(2));
+  std::intptr_t const uses = counts[document.GetData()] += change;
+  if (uses <= 0) counts.erase(document.GetData());
+  return uses;
+}
+
+/// Documents that a caller was given are his.
+bool IsCallersOwn(Handle const& document) {
+  return document.IsObject() && !ObjectAccessGuard(document.GetObject())->IsLoadedForReference();
+}
+
+}  // namespace
+
+void AddUses(Array<Handle> const& documents) {
+  for (Handle const& document : documents) ChangeUses(document, 1);
+}
+
+void ReleaseDocuments(String const& format, Array<Handle>& handles) {
+  std::unique_ptr<Adapter> adapter(
+      static_cast<Adapter*>(PluginRegistry::FindInstance(kAdapterPlugin, format)));
+  if (!adapter) return;
+  Result ignored;
+  Array<Handle> documents, unused;
+  PluginProcessData locate(ORVANE_OP_ADAPTER_LOCATE);
+  locate.Set(kResultKey, &ignored);
+  locate.Set(kDocumentsKey, &handles);
+  locate.Set(kTargetsKey, &documents);
+  Send(*adapter, locate);
+  for (Handle const& document : documents) {
+    if (ChangeUses(document, -1) <= 0 && !IsCallersOwn(document)) unused.Add(document);
+  }
+  PluginProcessData destroy(ORVANE_OP_ADAPTER_DESTROY);
+  destroy.Set(kDocumentsKey, &unused);
+  Send(*adapter, destroy);
+}
+
+void DestroyUnclaimed(Handle document) noexcept {
+  if (document.GetObject()) {
+    delete document.GetObject();
+    return;
+  }
+  try {
+    document.Destroy();
+  } catch (...) {
+    // Nothing else can be done about it.
+  }
+}
+
+void AddDocumentsOfSameFile(Array<Handle>& documents) {
+  Object* first = documents.GetSize() == 1 ? documents[0].GetObject() : nullptr;
+  if (!first) return;
+  auto* loaded =
+      static_cast<LoadedDocuments*>(ObjectAccessGuard(first)->GetExtension(ClassData::kLoadedDocuments));
+  if (!loaded) return;
+  loaded->targets.ForEach([&](Object* other) {
+    if (other != first && GetPlace(other) == GetPlace(first)) documents.Add(Handle(other));
+  });
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,401 @@
+#include "orvane/documents/internal/references/reference_resolver.h"
+
+#include <algorithm>
+
+#include "orvane/documents/internal/locators.h"
+#include "orvane/documents/internal/options.h"
+#include "orvane/documents/internal/plugins/adapter_record.h"
+#include "orvane/documents/internal/plugins/attached_plugins.h"
+#include "orvane/documents/internal/plugins/package_adapter.h"
+#include "orvane/documents/internal/plugins/plugin_lock.h"
+#include "orvane/documents/internal/plugins/plugin_registry.h"
+#include "orvane/documents/internal/plugins/stream_adapter.h"
+#include "orvane/documents/internal/references/document_uses.h"
+#include "orvane/documents/internal/references/referred_files.h"
+#include "orvane/documents/uri_resolver.h"
+#include "orvane/model/internal/objects/class_data.h"
+#include "orvane/model/internal/objects/document_network.h"
+#include "orvane/model/internal/objects/document_place.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/values/reference_values.h"
+#include "orvane/model/internal/values/target_format.h"
+
+namespace orvane_api {
+namespace {
+
+constexpr int kReferenceWarning = 517;
+
+Object* FindInFile(StoredId id, Object* ownDocument, Array<Object*> const& documents) {
+  if (Object* own = ObjectAccessGuard(ownDocument)->ResolveId(id)) return own;
+  for (Object* document : documents) {
+    Object* found = document != ownDocument ? ObjectAccessGuard(document)->ResolveId(id) : nullptr;
+    if (found) return found;
+  }
+  return nullptr;
+}
+
+bool AreObjects(Array<Handle> const& documents) {
+  return std::ranges::all_of(documents, [](Handle const& document) { return document.IsObject() != 0; });
+}
+
+/// Has the adapter for the documents find an element in them.
+void Locate(Pointer const& place, Configuration* options, URIResolver& resolver, String locator,
+            Array<Handle> documents, Array<Handle>& targets, Result& result) {
+  AdapterRef chain(place, nullptr, options);
+  if (!chain.IsValid()) return result.Merge(chain.GetResult());
+  PluginProcessData data(ORVANE_OP_ADAPTER_LOCATE);
+  data.Set(kResultKey, &result);
+  data.Set(kConfigurationKey, options);
+  data.Set(kLocatorKey, &locator);
+  data.Set(kDocumentsKey, &documents);
+  data.Set(kTargetsKey, &targets);
+  data.Set(kResolverKey, &resolver);
+  Send(*chain.GetAdapter(), data);
+}
+
+void WarnOfMissingFormat(Object* owner, FieldDescriptor* field, String const& text, Result& result) {
+  String message = "Unable to determine URI format of <";
+  if (owner) message += owner->GetElementName();
+  message += " ";
+  if (field) message += field->GetName();
+  message += "=\"" + text + "\">";
+  result.AddError(525, ErrorSeverity::Warning, message);
+}
+
+/// The documents that were read from the same place as this one, itself first.
+Array<Object*> GetFileOf(Object* document) {
+  Handle const handle(document);
+  Array<Handle> documents(1, &handle);
+  AddDocumentsOfSameFile(documents);
+  Array<Object*> file;
+  for (Handle const& each : documents) file.Add(each.GetObject());
+  return file;
+}
+
+/// The resolver that knows the documents around this one. A later reference has to find what an earlier one
+/// had loaded, so the first of these documents that needs a resolver keeps it.
+URIResolver* UseResolverOf(Object* document) {
+  if (URIResolver* own = FindAttachedResolver(document)) return own;
+  std::vector<Object*> const network = GetLoadedNetwork(document);
+  for (Object* neighbour : network) {
+    if (URIResolver* known = FindAttachedResolver(neighbour)) return known;
+  }
+  auto* made = static_cast<URIResolver*>(PluginRegistry::FindInstance(kURIResolverPlugin, String()));
+  for (Object* neighbour : network) {
+    Pointer const place = GetPlacePointer(neighbour);
+    if (place.IsValid()) made->RegisterObject(Handle(neighbour), place);
+  }
+  AttachResolver(*document, made);
+  return made;
+}
+
+}  // namespace
+
+void ResolveReference(ExternalRep& value, Object* owner, FieldDescriptor* field, Configuration* given,
+                      int loadFlag, Result& result) {
+  if (value.IsResolved()) return;
+  Object* const root = ObjectAccessGuard(owner)->GetRoot();
+  if (ReferenceResolver::ResolveWithinFile(value, root, GetFileOf(root))) return;
+
+  std::unique_ptr<Configuration> const options = CopyOptions(given);
+  URIResolver* resolver = FindAttachedResolver(options.get());
+  if (!resolver) resolver = URIResolverRef::GetURIResolver();
+  if (!resolver) resolver = UseResolverOf(root);
+  URIResolverRef const used(resolver);
+  ReferenceResolver references(options.get(), *used.Get());
+  ReferencesMode const mode = loadFlag ? GetReferencesMode(options.get()) : ReferencesMode::kFollow;
+  references.Resolve(value, owner, field, mode, result);
+  references.ResolveFiles(result);
+}
+
+ReferencesMode GetReferencesMode(Configuration const* options) {
+  String const mode = GetOption(options, "adapters/ORVANE/references");
+  if (mode == "off") return ReferencesMode::kOff;
+  return mode == "translate" ? ReferencesMode::kTranslate : ReferencesMode::kFollow;
+}
+
+ReferenceResolver::ReferenceResolver(Configuration* options, URIResolver& resolver)
+    : options_(options),
+      resolver_(resolver),
+      mode_(GetReferencesMode(options)),
+      permission_(resolver, options) {
+  Array<String> pairs;
+  GetOption(options, "adapters/substitute").Split(",", pairs);
+  for (String const& pair : pairs) {
+    Array<String> formats;
+    pair.Split("/", formats);
+    if (formats.GetSize() == 2) substitutes_.emplace_back(formats[0], formats[1]);
+  }
+}
+
+ReferenceResolver::~ReferenceResolver() {
+  for (Handle const& document : unclaimed_) DestroyUnclaimed(document);
+}
+
+// --- References within a file ---
+
+bool ReferenceResolver::ResolveWithinFile(ExternalRep& value, Object* ownDocument,
+                                          Array<Object*> const& documents) {
+  if (value.IsLost()) return true;
+  StoredId id = value.GetFragment();
+  if (id.IsUnset()) return false;
+  Object* const named = FindInFile(id, ownDocument, documents);
+  if (named) value.SetTarget(named);
+  if (named || id.IsNumber() || IsPlainId(id.ToString().View())) return true;
+
+  Pointer const pointer(value.GetString());
+  if (!IsLocalPointer(pointer)) return false;
+  id = GetIdOfLocator(pointer.GetLocatorString());
+  if (Object* target = FindInFile(id, ownDocument, documents)) value.SetTarget(target);
+  id.Release();
+  return true;
+}
+
+void ReferenceResolver::ResolveFiles(Result& result) {
+  Result total;
+  auto finish = [](LoadedFile const& file, Result& errors) {
+    if (errors.Ok() || file.documents.GetSize() == 0) return;
+    errors.AddError(518, ErrorSeverity::Warning, "Errors parsing \"" + file.place.GetString() + "\"");
+  };
+  // Further files come behind while this goes on. The first has the errors of all others among its own.
+  for (std::size_t i = 0; i < files_.size(); ++i) {
+    LoadedFile& file = files_[i];
+    ResolveFile(file);
+    if (i > 0) finish(file, file.result);
+    total.Merge(file.result);
+    file.references = ReferenceList();
+  }
+  if (!files_.empty()) finish(files_.front(), total);
+  files_.clear();
+  result.Merge(total);
+}
+
+void ReferenceResolver::ResolveFile(LoadedFile& file) {
+  Referrer referrer{.place = file.place, .chain = {}, .destinations = {}};
+  bool const isSingle = file.documents.GetSize() == 1;
+  for (ReferenceData const& reference : file.references) {
+    ReferenceData::Value const value = reference.FindValue();
+    if (!value || !value->HasText() || value->IsResolved()) continue;
+    Object* own = isSingle ? file.documents[0] : ObjectAccessGuard(reference.owner)->GetRoot();
+    if (ResolveWithinFile(*value, own, file.documents)) continue;
+    ResolveOutside(*value, {reference.owner, reference.field}, referrer, mode_, file.result);
+  }
+  // Nothing that was done for the references makes the documents differ from what was read.
+  for (Object* document : file.documents) ObjectAccessGuard(document)->SetUnsaved(false);
+}
+
+// --- References to other documents ---
+
+ReferenceResolver::Address::Address(String const& text, String const& formatOfOwner) {
+  std::u16string_view const view = text.View();
+  std::size_t const hash = view.rfind(u'#');
+  bool const hasId = hash != view.npos && IsPlainId(view.substr(hash + 1));
+  if (formatOfOwner.IsEmpty() && view.find(u'(') == view.npos && (hasId || hash == view.npos)) {
+    document = String(view.substr(0, hash));
+    if (hasId) {
+      locator = String(view.substr(hash + 1));
+      format = kNativeFormat;
+    }
+    return;
+  }
+  Pointer pointer;
+  if (!pointer.Parse(text).Ok()) {  // its chain isn't closed, so it names the document alone
+    document = text;
+    format = formatOfOwner;
+    return;
+  }
+  if (!formatOfOwner.IsEmpty()) pointer.EnsureFormat(formatOfOwner);
+  locator = pointer.GetLocatorString();
+  format = pointer.GetFormat();
+  pointer.SetLocatorString(String());
+  document = pointer.GetString();
+}
+
+Pointer ReferenceResolver::Address::MakePointer() const {
+  Pointer pointer(document);
+  pointer.EnsureFormat(format);
+  return pointer;
+}
+
+void ReferenceResolver::Resolve(ExternalRep& value, Object* owner, FieldDescriptor* field,
+                                ReferencesMode mode, Result& result) {
+  Referrer referrer;
+  if (owner) referrer.place = GetPlacePointer(ObjectAccessGuard(owner)->GetRoot());
+  ResolveOutside(value, {owner, field}, referrer, mode, result);
+}
+
+void ReferenceResolver::ResolveOutside(ExternalRep& value, ReferenceSite site, Referrer& referrer,
+                                       ReferencesMode mode, Result& result) {
+  if (mode == ReferencesMode::kOff) return;
+  Object* related = nullptr;
+  String const formatOfOwner = FindTargetFormat(site.owner, &related);
+  Address const address(value.GetString(), formatOfOwner);
+  auto getPointer = [&] { return AddLocator(address.MakePointer(), address.locator); };
+  if (!permission_.IsGiven(URIResolver::kMayResolve, site, getPointer, result)) return;
+
+  ObjectAccessGuard file(related);
+  ExternalRep* const answer = related ? GetExternalReference(*file) : nullptr;
+  if (answer && address.document.IsEmpty() && !address.format.IsEmpty() &&
+      GetTargetFormat(*answer, nullptr) == address.format) {
+    Array<Handle> documents;
+    answer->GetHandles(documents);
+    return SetTargets(value, site, documents, address.MakePointer(), address.locator, result);
+  }
+
+  Destination& destination = referrer.destinations[address];
+  if (destination.state == Destination::kUnknown) {
+    destination.state = FindPlace(value, site, getPointer(), referrer, destination.place, result);
+  }
+  if (destination.state == Destination::kWithoutFormat) {
+    return WarnOfMissingFormat(site.owner, site.field, value.GetString(), result);
+  }
+  if (destination.state == Destination::kUnreachable) return;
+
+  auto getPlace = [&] { return AddLocator(destination.place, address.locator); };
+  if (mode == ReferencesMode::kTranslate) {
+    return value.StoreText(EscapeLocator(getPlace().GetString()).View());
+  }
+  if (!permission_.IsGiven(URIResolver::kMayLoad, site, getPlace, result)) return;
+  if (destination.state == Destination::kPlaced) LoadDocuments(destination, site, result);
+  SetTargets(value, site, destination.documents, destination.place, address.locator, result);
+}
+
+/// Finds out where a destination lies, and whether the referrer may go there.
+ReferenceResolver::Destination::State ReferenceResolver::FindPlace(ExternalRep& value, ReferenceSite site,
+                                                                   Pointer pointer, Referrer& referrer,
+                                                                   Pointer& place, Result& result) {
+  if (!pointer.IsValid()) return Destination::kUnreachable;
+  auto warn = [&](String const& message) {
+    result.AddError(kReferenceWarning, ErrorSeverity::Warning, message);
+    return Destination::kUnreachable;
+  };
+  if (IsStreamLocator(referrer.place)) {
+    return warn("External references are not supported for loading from a String.");
+  }
+
+  String format = GetTargetFormat(value, site.owner);
+  if (pointer.GetFormat().IsEmpty()) {
+    if (format.IsEmpty() && !PluginRegistry::FindFormat(GetExtension(pointer), format)) {
+      return Destination::kWithoutFormat;
+    }
+    pointer.EnsureFormat(format);
+  }
+  SubstituteFormats(pointer);
+  if (site.owner && IsStreamLocator(pointer)) {
+    result.AddError(4, "A document can't refer to a stream in memory: " + pointer.GetString());
+    return Destination::kUnreachable;
+  }
+
+  AdapterRef const chain(pointer, GetTransport(referrer), options_);
+  if (!chain.IsValid()) {
+    result.Merge(chain.GetResult());
+    return Destination::kUnreachable;
+  }
+  chain->ConstructPointer(place);
+  if (IsOnWeb(referrer.place) && !IsOnWeb(place) && !permission_.IsAsked()) {
+    return warn("A document from the web can't open local files: " + place.GetString());
+  }
+  return Destination::kPlaced;
+}
+
+void ReferenceResolver::LoadDocuments(Destination& destination, ReferenceSite site, Result& result) {
+  destination.state = Destination::kLoaded;
+  Array<Handle>& documents = destination.documents;
+  bool const isKnown = resolver_.FindObjects(destination.place, documents);
+  if (isKnown) {
+    AddDocumentsOfSameFile(documents);
+  } else {
+    AdapterRef chain(GetPlaceWithin(destination.place), FindPackage(destination.place), options_);
+    if (!chain.IsValid()) return result.Merge(chain.GetResult());
+    AdapterRecord& record = AdapterRecord::Of(*chain.GetAdapter());
+    record.currentDocument = site.owner;
+    record.network = this;
+    PluginProcessData data(ORVANE_OP_ADAPTER_LOAD);
+    data.Set(kResultKey, &result);
+    data.Set(kConfigurationKey, options_);
+    data.Set(kDocumentsKey, &documents);
+    data.Set(kResolverKey, &resolver_);
+    Send(*chain.GetAdapter(), data);
+    for (Handle const& document : documents) resolver_.RegisterObject(document, destination.place);
+    if (!site.owner) unclaimed_ = documents;
+  }
+
+  for (Handle const& document : documents) {
+    Object* object = site.owner ? document.GetObject() : nullptr;
+    if (!object || object == ObjectAccessGuard(site.owner)->GetRoot()) continue;
+    if (isKnown) {
+      HoldTarget(site.owner, object);
+    } else {
+      AddLoadedDocument(site.owner, object);
+    }
+    NoteNeighbour(site.owner->GetRoot(), object, destination.place);
+  }
+}
+
+/// Has saves know where to look for what changed.
+void ReferenceResolver::NoteNeighbour(Object* document, Object* neighbour, Pointer const& place) const {
+  DocumentPlace* const own = GetPlaceRecord(document);
+  String* const file = own ? own->AddNeighbour(neighbour) : nullptr;
+  // Only the library's own resolver takes places for what they say.
+  if (file && !permission_.IsAsked()) *file = GetRealFile(place);
+}
+
+void ReferenceResolver::SetTargets(ExternalRep& value, ReferenceSite site, Array<Handle> const& documents,
+                                   Pointer const& place, String const& locator, Result& result) {
+  if (documents.GetSize() == 0) return;
+  bool const areObjects = AreObjects(documents);
+  Array<Handle> targets;
+  if (locator.IsEmpty()) {
+    targets = documents;
+  } else if (!areObjects) {
+    Locate(place, options_, resolver_, locator, documents, targets, result);
+  } else {
+    StoredId const id = GetIdOfLocator(locator);
+    for (int i = 0; i < documents.GetSize() && !value.IsResolved(); ++i) {
+      if (Object* target = ObjectAccessGuard(documents[i].GetObject())->ResolveId(id))
+        value.SetTarget(target);
+    }
+    id.Release();
+  }
+  if (targets.GetSize() > 0) value.SetHandles(targets);
+  if (!value.IsResolved()) {
+    result.AddError(kReferenceWarning, ErrorSeverity::Warning, "Locator failed: " + locator);
+  } else if (site.owner && (!areObjects || documents.GetSize() > 1)) {
+    AddUses(documents);
+  }
+}
+
+Adapter* ReferenceResolver::FindPackage(Pointer const& place) {
+  if (!IsInPackage(place)) return nullptr;
+  Pointer const file = GetPackage(place);
+  Package& package = packages_[file.GetString()];
+  if (!package.adapter) {
+    package.chain = std::make_unique<AdapterRef>(file, nullptr, options_);
+    package.adapter = package.chain->GetAdapter();
+  }
+  return package.adapter;
+}
+
+void ReferenceResolver::UsePackage(Adapter* transport) {
+  VLB* const package = VLB::Find(transport);
+  if (!package) return;
+  Pointer place;
+  package->ConstructPointer(place);
+  packages_[place.GetString()].adapter = package;
+}
+
+Adapter* ReferenceResolver::GetTransport(Referrer& referrer) const {
+  if (referrer.place.GetAbsolutePath().IsEmpty()) return nullptr;
+  if (!referrer.chain) referrer.chain.emplace(referrer.place, nullptr, options_);
+  return referrer.chain->IsValid() ? referrer.chain->GetAdapter()->GetPrevious() : nullptr;
+}
+
+void ReferenceResolver::SubstituteFormats(Pointer& pointer) const {
+  for (auto const& [from, to] : substitutes_) {
+    for (int i = 0; i < pointer.GetAdapterCount(); ++i) {
+      if (pointer.GetAdapterType(i) == from) pointer.SetAdapterType(i, to);
+    }
+  }
+}
+
+}  // namespace orvane_api

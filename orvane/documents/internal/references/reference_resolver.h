@@ -1,0 +1,137 @@
+#pragma once
+
+#include <deque>
+#include <map>
+#include <memory>
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "orvane/core/array.h"
+#include "orvane/core/handle.h"
+#include "orvane/core/pointer.h"
+#include "orvane/core/result.h"
+#include "orvane/core/standard_allocator.h"
+#include "orvane/documents/internal/plugins/adapter_ref.h"
+#include "orvane/documents/internal/plugins/permission.h"
+#include "orvane/documents/internal/reading/load_driver.h"
+
+namespace orvane_api {
+
+class ExternalRep;
+
+/// What a load or a save does about references that lead to other documents: the option
+/// "adapters/ORVANE/references".
+enum class ReferencesMode {
+  kOff,
+  kTranslate,  ///< Only their texts are brought into the usual form.
+  kFollow,     ///< The documents are loaded or saved as well.
+};
+ReferencesMode GetReferencesMode(Configuration const* options);
+
+/// Finds the targets of references. Documents that these lead to are loaded, and the references in them
+/// resolved in their turn, one document after the other: the way through them may have any length.
+class ReferenceResolver {
+ public:
+  /// What was read from one place.
+  struct LoadedFile {
+    Pointer place;
+    Array<Object*> documents;
+    ReferenceList references;
+    Result result;
+  };
+
+  /// Both must outlive the instance.
+  ReferenceResolver(Configuration* options, URIResolver& resolver);
+  ReferenceResolver(ReferenceResolver const&) = delete;
+  ReferenceResolver& operator=(ReferenceResolver const&) = delete;
+  /// Destroys the documents that were loaded for a caller's locator, unless he gets them.
+  ~ReferenceResolver();
+  void GiveDocumentsAway() { unclaimed_.RemoveAll(); }
+
+  /// Has further members of a package be read through the adapter that has opened it, for as long as that
+  /// lives. Passes over any other adapter.
+  void UsePackage(Adapter* transport);
+  /// Hands over what was read, for `ResolveFiles`.
+  void Add(LoadedFile file) { files_.push_back(std::move(file)); }
+  /// Resolves the references of all files that were handed over, and of those that are loaded on the way.
+  void ResolveFiles(Result& result);
+
+  /// Resolves one reference by itself; for a locator that a caller gave there is neither owner nor field.
+  /// Documents that are loaded for it wait for `ResolveFiles`.
+  void Resolve(ExternalRep& value, Object* owner, FieldDescriptor* field, ReferencesMode mode,
+               Result& result);
+
+  /// Resolves a reference that stays within its file: in its own document first, then in the others. Answers
+  /// false for one that leads elsewhere. An id that nothing has is no error.
+  static bool ResolveWithinFile(ExternalRep& value, Object* ownDocument, Array<Object*> const& documents);
+
+ private:
+  template <class T>
+  using Vector = std::vector<T, StandardAllocator<T>>;
+
+  /// The parts of a reference's text.
+  struct Address {
+    Address(String const& text, String const& formatOfOwner);
+    Pointer MakePointer() const;
+
+    String document;
+    String format;
+    String locator;                               // of an element in the document
+    bool operator<(Address const& other) const {  // by document
+      return document == other.document ? format < other.format : document < other.document;
+    }
+  };
+
+  /// What the references with one document in their addresses lead to.
+  struct Destination {
+    enum State { kUnknown, kPlaced, kLoaded, kWithoutFormat, kUnreachable };
+    State state = kUnknown;
+    Pointer place;
+    Array<Handle> documents;
+  };
+
+  /// A file whose references are being resolved. It asks for each destination once.
+  struct Referrer {
+    Pointer place;  // empty for documents that came from nowhere
+    std::optional<AdapterRef> chain;
+    std::map<Address, Destination, std::less<>, StandardAllocator<std::pair<Address const, Destination>>>
+        destinations;
+  };
+
+  /// A package that is open for the whole load.
+  struct Package {
+    std::unique_ptr<AdapterRef> chain;  // null when somebody else has opened it
+    Adapter* adapter = nullptr;
+  };
+
+  void ResolveFile(LoadedFile& file);
+  void ResolveOutside(ExternalRep& value, ReferenceSite site, Referrer& referrer, ReferencesMode mode,
+                      Result& result);
+  Destination::State FindPlace(ExternalRep& value, ReferenceSite site, Pointer pointer, Referrer& referrer,
+                               Pointer& place, Result& result);
+  void LoadDocuments(Destination& destination, ReferenceSite site, Result& result);
+  void NoteNeighbour(Object* document, Object* neighbour, Pointer const& place) const;
+  void SetTargets(ExternalRep& value, ReferenceSite site, Array<Handle> const& documents,
+                  Pointer const& place, String const& locator, Result& result);
+
+  Adapter* GetTransport(Referrer& referrer) const;
+  /// The open package of a member; null for any other place.
+  Adapter* FindPackage(Pointer const& place);
+  void SubstituteFormats(Pointer& pointer) const;
+
+  Configuration* options_;
+  URIResolver& resolver_;
+  ReferencesMode mode_;
+  Permission permission_;
+  Vector<std::pair<String, String>> substitutes_;
+  std::deque<LoadedFile, StandardAllocator<LoadedFile>> files_;
+  std::map<String, Package> packages_;  // by place
+  Array<Handle> unclaimed_;             // loaded for a caller's locator
+};
+
+/// What objects ask: finds the target of one reference, also in documents that have to be loaded.
+void ResolveReference(ExternalRep& value, Object* owner, FieldDescriptor* field, Configuration* options,
+                      int loadFlag, Result& result);
+
+}  // namespace orvane_api

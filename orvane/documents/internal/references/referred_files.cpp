@@ -1,0 +1,61 @@
+#include "orvane/documents/internal/references/referred_files.h"
+
+#include <filesystem>
+
+#include "orvane/core/file_stream.h"
+#include "orvane/core/internal/unicode.h"
+#include "orvane/documents/configuration.h"
+#include "orvane/documents/internal/locators.h"
+#include "orvane/documents/internal/reading/load_driver.h"
+#include "orvane/model/internal/objects/external_rep.h"
+
+namespace orvane_api {
+namespace {
+
+String GetRealMember(Pointer const& package, String const& name) { return GetRealPath(package) + "#" + name; }
+
+}  // namespace
+
+String GetReferredFile(String const& reference, Pointer const& document) {
+  Pointer named(reference);
+  if (!IsFile(document)) return String();
+  if (IsInPackage(document) && !named.HasPath()) {
+    String const& name = IsInPackage(named) ? GetDocumentName(named, 0) : named.GetFileName();
+    return name.IsEmpty() ? String() : GetRealMember(document, name);
+  }
+  if (!IsFile(named)) return String();
+  std::filesystem::path const place = ToUtf8(GetFilePath(document).View());
+  std::filesystem::path const path = place.parent_path() / ToUtf8(GetFilePath(named).View());
+  Pointer const file(path.c_str());
+  return IsInPackage(named) ? GetRealMember(file, GetDocumentName(named, 0)) : GetRealPath(file);
+}
+
+String GetRealFile(Pointer const& document) {
+  return IsInPackage(document) ? GetRealMember(document, GetDocumentName(document, 0))
+                               : GetRealPath(document);
+}
+
+std::set<String> ReadReferredFiles(Pointer const& place) {
+  std::set<String> files;
+  String const path = GetFilePath(place);
+  std::error_code ignoredError;
+  if (!std::filesystem::is_regular_file(ToUtf8(path.View()), ignoredError)) return files;
+  try {
+    FileStream stream(path, kReadMode);
+    Configuration defaults;
+    Array<Object*> documents;
+    UnclaimedDocuments const owner(documents);
+    ReferenceList references;
+    Result ignored;
+    LoadStream(&stream, &defaults, documents, references, ignored);
+    for (ReferenceData const& reference : references) {
+      ReferenceData::Value const value = reference.FindValue();
+      if (value) files.insert(GetReferredFile(value->GetString(), place));
+    }
+  } catch (...) {
+    // What can't be read refers to nothing.
+  }
+  return files;
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,93 @@
+#include "orvane/documents/internal/writing/class_form.h"
+
+#include <algorithm>
+
+#include "orvane/core/internal/unicode.h"
+#include "orvane/model/internal/trees/children.h"
+
+namespace orvane_api {
+namespace {
+
+/// A name as markup holds it.
+TextBuffer ToMarkup(String const& name) { return TextBuffer(ToUtf8(name.GetUTF8XMLString().View())); }
+
+TextBuffer MakeQualifiedName(String const& prefix, String const& name) {
+  TextBuffer written = ToMarkup(prefix);
+  if (!written.empty()) written += ':';
+  return written += ToMarkup(name);
+}
+
+FieldForm::Kind GetKind(FieldDescriptor const& field) {
+  if (field.IsElement()) return FieldForm::kChildren;
+  if (&field == FieldDescriptor::GetSchemaField()) return FieldForm::kMarkup;
+  if (field.IsContent()) return FieldForm::kContent;
+  return field.GetType() == kContentElementField ? FieldForm::kContentElement : FieldForm::kAttribute;
+}
+
+TextBuffer MakeAttributeName(FieldDescriptor const& field, WrittenNamespaces const& namespaces) {
+  if (field.IsQualified()) return MakeQualifiedName(namespaces.GetPrefix(field), field.GetBaseName());
+  return ToMarkup(GetAttributeName(field));
+}
+
+}  // namespace
+
+TagForm MakeTag(String const& prefix, String const& name) {
+  TextBuffer const written = MakeQualifiedName(prefix, name);
+  TagForm tag;
+  tag.opening = "\n<" + written;
+  tag.closing = "</" + written + ">";
+  return tag;
+}
+
+ClassForm::ClassForm(ClassDescriptorImpl& objectClass, WrittenNamespaces const& namespaces)
+    : class_(objectClass),
+      namespaces_(namespaces),
+      hasId_(objectClass.IsIdObject() && !objectClass.IsDocumentBase()),
+      isTransform_(objectClass.IsTransform()),
+      order_(objectClass) {
+  for (FieldDescriptor* field : order_.GetFields()) AddField(field);
+}
+
+FieldForm ClassForm::MakeForm(FieldDescriptor* field) const {
+  FieldForm form;
+  form.field = field;
+  form.kind = GetKind(*field);
+  form.isRequired = field->GetRequired();
+  form.isList = field->GetType() == kIdRefsField || field->GetType() == kUrisField;
+  form.isLoadFlag = field->GetType() == kExternalField && field->GetName() == u"load";
+  form.defaultText = ToUtf8(field->GetDefault().View());
+  if (form.kind == FieldForm::kAttribute) form.opening = " " + MakeAttributeName(*field, namespaces_) + "=\"";
+  if (form.kind == FieldForm::kContentElement) {
+    TextBuffer const name = MakeQualifiedName(namespaces_.GetPrefix(*field->GetOwner()), field->GetName());
+    form.opening = "\n<" + name + ">";
+    form.closing = "</" + name + ">";
+  }
+  return form;
+}
+
+void ClassForm::AddField(FieldDescriptor* field) {
+  fields_.push_back(MakeForm(field));
+  FieldForm const& form = fields_.back();
+  int const index = static_cast<int>(fields_.size()) - 1;
+  if (field->GetType() == kExternalField) external_.push_back(index);
+  bool const isLasting = form.kind == FieldForm::kAttribute ? form.isRequired : !form.defaultText.empty();
+  if (isLasting && form.kind != FieldForm::kChildren) lasting_.push_back(index);
+}
+
+TagForm const& ClassForm::GetTag(FieldDescriptor* field, ElementName name, Result& result) {
+  for (TagForm const& tag : tags_) {
+    if (tag.field == field && tag.name == name) return tag;
+  }
+  auto const [written, namespaceClass] = GetElementTag(class_, *field, name);
+  ClassDescriptorImpl* readClass = field->GetFieldClass();
+  if (readClass && readClass != &class_ && !(written == class_.GetOutputName())) {
+    result.AddError(520, ErrorSeverity::Warning,
+                    "Each " + class_.GetName() + " is written as <" + written + ">, without its class.");
+  }
+  TagForm& tag = tags_.emplace_back(MakeTag(namespaces_.GetPrefix(namespaceClass), written));
+  tag.field = field;
+  tag.name = name;
+  return tag;
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,111 @@
+#include "orvane/documents/internal/writing/document_name.h"
+
+#include <string_view>
+
+#include "orvane/documents/adapter.h"
+#include "orvane/documents/internal/locators.h"
+#include "orvane/documents/internal/plugins/package_adapter.h"
+#include "orvane/documents/internal/plugins/plugin_registry.h"
+
+namespace orvane_api {
+namespace {
+
+void ReplaceForbidden(String& name) {
+  for (char16_t unit : std::u16string_view(u"\"\\:*?<>|'@ []{}()=/.")) name.Replace(unit, u'_');
+}
+
+/// What a control string of an adapter gives for a name.
+String CleanControl(String control) {
+  ReplaceForbidden(control);
+  while (control.Replace("__", "_") > 0) {
+  }
+  if (control.EndsWith("_")) control = control.Substring(0, control.GetLength() - 1);
+  if (control.StartsWith("_")) control = control.Substring(1);
+  control.Replace("body_index_", "");
+  return control;
+}
+
+bool TellsNothing(String const& control) {
+  return control.IsEmpty() || control == "Facetmesh" || control == "body";
+}
+
+String Join(String const& a, String const& b) {
+  if (a.IsEmpty() || b.IsEmpty()) return a + b;
+  return a + "_" + b;
+}
+
+/// The file's name and the control strings on the way to the document.
+String MakeNameOfReference(NameSource const& source) {
+  Pointer const& reference = source.reference;
+  String const& file = reference.GetFile();
+  String name = file;
+  int const count = reference.GetAdapterCount() - (source.needsLocator ? 1 : 0);
+  for (int i = 0; i < count; ++i) {
+    if (TellsNothing(reference.GetControlString(i))) continue;
+    String const control = CleanControl(reference.GetControlString(i));
+    bool const hasFile = i == 0 && !file.IsEmpty() && control.StartsWith(file);
+    name = hasFile ? control : Join(name, control);
+  }
+  return name;
+}
+
+/// For a reference that names nothing: after the document itself, else after the element that refers to it.
+String MakeNameOfPlace(NameSource const& source) {
+  bool const isNative = source.reference.GetFormat() == kNativeFormat;
+  String name = source.place.GetFile();
+  if (name.IsEmpty() || !isNative) {
+    constexpr int kLongest = 60;  // or names would grow along a chain of documents
+    String const& file = name.IsEmpty() ? source.ownersPlace.GetFile() : name;
+    name = Join(file.GetLength() > kLongest ? file.Substring(0, kLongest) : file, source.ownersId);
+  }
+  ReplaceForbidden(name);
+  return name;
+}
+
+}  // namespace
+
+String MakeDocumentName(NameSource const& source) {
+  String name = MakeNameOfReference(source);
+  if (name.IsEmpty()) name = MakeNameOfPlace(source);
+  if (name.IsEmpty()) name = "document";
+
+  String const format = source.reference.GetFormat().LowerCase();
+  bool const needsFormat = !(source.reference.GetFormat() == kNativeFormat) && !format.IsEmpty();
+  if (needsFormat && !name.EndsWith("_" + format)) name = Join(name, format);
+  for (char16_t unit : std::u16string_view(u"\\/:*?\"<>|")) name.Replace(unit, u'_');
+  return name;
+}
+
+namespace {
+
+/// The name for one more try.
+String MakeName(Adapter const& adapter, String const& name, int tries) {
+  if (VLB::Find(adapter.GetPrevious())) return MakeMemberName(name, tries);
+  String numbered = name;
+  constexpr int kLongestSeries = 10;  // or names become too long
+  for (int i = tries > kLongestSeries ? tries - 1 : 0; i < tries; ++i) numbered += String::Format("_%d", i);
+  return PluginRegistry::AddExtension(*adapter.GetPluginDescriptor(), numbered);
+}
+
+Pointer GetPlaceOf(Adapter& adapter, String const& name) {
+  adapter.SetContext(name);
+  Pointer place;
+  adapter.ConstructPointer(place);
+  return place;
+}
+
+}  // namespace
+
+Pointer PlaceFinder::GetFirst(Adapter& adapter, String const& name) {
+  return GetPlaceOf(adapter, MakeName(adapter, name, 0));
+}
+
+Pointer PlaceFinder::FindFree(Adapter& adapter, String const& name,
+                              std::function<bool(Pointer const&)> const& isTaken) {
+  for (int& tries = tries_[MakeName(adapter, name, 0)];;) {
+    Pointer const place = GetPlaceOf(adapter, MakeName(adapter, name, tries++));
+    if (!isTaken(place)) return place;
+  }
+}
+
+}  // namespace orvane_api

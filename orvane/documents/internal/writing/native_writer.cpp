@@ -1,0 +1,277 @@
+#include "orvane/documents/internal/writing/native_writer.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "orvane/core/internal/memory.h"
+#include "orvane/core/internal/unicode.h"
+#include "orvane/documents/internal/locators.h"
+#include "orvane/documents/internal/options.h"
+#include "orvane/model/internal/classes/namespace.h"
+#include "orvane/model/internal/objects/document_place.h"
+#include "orvane/model/internal/values/text_values.h"
+
+namespace orvane_adapter {
+namespace {
+
+constexpr int kLossWarning = 520;  // the text doesn't hold all that the objects do
+
+/// The names of the elements that documents themselves are written as.
+TagForm MakeRootTag(ClassDescriptorImpl& rootClass, WrittenNamespaces const& namespaces) {
+  String name = rootClass.GetName();
+  if (name == u"Document") name = u"ORVANE";
+  if (name == u"RequestDocument") name = u"ORVANERequest";
+  TagForm tag = MakeTag(namespaces.GetPrefix(rootClass), name);
+  tag.opening.erase(0, 1);  // it begins no line of its own
+  return tag;
+}
+
+/// The namespaces that a text declares. Elements of one of them need no prefix: that of the format, unless
+/// the document itself is of a class made at run time whose namespace has none either.
+WrittenNamespaces ChooseNamespaces(ClassDescriptorImpl& rootClass, NeededNamespaces needed) {
+  Namespace* const format = Namespace::FindByPrefix(u"");
+  bool const isOther = rootClass.IsGeneric() && rootClass.GetNamespacePrefix().IsEmpty();
+  // Where nothing has a namespace, elements of the format are known without.
+  if (isOther && rootClass.GetNamespace().IsEmpty()) needed.ofElements.erase(format);
+  return WrittenNamespaces(needed, isOther ? Namespace::FindByURI(rootClass.GetNamespace()) : format);
+}
+
+}  // namespace
+
+bool IsWrittenWithId(ClassData& element) {
+  if (!element.GetOwner()) return true;
+  ClassDescriptorImpl* elementClass = element.GetClass();
+  if (!elementClass || !elementClass->IsIdObject() || element.GetStoredId().IsEmpty()) return false;
+  return std::ranges::none_of(ObjectAccessGuard(element.GetOwner())->GetValues(),
+                              [&](FieldData const& value) {
+                                return value.HoldsElements() && value.GetField()->GetSuppressId() &&
+                                       value.GetElements().Contains(element.GetObject());
+                              });
+}
+
+ORVANEWriter::ORVANEWriter(Stream* stream, Configuration const* options, AppendReference appendReference)
+    : text_(stream, options, false),
+      output_(text_.GetOutput()),
+      appendReference_(std::move(appendReference)),
+      declaresNamespaces_(!(GetOption(options, "adapters/ORVANE/export/namespace_list") == "false")),
+      keepsEmptyAttributes_(GetOption(options, "adapters/ORVANE/empty_attributes") == "treat_as_set") {
+  String const mode = GetOption(options, "adapters/ORVANE/export/mode");
+  isExcerpt_ = mode.Find("xml_only") >= 0;
+  writesAddresses_ = mode.Find("pointers") >= 0;
+}
+
+void ORVANEWriter::Write(Object* root, Result& result) { Write(root, SurveyTree(root), result); }
+
+void ORVANEWriter::Write(Object* root, TreeSurvey const& survey, Result& result) {
+  ObjectAccessGuard store(root);
+  ClassDescriptorImpl* rootClass = store->GetClass();
+  if (!rootClass) return;
+  documentRoot_ = store->GetRoot();
+  hidesIds_ = survey.hidesIds;
+  if (declaresNamespaces_) namespaces_ = ChooseNamespaces(*rootClass, survey.namespaces);
+  rootTag_ = MakeRootTag(*rootClass, namespaces_);
+
+  StartElement(root, nullptr);
+  while (depth_ > 0) {
+    Level& level = levels_[depth_ - 1];
+    if (Object* child = WriteUpToChild(level)) {
+      StartElement(child, level.form->GetField(contents_[level.content].field).field);
+    } else {
+      EndElement();
+    }
+  }
+  output_.Flush();
+
+  if (hasLoss_ || (isExcerpt_ && hasReference_)) {
+    result_.AddError(kLossWarning, ErrorSeverity::Warning, "Object contains an external reference.");
+  }
+  if (output_.HasReplaced()) {
+    result_.AddError(kLossWarning, ErrorSeverity::Warning,
+                     "Characters that XML doesn't allow were replaced.");
+  }
+  result.Merge(result_);
+}
+
+ClassForm* ORVANEWriter::MakeForm(ClassData& store) {
+  auto const value = static_cast<std::uint16_t>(store.GetClassValue());
+  ClassDescriptorImpl* objectClass = store.GetClass();
+  if (!objectClass) return nullptr;
+  if (value >= forms_.size()) forms_.resize(value + 1);
+  forms_[value] = std::unique_ptr<ClassForm>(New<ClassForm>(*objectClass, namespaces_));
+  return forms_[value].get();
+}
+
+// --- Elements ---
+
+void ORVANEWriter::StartElement(Object* object, FieldDescriptor* field) {
+  if (depth_ == levels_.size()) levels_.emplace_back();
+  Level& level = levels_[depth_];
+  level.object.emplace(object);
+  ClassData& store = **level.object;
+  level.form = GetForm(store);
+  if (!level.form) return;  // no class has the object's value
+  ++depth_;
+  level.tag = field ? &level.form->GetTag(field, store.GetElementName(), result_) : &rootTag_;
+  level.firstContent = level.content = contents_.size();
+  level.nextChild = 0;
+
+  output_.Write(level.tag->opening);
+  if (!field) {
+    for (auto const& [uri, prefix] : namespaces_.GetDeclarations()) text_.WriteNamespace(prefix, uri);
+  }
+  if (writesAddresses_) {
+    char address[64];
+    output_.Write(
+        {address, std::size_t(std::snprintf(address, sizeof address, " objectPtr=\"%p\"", object))});
+  }
+  bool const hasId = level.form->HasId() && !(field && field->GetSuppressId());
+  if (hasId) WriteId(store.GetStoredId());
+  if (level.form->IsTransform()) FitTransformType(store);
+  CollectFields(store, *level.form);
+  for (Entry entry : fields_) {
+    FieldForm const& form = level.form->GetField(entry.field);
+    if (form.kind == FieldForm::kAttribute) {
+      WriteField(store, form, entry);
+    } else {
+      contents_.push_back(entry);
+    }
+  }
+  output_.Write('>');
+}
+
+void ORVANEWriter::EndElement() {
+  Level& level = levels_[--depth_];
+  output_.Write(level.tag->closing);
+  contents_.resize(level.firstContent);
+  level.object.reset();
+}
+
+Object* ORVANEWriter::WriteUpToChild(Level& level) {
+  ClassData& store = **level.object;
+  for (; level.content < contents_.size(); ++level.content, level.nextChild = 0) {
+    Entry const entry = contents_[level.content];
+    FieldForm const& form = level.form->GetField(entry.field);
+    if (form.kind != FieldForm::kChildren) {
+      WriteField(store, form, entry);
+    } else if (Object* child = store.GetValues()[entry.value].GetElements().Next(level.nextChild)) {
+      return child;
+    }
+  }
+  return nullptr;
+}
+
+// --- Fields ---
+
+void ORVANEWriter::CollectFields(ClassData& store, ClassForm& form) {
+  fields_.clear();
+  std::span<FieldData const> const values = store.GetValues();
+  for (std::size_t i = 0; i < values.size(); ++i) {
+    if (!values[i].HasValue()) continue;
+    auto const place = static_cast<int>(i);
+    if (values[i].GetField()->GetType() == kExternalField) {
+      for (int field : form.GetExternalFields()) fields_.push_back({field, place});
+    } else {
+      fields_.push_back({form.FindField(values[i].GetField(), i), place});
+    }
+  }
+  for (int field : form.GetLastingFields()) {
+    if (std::ranges::find(fields_, field, &Entry::field) == fields_.end())
+      fields_.push_back({field, kNoValue});
+  }
+  if (!std::ranges::is_sorted(fields_, {}, &Entry::field)) std::ranges::sort(fields_, {}, &Entry::field);
+}
+
+void ORVANEWriter::WriteId(StoredId id) {
+  if (id.IsEmpty()) return;
+  char buffer[16];
+  output_.Write(" id=\"");
+  output_.WriteAttributeValue(id.GetUTF8(buffer));
+  output_.Write('"');
+}
+
+void ORVANEWriter::WriteField(ClassData& store, FieldForm const& form, Entry entry) {
+  std::string_view const text = GetText(store, form, entry);
+  bool const isAttribute = form.kind == FieldForm::kAttribute;
+  bool const keepsEmpty = isAttribute && keepsEmptyAttributes_ && entry.value != kNoValue;
+  if (!(isAttribute && form.isRequired)) {
+    if (text.empty() ? !keepsEmpty : isAttribute && text == form.defaultText) return;
+  }
+  if (form.kind == FieldForm::kMarkup) {
+    output_.Write('\n');
+    return output_.Write(text);
+  }
+  output_.Write(form.opening);
+  if (!isAttribute) {
+    output_.WriteContent(text);
+    return output_.Write(form.closing);
+  }
+  form.isList ? output_.WriteList(text) : output_.WriteAttributeValue(text);
+  output_.Write('"');
+}
+
+std::string_view ORVANEWriter::GetText(ClassData& store, FieldForm const& form, Entry entry) {
+  if (entry.value == kNoValue) return form.defaultText;
+  FieldData const& value = store.GetValues()[entry.value];
+  if (form.isLoadFlag) return value.GetURIs()[0]->GetLoad() ? "true" : "";
+  value_.clear();
+  switch (value.GetValueForm()) {
+    case ValueForm::kText:
+      return value.GetText().GetUTF8();
+    case ValueForm::kIdRef:
+    case ValueForm::kIdRefs:
+    case ValueForm::kUri:
+    case ValueForm::kUris:
+      AppendReferences(store, value);
+      break;
+    default:
+      AppendText(store, value, value_);
+  }
+  return value_;
+}
+
+void ORVANEWriter::AppendReferences(ClassData& store, FieldData const& value) {
+  if (value.HoldsIds()) {
+    for (StoredId id : value.GetIds()) AppendItem([&] { AppendId(store, id); });
+    return;
+  }
+  for (int i = 0; ExternalRep * uri : value.GetURIs()) {
+    AppendItem([&] { AppendURI({store.GetObject(), value.GetField(), i++}, *uri); });
+  }
+}
+
+/// Items stand apart, those that are left out excepted.
+template <class Append>
+void ORVANEWriter::AppendItem(Append append) {
+  std::size_t const end = value_.size();
+  if (end > 0) value_ += ' ';
+  std::size_t const start = value_.size();
+  append();
+  if (value_.size() == start) value_.resize(end);
+}
+
+void ORVANEWriter::AppendId(ClassData& owner, StoredId id) {
+  Object* const target = id.IsLink() ? id.GetObject() : hidesIds_ ? owner.ResolveId(id) : nullptr;
+  if (target) {
+    ObjectAccessGuard store(target);
+    bool const isOutside = store->GetRoot() != documentRoot_;
+    hasLoss_ = hasLoss_ || isOutside || !IsWrittenWithId(*store);
+    if (isOutside && !isExcerpt_) return;  // here, the id may be that of another element
+  }
+  id.AppendTo(value_);
+}
+
+void ORVANEWriter::AppendURI(ReferenceData const& reference, ExternalRep& value) {
+  hasReference_ = hasReference_ || value.IsResolved();
+  Object* const target = value.GetObject();
+  if (target && (target != documentRoot_ || !IsDocument(target))) {
+    ObjectAccessGuard store(target);
+    bool const isOutside = store->GetRoot() != documentRoot_;
+    StoredId const id = store->GetStoredId();
+    if (isOutside || hidesIds_ || id.IsEmpty()) hasLoss_ = hasLoss_ || !IsWrittenWithId(*store);
+    if (!isOutside) return id.IsEmpty() ? void() : AppendFragment(id, value_);
+  }
+  if (!appendReference_) return value.AppendText(value_);
+  if (!appendReference_(reference, value, value_)) hasLoss_ = true;
+}
+
+}  // namespace orvane_adapter

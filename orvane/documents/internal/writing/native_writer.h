@@ -1,0 +1,117 @@
+#pragma once
+
+#include <deque>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "orvane/core/result.h"
+#include "orvane/core/standard_allocator.h"
+#include "orvane/documents/internal/writing/class_form.h"
+#include "orvane/documents/internal/writing/text_stream.h"
+#include "orvane/documents/internal/writing/tree_survey.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+
+namespace orvane_api {
+class Configuration;
+}  // namespace orvane_api
+
+namespace orvane_adapter {
+
+using namespace orvane_api;
+
+/// Whether the text of an element has the id by which references name it. Not every class has ids, and some
+/// fields hold elements that are written without.
+bool IsWrittenWithId(ClassData& element);
+
+/// Writes one tree of objects as a document.
+class ORVANEWriter {
+ public:
+  /// Appends the text of a reference that doesn't lead to an element of the same document. Answers false when
+  /// no text leads to its target.
+  using AppendReference =
+      std::function<bool(ReferenceData const& reference, ExternalRep& value, TextBuffer& text)>;
+
+  /// Writes the head of the document. Without a function, references are written with the text that they
+  /// have.
+  ORVANEWriter(Stream* stream, Configuration const* options, AppendReference appendReference = {});
+  ORVANEWriter(ORVANEWriter const&) = delete;
+  ORVANEWriter& operator=(ORVANEWriter const&) = delete;
+
+  /// Throws `Exception` 258 when the stream refuses the text.
+  void Write(Object* root, Result& result);
+  /// The same for a tree that was looked through already.
+  void Write(Object* root, TreeSurvey const& survey, Result& result);
+
+ private:
+  template <class T>
+  using Vector = std::vector<T, StandardAllocator<T>>;
+
+  /// A field to be written, and its value by the place that it has in the object.
+  struct Entry {
+    int field;
+    int value;  // kNoValue where the field's default stands in
+  };
+  static constexpr int kNoValue = -1;
+
+  /// An element whose end tag is still to come.
+  struct Level {
+    std::optional<ObjectAccessGuard> object;
+    ClassForm* form = nullptr;
+    TagForm const* tag = nullptr;
+    std::size_t firstContent = 0;  // of this element, in `contents_`
+    std::size_t content = 0;       // that is being written
+    std::uint32_t nextChild = 0;   // of that content
+  };
+
+  /// Null for an object without a class.
+  ClassForm* GetForm(ClassData& store) {
+    auto const value = static_cast<std::uint16_t>(store.GetClassValue());
+    return value < forms_.size() && forms_[value] ? forms_[value].get() : MakeForm(store);
+  }
+  ClassForm* MakeForm(ClassData& store);
+
+  /// The field is the one that holds the object; null for the root.
+  void StartElement(Object* object, FieldDescriptor* field);
+  void EndElement();
+  /// Writes the texts up to the next child, and answers that; null when the element has no more.
+  Object* WriteUpToChild(Level& level);
+
+  /// Collects what there is to write of an object, in the order of its form.
+  void CollectFields(ClassData& store, ClassForm& form);
+  void WriteId(StoredId id);
+  void WriteField(ClassData& store, FieldForm const& form, Entry entry);
+  /// Valid until the next call, or change of the object.
+  std::string_view GetText(ClassData& store, FieldForm const& form, Entry entry);
+  void AppendReferences(ClassData& store, FieldData const& value);
+  template <class Append>
+  void AppendItem(Append append);
+  void AppendId(ClassData& owner, StoredId id);
+  void AppendURI(ReferenceData const& reference, ExternalRep& value);
+
+  TextStream text_;
+  XmlOutput& output_;
+  AppendReference appendReference_;
+  bool declaresNamespaces_;
+  bool keepsEmptyAttributes_;
+  bool writesAddresses_;
+  bool isExcerpt_;  // the text stands by itself, so references out of it are worth a warning
+  bool hasReference_ = false;
+  bool hasLoss_ = false;   // a reference won't lead to its target
+  bool hidesIds_ = false;  // some elements of the document are written without theirs
+  Result result_;
+
+  Object* documentRoot_ = nullptr;
+  TagForm rootTag_;
+  WrittenNamespaces namespaces_;
+  Vector<std::unique_ptr<ClassForm>> forms_;            // by class value
+  Vector<Entry> fields_;                                // of the element that is being started
+  Vector<Entry> contents_;                              // of all elements that are open
+  std::deque<Level, StandardAllocator<Level>> levels_;  // kept for further elements when one ends
+  std::size_t depth_ = 0;
+  TextBuffer value_;
+};
+
+}  // namespace orvane_adapter

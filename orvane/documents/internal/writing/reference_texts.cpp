@@ -1,0 +1,139 @@
+#include "orvane/documents/internal/writing/reference_texts.h"
+
+#include <algorithm>
+
+#include "orvane/core/internal/unicode.h"
+#include "orvane/documents/internal/locators.h"
+#include "orvane/documents/internal/plugins/plugin_registry.h"
+#include "orvane/model/internal/objects/document_place.h"
+#include "orvane/model/internal/objects/external_rep.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/values/reference_values.h"
+#include "orvane/model/internal/values/target_format.h"
+
+namespace orvane_api {
+namespace {
+
+/// Appends a text that is as it was read or set.
+void AppendEscaped(ExternalRep const& value, TextBuffer& out) {
+  std::size_t const start = out.size();
+  value.AppendText(out);
+  std::string_view const text = std::string_view(out).substr(start);
+  bool const isPlain = text.find_first_of(" %?#", text.starts_with('#')) == text.npos;
+  if (isPlain && std::ranges::none_of(text, IsControl)) return;
+  out.resize(start);
+  if (StoredId const id = value.GetFragment(); !id.IsUnset()) return AppendFragment(id, out);
+  AppendUTF16(EscapeLocator(value.GetString()).View(), out);
+}
+
+void AppendLocator(Pointer const& document, String const& locator, TextBuffer& out) {
+  AppendUTF16(EscapeLocator(AddLocator(document, locator).GetString()).View(), out);
+}
+
+/// Where the schema lies that an element of a document names; an invalid pointer when it names none, or one
+/// that isn't beside the document.
+Pointer FindSchema(Object* owner, ExternalRep const& value) {
+  ObjectAccessGuard store(owner);
+  Pointer const document = GetPlacePointer(store->GetRoot());
+  if (!store->GetClass()->HoldsSchemas() || !IsFile(document)) return Pointer();
+  String name;
+  Pointer::UnescapeString(value.GetString(), name, Pointer::kLocator);
+  if (!Pointer(name).IsRelative()) return Pointer();
+  Pointer const schema(MakeAbsolute(document).GetBasePath() + "/" + name);
+  return Exists(schema) ? schema : Pointer();
+}
+
+}  // namespace
+
+void ReferenceTexts::Begin(SavedNetwork::Document const& document) {
+  current_ = &document;
+  names_.clear();
+}
+
+bool ReferenceTexts::Append(ReferenceData const& reference, ExternalRep& value, TextBuffer& text) {
+  std::size_t const start = text.size();
+  if (!AppendText(reference, value, text)) return false;
+  if (!value.IsResolved()) return true;
+  TextBuffer former;
+  value.AppendText(former);
+  if (former != std::string_view(text).substr(start)) renamed_.push_back({current_, reference});
+  return true;
+}
+
+bool ReferenceTexts::AppendText(ReferenceData const& reference, ExternalRep& value, TextBuffer& text) {
+  Object* const target = value.GetObject();
+  if (!target && !value.IsLost()) {
+    AppendPlace(reference, value, text);
+    return true;
+  }
+  if (target && AppendTarget(reference, target, text)) return true;
+  if (isExcerpt_) AppendEscaped(value, text);
+  return false;
+}
+
+/// Where no element is there that could tell its place, the reference does.
+void ReferenceTexts::AppendPlace(ReferenceData const& reference, ExternalRep const& value, TextBuffer& text) {
+  if (Pointer const schema = FindSchema(reference.owner, value); schema.IsValid()) {
+    return AppendLocator(Pointer(GetRelativeText(schema, current_->place)), String(), text);
+  }
+  Handle first;
+  if (!value.GetHandle(0, first) && !value.GetLastPlace()) return AppendEscaped(value, text);
+  auto const known = places_.find(reference);
+  Pointer const pointer = known == places_.end() ? Pointer(value.GetString()) : known->second;
+  Object* const document = first.GetObject();
+  Pointer const place = document ? GetPlacePointer(document->GetRoot()) : pointer;
+  if (!place.IsValid() || place.IsRelative()) return AppendEscaped(value, text);
+  Pointer relative(GetRelativeText(place, current_->place));
+  relative.EnsureFormat(pointer.GetFormat());  // a locator means nothing without it
+  AppendLocator(relative, pointer.GetLocatorString(), text);
+  bool const isWhole = relative.GetAdapterCount() == 1 && pointer.GetLocatorString().IsEmpty();
+  if (isWhole && FindTargetFormat(reference.owner).IsEmpty() && !TellsFormat(relative)) {
+    AppendUTF16(("#ORVANE(" + relative.GetFormat() + "-doc)").View(), text);
+  }
+}
+
+bool ReferenceTexts::AppendTarget(ReferenceData const& reference, Object* target, TextBuffer& text) {
+  ObjectAccessGuard store(target);
+  Object* const root = store->GetRoot();
+  SavedNetwork::Document const* const document = network_.Find(root);
+  if (!document || !document->place.IsValid()) return false;
+
+  // Documents are named by their place alone, and so is what lies in a file without a document around it.
+  String const id = IsDocument(target) ? String() : store->GetStoredId().ToString();
+  if (id.IsEmpty() && target != root) return false;
+  if (!id.IsEmpty() && (IsInPackage(document->place) || !IsPlainId(id.View()))) {
+    AppendLocator(GetRelativeText(document->place, current_->place), id, text);
+    return true;
+  }
+  Name const& name = GetName(*document);
+  text += name.text;
+  if (!id.IsEmpty()) {
+    AppendUTF16(("#" + id).View(), text);
+  } else if (!IsInPackage(document->place) &&
+             (IsPartReference(*ObjectAccessGuard(reference.owner), reference.field) || !name.tellsFormat)) {
+    text += "#ORVANE(ORVANE-doc)";
+  }
+  return true;
+}
+
+ReferenceTexts::Name const& ReferenceTexts::GetName(SavedNetwork::Document const& document) {
+  Name& name = names_[&document];
+  if (name.text.empty()) {
+    AppendUTF16(EscapeLocator(GetRelativeText(document.place, current_->place)).View(), name.text);
+    name.tellsFormat = TellsFormat(document.place);
+  }
+  return name;
+}
+
+void ReferenceTexts::Store() {
+  for (Renamed const& renamed : renamed_) {
+    if (renamed.document != current_) Begin(*renamed.document);
+    ReferenceData::Value const value = renamed.reference.FindValue();
+    TextBuffer text;
+    AppendText(renamed.reference, *value, text);
+    value->StoreText(String(text.data(), static_cast<int>(text.size())).View());
+  }
+  renamed_.clear();
+}
+
+}  // namespace orvane_api

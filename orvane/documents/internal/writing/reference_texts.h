@@ -1,0 +1,54 @@
+#pragma once
+
+#include <map>
+#include <utility>
+#include <vector>
+
+#include "orvane/documents/internal/writing/saved_network.h"
+#include "orvane/model/internal/encoding/value_text.h"
+
+namespace orvane_api {
+
+/// Names the targets of references in the documents that a save writes, so that a later load finds them.
+class ReferenceTexts {
+ public:
+  /// In an excerpt, which stands by itself, a reference that leads nowhere keeps its text.
+  ReferenceTexts(SavedNetwork& network, bool isExcerpt) : network_(network), isExcerpt_(isExcerpt) {}
+
+  /// Where data of another format lies, whatever the reference to it said before.
+  void SetPlace(ReferenceData const& reference, Pointer const& place) { places_[reference] = place; }
+
+  /// The references that follow are those of this document.
+  void Begin(SavedNetwork::Document const& document);
+  /// Appends the text of a reference; answers false when none leads to its target.
+  bool Append(ReferenceData const& reference, ExternalRep& value, TextBuffer& text);
+  /// Has the references say what was written for them.
+  void Store();
+
+ private:
+  struct Renamed {
+    SavedNetwork::Document const* document;
+    ReferenceData reference;
+  };
+  /// What a document is called, as seen from the current one.
+  struct Name {
+    TextBuffer text;
+    bool tellsFormat = false;
+  };
+  template <class Key, class Value>
+  using Map = std::map<Key, Value, std::less<Key>, StandardAllocator<std::pair<Key const, Value>>>;
+
+  bool AppendText(ReferenceData const& reference, ExternalRep& value, TextBuffer& text);
+  void AppendPlace(ReferenceData const& reference, ExternalRep const& value, TextBuffer& text);
+  bool AppendTarget(ReferenceData const& reference, Object* target, TextBuffer& text);
+  Name const& GetName(SavedNetwork::Document const& document);
+
+  SavedNetwork& network_;
+  bool isExcerpt_;
+  SavedNetwork::Document const* current_ = nullptr;
+  Map<SavedNetwork::Document const*, Name> names_;
+  Map<ReferenceData, Pointer> places_;
+  std::vector<Renamed, StandardAllocator<Renamed>> renamed_;
+};
+
+}  // namespace orvane_api

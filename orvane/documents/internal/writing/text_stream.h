@@ -1,0 +1,84 @@
+#pragma once
+
+#include <concepts>
+#include <memory>
+#include <span>
+
+#include "orvane/core/array.h"
+#include "orvane/core/id.h"
+#include "orvane/core/stream.h"
+#include "orvane/core/string.h"
+#include "orvane/documents/internal/writing/xml_output.h"
+
+namespace orvane_api {
+
+class Configuration;
+
+/// Writes an XML text piece by piece: the caller pairs start and end tags. Each call may throw `Exception`
+/// 258, when the stream refuses the bytes.
+class TextStream {
+ public:
+  /// Writes the head of the document, unless the options leave it out. Without a stream nothing is written.
+  TextStream(Stream* stream, Configuration const* options, bool ownsStream);
+  TextStream(TextStream const&) = delete;
+  TextStream& operator=(TextStream const&) = delete;
+  /// Writes what is left, and doesn't tell whether the stream took it: `Flush` does.
+  ~TextStream();
+
+  /// Writes the text as it is, and everything before it, to the stream. Answers 0 when there is nothing to
+  /// write or no stream, else 1.
+  int Write(char const* text);
+  void WriteText(String const& text);
+  void Flush() { output_.Flush(); }
+
+  void StartElement(String const& prefix, String const& name, bool sameLine, bool close);
+  void StartElement(String const& name, bool sameLine, bool close) {
+    StartElement({}, name, sameLine, close);
+  }
+  void EndElement(String const& prefix, String const& name);
+  void EndElement(String const& name) { EndElement({}, name); }
+  void CloseStartTag() { output_.Write('>'); }
+
+  // With `close`, the start tag ends behind the attribute.
+
+  void WriteNamespace(String const& prefix, String const& uri);
+  void WriteAttribute(String const& value, String const& name, bool close = false,
+                      bool lowerCaseFirst = false);
+  /// Writes the value as it is: it must be escaped.
+  void WriteAttribute(char const* value, String const& name, bool close = false, bool lowerCaseFirst = false);
+  void WriteAttribute(std::same_as<bool> auto value, String const& name, bool close = false) {
+    WritePlain(value ? "true" : "false", name, close);
+  }
+  void WriteAttribute(int value, String const& name, bool close = false) {
+    WriteAttribute(std::span<int const>(&value, 1), name, close);
+  }
+  void WriteAttribute(std::span<int const> values, String const& name, bool close = false);
+  void WriteAttribute(std::span<double const> values, String const& name, bool close = false);
+  /// As "true" and "false".
+  void WriteLogicals(std::span<int const> values, String const& name, bool close = false);
+  /// Leaves the attribute out when the id is empty.
+  void WriteAttribute(Id const& id, String const& name, bool close = false);
+  /// Leaves the attribute out when the list is empty.
+  void WriteAttribute(Array<Id> const& ids, String const& name, bool close = false);
+
+  void StartAttribute(String const& name, bool lowerCaseFirst = false);
+  void EndAttribute() { output_.Write('"'); }
+
+  /// For the writer of documents, which has most of its markup ready.
+  XmlOutput& GetOutput() { return output_; }
+
+ private:
+  void WriteHead(Configuration const* options);
+  void WriteRaw(std::string_view text);
+  void WriteName(String const& prefix, String const& name);
+  /// For a value that needs no escaping.
+  void WritePlain(std::string_view value, String const& name, bool close);
+  void EndAttribute(bool close);
+
+  Stream* stream_;
+  std::unique_ptr<Stream> owned_;
+  bool filtersControls_;
+  XmlOutput output_;
+};
+
+}  // namespace orvane_api

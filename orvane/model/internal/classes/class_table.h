@@ -1,0 +1,86 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <span>
+
+#include "orvane/model/internal/classes/enum_table.h"
+#include "orvane/model/internal/classes/field_descriptor.h"
+
+/// The generated classes as constant data. The schema compiler writes these tables, one `ModuleTable` for
+/// each schema file, and announces it with a global `ModuleNode`; the registry makes the classes when
+/// somebody first needs one.
+namespace orvane_api {
+
+class Object;
+
+/// Where a generated accessor finds the field that it reads or writes, without any look-up. Filled at
+/// registration; changed only when a newer version of the class is imported: null then stands for a field
+/// that it lacks.
+using FieldPlace = std::atomic<FieldDescriptor*>;
+
+/// An XML namespace, by the path of its URI below the format's host.
+struct NamespaceTable {
+  char const* path;
+  char const* prefix;
+};
+inline constexpr NamespaceTable kMainNamespace = {"/Schemas/ORVANESchema", ""};
+
+/// The URI of a namespace, and class names as they are registered: each with its namespace's URI and ":" in
+/// front.
+String GetURI(NamespaceTable const& space);
+String Qualify(NamespaceTable const* space, char const* names);
+
+struct FieldTable {
+  char const* name;         // "" for the children without a field of their own
+  std::int16_t kind = 0;    // a `FieldKind`; not read for enumerations
+  std::int16_t length = 1;  // 0 for any number of values
+  bool isRequired = false;
+  bool isDeprecated = false;
+  bool isWithoutId = false;                // children are written without their ids
+  EnumTable const* enumeration = nullptr;  // its name is the field's class name, its texts the allowed values
+  char const* classes = nullptr;           // the class or the allowed classes, with blanks between them
+  NamespaceTable const* classNamespace =
+      nullptr;  // of all of them; null for "Double", "Object" and their like
+  char const* defaultText = nullptr;
+};
+
+struct ClassTable {
+  char const* name;
+  char const* typeName;  // of the XML Schema type
+  char const* base = "Object";
+  NamespaceTable const* baseNamespace = nullptr;  // null for `Object`
+  char const* equivalent = "";
+  char const* optionalAttributes = "";  // with blanks between them
+  bool isAbstract = false;
+  short* classValue;                  // the exported `orvaneClass…`
+  char const* formerName = nullptr;   // another name that finds the class, and
+  short* formerClassValue = nullptr;  // the variable that belongs to it
+  Object* (*make)();
+  std::span<FieldTable const> fields = {};
+  FieldPlace* places = nullptr;  // one for each field
+};
+
+/// The classes of one schema file.
+struct ModuleTable {
+  char const* version;  // and, after a blank, the schema file: "6.0 ORVANESchema.xsd"
+  NamespaceTable const* classNamespace;
+  std::span<ClassTable const> classes;
+};
+
+/// Announces a module to the registry. The node and its table live as long as the library.
+class ModuleNode {
+ public:
+  explicit ModuleNode(ModuleTable const& table);
+  ModuleNode(ModuleNode const&) = delete;
+  ModuleNode& operator=(ModuleNode const&) = delete;
+
+ private:
+  friend class ClassDescriptorNameMap;
+
+  ModuleTable const& table_;
+  ModuleNode* next_ = nullptr;
+  bool isPending_ = true;
+};
+
+}  // namespace orvane_api

@@ -1,0 +1,198 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <string_view>
+
+#include "orvane/core/allocator.h"
+#include "orvane/core/array.h"
+#include "orvane/core/internal/text_hash.h"
+#include "orvane/core/string.h"
+#include "orvane/model/internal/classes/class_link.h"
+#include "orvane/model/internal/classes/enum_table.h"
+#include "orvane/model/internal/classes/lasting.h"
+
+namespace orvane_api {
+
+class ClassDescriptorImpl;
+struct FieldTable;
+
+/// What a field is. Enumerations have kinds of their own, above `kLastPlainKind`.
+enum FieldKind : int {
+  kUnsetField = 0,
+  kLogicalField = 1,
+  kIntField = 2,
+  kDoubleField = 3,
+  kStringField = 4,
+  kIdRefField = 5,
+  kIdRefsField = 6,
+  kElementField = 7,
+  kElementsField = 8,
+  kUriField = 9,
+  kUrisField = 10,
+  kExternalField = 11,
+  kInternalField = 12,
+  kContentElementField = 13,
+  kMatrixField = 19,
+  kVectorField = 20,
+  kLastPlainKind = 10000,
+};
+
+/// How the values of a field are held: all that the field store needs to know of kind, class and length.
+enum class ValueForm : std::uint8_t {
+  kNone,  // can't hold a value
+  kInt,   // one number or logical
+  kInts,  // a fixed or free number of them
+  kDouble,
+  kDoubles,
+  kText,
+  kEnumeration,
+  kIdRef,
+  kIdRefs,
+  kElement,
+  kElements,
+  kUri,  // one reference by URI, external references included
+  kUris,
+};
+
+/// One field of a class. Every stored value is keyed by its field, so a descriptor lives as long as its
+/// class, and the storage of a registered field never changes: where a change would need that, another
+/// descriptor takes its place and this one stays behind for the values that are there.
+///
+/// Any thread may read a field while its class changes; references to its texts stay valid.
+class FieldDescriptor : public Allocator {
+ public:
+  FieldDescriptor(ClassDescriptorImpl* owner, String const& name, int kind, String const& prefix,
+                  bool lowerCase);
+  FieldDescriptor(ClassDescriptorImpl* owner, FieldTable const& table, bool lowerCase);
+
+  int GetType() const { return kind_; }
+  ValueForm GetValueForm() const { return storage_; }
+  String const& GetName() const { return name_; }
+  /// The name by which callers know a reference, without "Ref" or "Refs", or an attribute with a namespace.
+  String const& GetBaseName() const { return baseName_.IsEmpty() ? name_ : baseName_; }
+  String const& GetOutputName() const { return Or(outputName_, name_); }
+  String const& GetNamespacePrefix() const { return prefix_; }
+  /// The URI that is in front of a qualified name.
+  std::u16string_view GetNamespace() const {
+    return name_.View().substr(1, name_.GetLength() - baseName_.GetLength() - 2);
+  }
+  String const& GetDefault() const { return Or(default_, String::EmptyString()); }
+  /// The class of the field's values as it was registered; empty where several are allowed.
+  String const& GetClassName() const;
+  bool HasDefault() const { return !GetDefault().IsEmpty(); }
+  /// The number of values: 1 for most fields, 0 for a list of any length.
+  int GetLength() const { return length_; }
+  ClassDescriptorImpl* GetOwner() const { return owner_; }
+  /// The field whose place this one took when its class changed, null for most. Living objects may still have
+  /// their values in that.
+  FieldDescriptor* GetFormer() const { return former_; }
+
+  bool IsElement() const { return kind_ == kElementField || kind_ == kElementsField; }
+  bool IsContent() const { return isContent_; }
+  /// An attribute whose name has its namespace in front, in braces: "{urn:a}name". They may be empty.
+  bool IsQualified() const { return isQualified_; }
+  bool IsAttribute() const { return !IsElement() && !isContent_; }
+  bool IsEnum() const { return kind_ > kLastPlainKind; }
+  bool IsLogical() const { return kind_ == kLogicalField; }
+  /// The field that all identified objects share.
+  bool IsId() const { return !owner_ && this == GetIdField(); }
+  bool IsReference() const;
+  bool IsArray() const { return length_ != 1; }
+  /// Set once the field was declared a list, also when it got a fixed length later.
+  bool IsList() const { return isList_; }
+  bool IsLegacy() const { return isLegacy_; }
+  bool GetRequired() const { return isRequired_; }
+  bool GetDeprecated() const { return isDeprecated_; }
+  /// Children are written without their ids.
+  bool GetSuppressId() const { return suppressesId_; }
+  /// Whether a query for these fields, a `FieldMask`, means this one too.
+  bool Admits(unsigned mask) const { return (groups_ & mask) != 0; }
+
+  bool SetClass(String const& className, bool searchAllNamespaces);
+  void SetClass(ClassDescriptorImpl* fieldClass);
+  bool SetAllowedClasses(String const& classNames);
+  bool SetDefault(String const& value);
+  /// Appends to the values allowed so far.
+  bool SetAllowedValues(Array<String> const& values);
+  bool SetLength(int length);
+  void SetRequired(bool required) { isRequired_ = required; }
+  void SetDeprecated(bool deprecated) { isDeprecated_ = deprecated; }
+  /// Takes over everything but the names and the owner.
+  void SetOptions(FieldDescriptor const& other);
+  /// Where this is a newer description of an enumerated field: takes over what the program knows that by,
+  /// which is the kind and, of a field with accessors, the values.
+  void KeepEnumeration(FieldDescriptor const& older);
+
+  /// The class that elements or targets of references must have; null when the field leaves it open.
+  ClassDescriptorImpl* GetFieldClass();
+  /// The value of that class, -999 when there is none.
+  short GetClassValue();
+  bool IsAllowedClass(ClassDescriptorImpl* targetClass);
+  /// Their addresses stay valid as long as the field.
+  Array<String> const& GetAllowedValues() const;
+  /// The allowed value of that text, null when there is none.
+  String const* FindAllowedValue(std::u16string_view text) const;
+
+  bool HasExactName(std::u16string_view text) const {
+    return EqualText(text, GetOutputName().View()) || EqualText(text, name_.View());
+  }
+  /// The lenient comparison of names: "Name" or "material" for the fields "name" and "materialRef".
+  bool MatchesName(std::u16string_view text, unsigned mask) const;
+
+  /// The fields that every class shares instead of registering them.
+  static FieldDescriptor* GetIdField();
+  static FieldDescriptor* GetLoadField();
+  static FieldDescriptor* GetLocationField();
+  /// Holds the markup of the schemas that a document brings along. No class has it, so callers don't see it.
+  static FieldDescriptor* GetSchemaField();
+
+ private:
+  friend class ClassDescriptorImpl;
+
+  static String const& Or(Lasting<String> const& text, String const& fallback) {
+    String const* set = text.Get();
+    return set ? *set : fallback;
+  }
+  /// Tells the accessors of a generated class where this field is, if it has any.
+  void SetPlace(std::atomic<FieldDescriptor*>* place) {
+    place_ = place;
+    if (place) *place = this;
+  }
+  /// To be called after each change that the storage depends on.
+  void FindStorage();
+  ClassDescriptorImpl* FindFieldClass();
+  /// The class's name, or those of the allowed classes with blanks between them.
+  String const& GetClassNames() const;
+  Array<String> GetAllowedClassNames() const;
+
+  ClassDescriptorImpl* owner_;
+  std::atomic<FieldDescriptor*> former_ = nullptr;
+  String name_;
+  String baseName_;  // empty when it is the name
+  String prefix_;
+  Lasting<String> outputName_;
+  mutable Lasting<String> classNames_;
+  Lasting<String> default_;
+  Lasting<std::shared_ptr<ValueTable const>> allowedValues_;
+  ClassLink fieldClass_;
+  FieldTable const* table_ = nullptr;  // of a generated class
+  std::atomic<FieldDescriptor*>* place_ =
+      nullptr;  // where the accessors of a generated class find this field
+  std::atomic<int> kind_;
+  std::atomic<int> length_ = 1;
+  std::atomic<ValueForm> storage_ = ValueForm::kNone;
+  std::uint8_t groups_ = 0;
+  bool isContent_;
+  bool isQualified_;
+  std::atomic<bool> isList_ = false;
+  std::atomic<bool> isLegacy_ = false;
+  std::atomic<bool> isRequired_ = false;
+  std::atomic<bool> isDeprecated_ = false;
+  std::atomic<bool> suppressesId_ = false;
+  std::atomic<bool> hasAllowedClasses_ = false;
+  std::atomic<bool> searchesAllNamespaces_ = false;
+};
+
+}  // namespace orvane_api

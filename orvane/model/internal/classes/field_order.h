@@ -1,0 +1,39 @@
+#pragma once
+
+#include <cstddef>
+#include <span>
+#include <vector>
+
+#include "orvane/core/standard_allocator.h"
+#include "orvane/model/internal/classes/class_descriptor_impl.h"
+
+namespace orvane_api {
+
+/// The fields of a class in the order of documents: a document's header, then those of each base class before
+/// those of the class itself.
+class FieldOrder {
+ public:
+  explicit FieldOrder(ClassDescriptorImpl& objectClass);
+
+  std::span<FieldDescriptor* const> GetFields() const { return fields_; }
+  /// The index of a value's field. Objects of one class mostly have the same values, so it remembers which
+  /// field the value at a position had last. A field that the class no longer has comes last from then on.
+  int Find(FieldDescriptor* field, std::size_t position) {
+    if (position >= remembered_.size()) remembered_.resize(position + 1);
+    int& index = remembered_[position];
+    if (fields_.empty() || fields_[index] != field) index = Search(field);
+    return index;
+  }
+
+ private:
+  template <class T>
+  using Vector = std::vector<T, StandardAllocator<T>>;
+
+  void AddFields(ClassDescriptorImpl* declaring);
+  int Search(FieldDescriptor* field);
+
+  Vector<FieldDescriptor*> fields_;
+  Vector<int> remembered_;
+};
+
+}  // namespace orvane_api

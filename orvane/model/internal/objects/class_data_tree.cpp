@@ -1,0 +1,38 @@
+#include "orvane/model/internal/objects/class_data.h"
+#include "orvane/model/internal/objects/id_table.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/root_finder.h"
+
+namespace orvane_api {
+
+Object* ClassData::GetRoot() const { return FindRoot(object_); }
+
+void ClassData::MarkRootChanged() { ObjectAccessGuard(GetRoot())->flags_ |= kChanged | kUnsaved; }
+
+bool ClassData::IsRootChanged() const { return ObjectAccessGuard(GetRoot())->flags_ & kChanged; }
+
+void ClassData::ToggleRootChanged() { ObjectAccessGuard(GetRoot())->flags_ ^= kChanged; }
+
+void ClassData::SetId(StoredId id) {
+  Object* root = GetRoot();
+  ObjectAccessGuard rootStore(root);
+  auto* ids = rootStore->GetIdTable();
+  if (ids && !id_.IsEmpty()) ids->Remove(id_, object_);
+  SetIdAlone(id);
+  rootStore->flags_ |= kChanged | kUnsaved;
+  // A root without a table is found without one.
+  if (!id.IsEmpty() && (ids || root != object_)) UseIdTable(root).Insert(id, object_);
+}
+
+void ClassData::SetIdAlone(StoredId id) {
+  id_.Release();
+  id_ = id;
+}
+
+Object* ClassData::ResolveId(StoredId id) const {
+  ObjectAccessGuard root(GetRoot());
+  if (auto* ids = root->GetIdTable()) return ids->Find(id);
+  return !id.IsEmpty() && root->id_.Equals(id) ? root->object_ : nullptr;
+}
+
+}  // namespace orvane_api

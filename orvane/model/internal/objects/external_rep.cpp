@@ -1,0 +1,291 @@
+#include "orvane/model/internal/objects/external_rep.h"
+
+#include <vector>
+
+#include "orvane/core/internal/memory.h"
+#include "orvane/core/internal/unicode.h"
+#include "orvane/core/pointer.h"
+#include "orvane/core/standard_allocator.h"
+#include "orvane/core/string_constant.h"
+#include "orvane/model/internal/objects/class_data.h"
+#include "orvane/model/internal/objects/document_place.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/services.h"
+
+namespace orvane_api {
+namespace {
+
+constexpr char16_t kNativeFormat[] = u"ORVANE";
+constexpr char16_t kNoFormat[] = u"unset";
+constexpr std::u16string_view kChain = u"#ORVANE(";
+
+bool IsSeparator(char16_t unit) { return unit == '/' || unit == '\\'; }
+
+/// Whether a path leaves folders again. ".." as a part of names doesn't.
+bool CanBeFolded(std::u16string_view text) {
+  std::size_t at = text.find(u"..");
+  bool const isFound = at != text.npos;
+  for (; at != text.npos; at = text.find(u"..", at + 2)) {
+    bool const isSegment =
+        (at == 0 || IsSeparator(text[at - 1])) && (at + 2 == text.size() || IsSeparator(text[at + 2]));
+    if (!isSegment) return false;
+  }
+  return isFound;
+}
+
+/// A pointer's text lacks a chain that names a format alone: then the path stays as it is.
+String Fold(std::u16string_view text) {
+  Pointer pointer{String(text)};
+  String folded;
+  pointer.Construct(folded);  // of a chain that isn't closed, too
+  return pointer.HasPtrFragment() && !pointer.HasFragment() ? String(text) : folded;
+}
+
+String Unescape(std::u16string_view text) {
+  String plain;
+  Pointer::UnescapeString(String(text), plain, Pointer::kLocator);
+  return plain;
+}
+
+/// Whether a "#" in the id of another file's element is escaped. Behind a "." it belongs to the file's name.
+bool HasHashInId(std::u16string_view text) {
+  std::size_t const hash = text.rfind(u'#');
+  return hash != 0 && hash != text.npos && text.find(u"%23", hash) != text.npos &&
+         text.find(u'.', hash) == text.npos && !text.substr(hash).starts_with(kChain);
+}
+
+/// The text as it is stored: there, only a chain can tell such a "#" from the one before the id.
+String Decode(std::u16string_view text) {
+  if (!HasHashInId(text)) return Unescape(text);
+  std::size_t const hash = text.rfind(u'#');
+  return Unescape(text.substr(0, hash)) + "#ORVANE(ORVANE-doc/" + Unescape(text.substr(hash + 1)) + ")";
+}
+
+}  // namespace
+
+class ExternalRep::HandleList : public Allocator {
+ public:
+  explicit HandleList(Array<Handle> const& handles) : handles_(handles) {
+    for (Handle const& handle : handles) {
+      Object* object = handle.GetObject();
+      links_.push_back(object ? ObjectAccessGuard(object)->ShareLink() : nullptr);
+    }
+  }
+  HandleList(HandleList const&) = delete;
+  HandleList& operator=(HandleList const&) = delete;
+  ~HandleList() {
+    for (ObjectLink* link : links_) Release(link);
+  }
+
+  Array<Handle>& GetAll() {
+    for (std::size_t i = links_.size(); i-- > 0;) {
+      if (!links_[i] || links_[i]->GetObject()) continue;
+      Release(links_[i]);
+      links_.erase(links_.begin() + i);
+      handles_.RemoveAt(static_cast<int>(i));
+    }
+    return handles_;
+  }
+
+ private:
+  static void Release(ObjectLink* link) {
+    if (link) link->Release();
+  }
+
+  Array<Handle> handles_;
+  std::vector<ObjectLink*, StandardAllocator<ObjectLink*>> links_;  // null for what isn't an object
+};
+
+Array<Handle> const& ExternalRep::GetHandleList() const { return handles_->GetAll(); }
+
+ExternalRep::~ExternalRep() {
+  if (hasHandles_ && handles_->GetAll().GetSize() > 0 && GetDocumentServices().release) {
+    GetDocumentServices().release(format_.ToString(), handles_->GetAll());
+  }
+  DropTarget();
+  format_.Release();
+  text_.Release();
+}
+
+ExternalRep* ExternalRep::Copy() const {
+  auto* copy = New<ExternalRep>();
+  copy->text_ = text_.Share();
+  copy->isFragment_ = isFragment_;
+  copy->format_ = format_.Share();
+  copy->isToBeLoaded_ = isToBeLoaded_;
+  copy->isElsewhere_ = isElsewhere_;
+  if (!hasHandles_ && link_) copy->link_ = link_->Share();
+  return copy;
+}
+
+String ExternalRep::GetString() const {
+  if (DocumentPlace const* place = GetLastPlace()) {
+    Pointer pointer(place->GetLocator());
+    pointer.EnsureFormat(kNativeFormat);
+    pointer.SetLocatorString(text_.ToString());
+    return pointer.GetString();
+  }
+  String text(isFragment_ && HasText() ? u"#" : u"");
+  text += text_.ToString();
+  return text;
+}
+
+void ExternalRep::AppendText(TextBuffer& out) const {
+  if (GetLastPlace()) return AppendUTF16(GetString().View(), out);
+  if (isFragment_ && HasText()) out += '#';
+  text_.AppendTo(out);
+}
+
+StoredId ExternalRep::GetFragment() const { return isFragment_ && !GetLastPlace() ? text_ : StoredId(); }
+
+void ExternalRep::SetString(std::u16string_view text, bool dropTarget) {
+  if (dropTarget) DropTarget();
+  if (HasText() && GetString().View() == text) return;
+  StoreText(text);
+  if (GetObject() && !NamesTarget()) DropTarget();
+}
+
+void ExternalRep::StoreText(std::u16string_view text) {
+  String plain;
+  if (text.find(u'%') != text.npos) {
+    plain = Decode(text);
+    text = plain.View();
+  }
+  if (CanBeFolded(text)) {
+    plain = Fold(text);
+    text = plain.View();
+  }
+
+  bool const isFragment = text.starts_with(u'#');
+  StoredId const stored = StoredId::FromUTF16(text.substr(isFragment));
+  text_.Release();
+  text_ = stored;
+  isFragment_ = isFragment;
+  isElsewhere_ = false;
+}
+
+void ExternalRep::SetFormat(String const& format) {
+  format_.Release();
+  format_ = StoredText();
+  if (format == StringConstant::Get(38)) {
+    format_ = StoredText::FromUTF16(kNativeFormat);
+  } else if (format != kNoFormat) {
+    format_ = StoredText::FromUTF16(format.View());
+  }
+}
+
+void ExternalRep::SetObject(Object* target, bool isElsewhere, bool keepText) {
+  SetTarget(target);
+  if (!keepText || !HasText()) {
+    StoredId const id = ObjectAccessGuard(target)->GetStoredId();
+    bool const willHaveId = id.IsEmpty() && !id.IsUnset();
+    StoredId const text = willHaveId ? StoredId::FromLink(link_->Share()) : id.Share();
+    text_.Release();
+    text_ = text;
+    isFragment_ = !text.IsEmpty();
+  }
+  isElsewhere_ = isElsewhere && isFragment_;
+}
+
+void ExternalRep::SetTarget(Object* target) {
+  ObjectLink* link = ObjectAccessGuard(target)->ShareLink();
+  DropTarget();
+  link_ = link;
+}
+
+void ExternalRep::SetHandles(Array<Handle> const& handles) {
+  if (handles.GetSize() == 0) return DropTarget();
+  if (format_.IsEmpty()) format_ = StoredText::FromUTF16(handles[0].GetFormat().View());
+  if (handles.GetSize() == 1 && handles[0].IsObject()) return SetTarget(handles[0].GetObject());
+
+  auto* list = New<HandleList>(handles);
+  DropTarget();
+  handles_ = list;
+  hasHandles_ = true;
+}
+
+void ExternalRep::DropTarget() {
+  if (hasHandles_) {
+    delete handles_;
+  } else if (link_) {
+    link_->Release();
+  }
+  link_ = nullptr;
+  hasHandles_ = false;
+  isElsewhere_ = false;
+}
+
+void ExternalRep::GetHandles(Array<Handle>& handles) const {
+  handles.RemoveAll();
+  Handle handle;
+  for (int i = 0; GetHandle(i, handle); ++i) handles.Add(handle);
+}
+
+void ExternalRep::TakeHandles(Array<Handle>& handles) {
+  Handle handle;
+  for (int i = 0; GetHandle(i, handle); ++i) handles.Add(handle);
+  DropTarget();
+}
+
+bool ExternalRep::GetHandle(int index, Handle& handle) const {
+  if (hasHandles_) {
+    if (index < 0 || index >= GetHandleList().GetSize()) return false;
+    handle = GetHandleList()[index];
+    return true;
+  }
+  if (index != 0 || !GetObject()) return false;
+  handle = Handle(GetObject());
+  return true;
+}
+
+bool ExternalRep::MayContain(char character) const {
+  char buffer[16];
+  return !HasOnlyText() || text_.GetUTF8(buffer).find(character) != std::string_view::npos;
+}
+
+bool ExternalRep::IsSameAs(ExternalRep const& other) const {
+  if (GetObject()) return !other.hasHandles_ && other.link_ == link_;
+  if (!HasOnlyText() || !other.HasOnlyText()) return GetString() == other.GetString();
+  return isFragment_ == other.isFragment_ && text_.Equals(other.text_);
+}
+
+bool ExternalRep::IsResolved() const {
+  return hasHandles_ ? GetHandleList().GetSize() > 0 : GetObject() != nullptr;
+}
+
+void ExternalRep::GetReference(Reference& reference) const {
+  if (hasHandles_) {
+    reference.Set(GetString(), GetHandleList());
+  } else {
+    reference.Set(GetString(), GetObject());
+  }
+}
+
+bool ExternalRep::IsConsistent() const {
+  return !isFragment_ || NamesTarget() || !IsLocalPointer(Pointer(GetString()));
+}
+
+bool ExternalRep::NamesTarget() const {
+  Object* const target = GetObject();
+  if (!target || !isFragment_) return false;
+  StoredId const id = ObjectAccessGuard(target)->GetStoredId();
+  if (id.Equals(text_)) return true;
+  Pointer const pointer(GetString());
+  return IsLocalPointer(pointer) && id.ToString() == pointer.GetLocatorString();
+}
+
+bool IsLocalPointer(Pointer const& pointer) {
+  return pointer.GetAbsolutePath().IsEmpty() && pointer.GetAdapterCount() == 1 &&
+         pointer.GetFormat() == kNativeFormat && !pointer.GetLocatorString().IsEmpty();
+}
+
+void ExternalRep::GetMemoryUsage(MemoryUsage& usage) const {
+  AddBlock(usage, sizeof *this, sizeof *this);
+  text_.GetMemoryUsage(usage);
+  format_.GetMemoryUsage(usage);
+  if (!hasHandles_) return;
+  std::size_t const list = GetHandleList().GetSize() * (sizeof(Handle) + sizeof(ObjectLink*));
+  AddBlock(usage, sizeof(HandleList) + list, sizeof(HandleList) + list);
+}
+
+}  // namespace orvane_api

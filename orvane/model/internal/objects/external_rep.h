@@ -1,0 +1,126 @@
+#pragma once
+
+#include <string_view>
+
+#include "orvane/core/allocator.h"
+#include "orvane/core/array.h"
+#include "orvane/core/handle.h"
+#include "orvane/core/reference.h"
+#include "orvane/core/string.h"
+#include "orvane/model/internal/encoding/stored_text.h"
+#include "orvane/model/internal/encoding/value_text.h"
+#include "orvane/model/internal/objects/object_link.h"
+#include "orvane/model/internal/objects/stored_id.h"
+
+namespace orvane_api {
+
+class Pointer;
+
+/// The value of a reference by URI: its text, its format and, once it is resolved, its target: an object, or
+/// the handles of what an adapter loaded. The layer that resolves and loads lies above and works on this
+/// record.
+class ExternalRep : public Allocator {
+ public:
+  ExternalRep() = default;
+  ExternalRep(ExternalRep const&) = delete;
+  ExternalRep& operator=(ExternalRep const&) = delete;
+  /// Gives loaded documents back.
+  ~ExternalRep();
+
+  /// A copy with the same text, format, load flag and target object; handles stay with the original.
+  ExternalRep* Copy() const;
+
+  /// A reference that was made to an element without an id reads like that element's id from when it has one.
+  /// One to an element of another document tells that document's place, too, once the element is gone.
+  String GetString() const;
+  bool HasText() const {
+    return text_.IsLink() ? !text_.GetValue().IsEmpty() : isFragment_ || !text_.IsEmpty();
+  }
+  bool IsSet() const { return HasText() || isToBeLoaded_ || IsResolved(); }
+  /// False when the text certainly lacks the character: the quick test before a comparison of many texts.
+  bool MayContain(char character) const;
+  /// Appends the text as UTF-8.
+  void AppendText(TextBuffer& out) const;
+  /// Stores the text unescaped. With `dropTarget` a former target is forgotten, also when the text stays the
+  /// same.
+  void SetString(std::u16string_view text, bool dropTarget);
+  void SetString(String const& text, bool dropTarget) { SetString(text.View(), dropTarget); }
+  /// Names the target differently: it stays. Unescaped as well.
+  void StoreText(std::u16string_view text);
+  /// What follows the "#" of a text that begins with one; unset for any other text. Not a use of its own.
+  StoredId GetFragment() const;
+
+  /// The elements around the owner may know better: see target_format.h.
+  String GetFormat() const { return format_.ToString(); }
+  void SetFormat(String const& format);
+
+  /// Null for handles and when there is no target.
+  Object* GetObject() const { return hasHandles_ || !link_ ? nullptr : link_->GetObject(); }
+  bool GetHandle(int index, Handle& handle) const;
+  void GetHandles(Array<Handle>& handles) const;
+  /// The object's id becomes the text, unless there is one to keep. `isElsewhere` says that it belongs to
+  /// another document.
+  void SetObject(Object* target, bool isElsewhere, bool keepText);
+  /// Makes an object the target and leaves the text as it is.
+  void SetTarget(Object* target);
+  void SetHandles(Array<Handle> const& handles);
+  void TakeHandles(Array<Handle>& handles);
+  void DropTarget();
+  bool RefersTo(Object const* object) const { return object && GetObject() == object; }
+  /// Whether both lead to the same object or, where this one leads to none, read the same.
+  bool IsSameAs(ExternalRep const& other) const;
+  /// Whether no other reference leads to the target object. Says no when it isn't certain.
+  bool IsFirstToTarget() const { return GetObject() && !link_->IsSharedFurther(); }
+  bool IsResolved() const;
+  /// Where the document of a target lay that is gone; null when the text tells everything by itself.
+  DocumentPlace const* GetLastPlace() const {
+    return isElsewhere_ && !link_->GetObject() ? link_->GetLastPlace() : nullptr;
+  }
+  /// Whether the target is gone, and its document lay nowhere: no text leads to it any more.
+  bool IsLost() const { return isElsewhere_ && !link_->GetObject() && !link_->GetLastPlace(); }
+  void GetReference(Reference& reference) const;
+  /// Whether a reference within the document names the id that its target has.
+  bool IsConsistent() const;
+
+  void GetMemoryUsage(MemoryUsage& usage) const;
+
+  // The target stays where it is.
+  void MoveTo(StoreImage& image) {
+    text_.MoveTo(image);
+    format_.MoveTo(image);
+  }
+  void MoveFrom(StoreImage& image) {
+    format_.MoveFrom(image);
+    text_.MoveFrom(image);
+  }
+
+  bool GetLoad() const { return isToBeLoaded_; }
+  void SetLoad(bool load) { isToBeLoaded_ = load; }
+
+ private:
+  class HandleList;
+
+  /// Whether the text is all that there is to read.
+  bool HasOnlyText() const { return !text_.IsLink() && !isElsewhere_; }
+  /// Whether the text leads to the target by the id that it has.
+  bool NamesTarget() const;
+  /// Without those of objects that are gone.
+  Array<Handle> const& GetHandleList() const;
+
+  StoredId text_;  // without the "#" of a fragment that names an id; a link to a target that had none yet
+  union {
+    ObjectLink* link_ = nullptr;
+    HandleList* handles_;
+  };
+  StoredText format_;
+  bool isFragment_ = false;
+  bool hasHandles_ = false;
+  bool isToBeLoaded_ = false;
+  bool isElsewhere_ = false;  // the link leads to another document, which the text doesn't tell
+};
+static_assert(sizeof(ExternalRep) <= 32);
+
+/// Whether a pointer leads to an element of the document that it stands in.
+bool IsLocalPointer(Pointer const& pointer);
+
+}  // namespace orvane_api

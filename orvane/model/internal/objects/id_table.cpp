@@ -1,0 +1,253 @@
+#include "orvane/model/internal/objects/id_table.h"
+
+#include <algorithm>
+#include <map>
+#include <new>
+#include <random>
+#include <unordered_map>
+#include <utility>
+
+#include "orvane/core/internal/memory.h"
+#include "orvane/model/internal/objects/class_data.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+
+namespace orvane_api {
+
+namespace {
+
+constexpr std::uint32_t kGroup = 16;
+constexpr std::uint32_t kSmallestCapacity = kGroup;
+
+/// Documents number their elements in order, so 16 numbers in a row stay together: the last four bits are
+/// their order, the others are spread. Never 0.
+std::uint32_t GetHash(StoredId id) {
+  // Whoever writes a document can't know which numbers would meet in one place.
+  static std::uint32_t const secret = std::random_device()();
+  std::uint32_t hash = id.Hash();
+  std::uint32_t spread = ((hash ^ secret) / kGroup) * 0x9E3779B1u / kGroup * kGroup;
+  return std::max(spread, kGroup) + hash % kGroup;
+}
+
+StoredId GetId(Object const* object) { return ObjectAccessGuard(object)->GetStoredId(); }
+
+}  // namespace
+
+/// The objects that wait for their ids to become free, in order. Some documents give one id to all elements.
+class IdTable::Twins : public Allocator {
+ public:
+  std::size_t GetSize() const { return waiting_.size(); }
+
+  void Add(std::uint32_t hash, Object* object, Place place) {
+    Turn const turn{hash, place == Place::kLast ? ++last_ : --first_};
+    turns_.insert_or_assign(object, turn);
+    waiting_.emplace(turn, object);
+  }
+
+  void Remove(Object const* object) {
+    auto const turn = turns_.find(object);
+    if (turn == turns_.end()) return;
+    waiting_.erase(turn->second);
+    turns_.erase(turn);
+  }
+
+  /// Takes out the object whose turn it is, null when none waits for the id.
+  Object* Take(std::uint32_t hash, StoredId id) {
+    for (auto next = waiting_.lower_bound({hash, first_}); next != waiting_.end(); ++next) {
+      if (next->first.first != hash) break;
+      Object* const object = next->second;
+      if (!GetId(object).Equals(id)) continue;
+      Remove(object);
+      return object;
+    }
+    return nullptr;
+  }
+
+  /// Enters all behind the objects of a table, or in front of them.
+  void PutInto(IdTable& table, Place place) const {
+    if (place == Place::kLast) {
+      for (auto const& [turn, object] : waiting_) table.Put(turn.first, object, place);
+    } else {
+      for (auto next = waiting_.rbegin(); next != waiting_.rend(); ++next) {
+        table.Put(next->first.first, next->second, place);
+      }
+    }
+  }
+
+ private:
+  using Turn = std::pair<std::uint32_t, std::int64_t>;  // the hash of the id, and a number in order
+
+  std::map<Turn, Object*, std::less<>, StandardAllocator<std::pair<Turn const, Object*>>> waiting_;
+  std::unordered_map<Object const*, Turn, std::hash<Object const*>, std::equal_to<>,
+                     StandardAllocator<std::pair<Object const* const, Turn>>>
+      turns_;
+  std::int64_t first_ = 0;
+  std::int64_t last_ = 0;
+};
+
+IdTable::IdTable() = default;
+IdTable& IdTable::operator=(IdTable&&) = default;
+IdTable::~IdTable() = default;
+
+bool IdTable::HasTwins() const { return twins_ && twins_->GetSize() > 0; }
+
+std::size_t IdTable::GetSize() const { return size_ + (twins_ ? twins_->GetSize() : 0); }
+
+void IdTable::GetMemoryUsage(MemoryUsage& usage) const {
+  AddBlock(usage, sizeof *this, sizeof *this);
+  AddBlock(usage, objects_.capacity() * sizeof objects_[0], size_ * sizeof objects_[0]);
+  AddBlock(usage, hashes_.capacity() * sizeof hashes_[0], size_ * sizeof hashes_[0]);
+  // Each that waits has a node in two trees of the standard library.
+  constexpr std::size_t kNode = 64;
+  if (twins_) usage.AddMemory(2 * kNode * twins_->GetSize(), 2 * kNode * twins_->GetSize());
+}
+
+Object* IdTable::Find(StoredId id) const {
+  if (size_ == 0) return nullptr;
+  std::uint32_t hash = GetHash(id);
+  for (std::uint32_t slot = GetHome(hash); hashes_[slot]; slot = GetNext(slot)) {
+    if (hashes_[slot] == hash && GetId(objects_[slot]).Equals(id)) return objects_[slot];
+  }
+  return nullptr;
+}
+
+bool IdTable::Insert(StoredId id, Object* object) {
+  Reserve(size_ + 1);
+  if (id.IsNumber()) RaiseHighestNumber(id.GetNumber());
+  return Put(GetHash(id), object, Place::kLast);
+}
+
+void IdTable::Remove(StoredId id, Object const* object) {
+  if (size_ == 0) return;
+  std::uint32_t hash = GetHash(id);
+  std::uint32_t hole = GetHome(hash);
+  while (hashes_[hole] != hash || objects_[hole] != object) {
+    if (!hashes_[hole]) return twins_ ? twins_->Remove(object) : void();
+    hole = GetNext(hole);
+  }
+  if (Object* const next = twins_ ? twins_->Take(hash, id) : nullptr) {
+    objects_[hole] = next;
+    return;
+  }
+  --size_;
+
+  // The entries behind move up unless that would take them in front of their home.
+  for (std::uint32_t slot = GetNext(hole); hashes_[slot]; slot = GetNext(slot)) {
+    if (GetDistance(GetHome(hashes_[slot]), slot) < GetDistance(hole, slot)) continue;
+    objects_[hole] = objects_[slot];
+    hashes_[hole] = hashes_[slot];
+    hole = slot;
+  }
+  hashes_[hole] = 0;
+
+  // What runs through the table must not pay for entries long gone.
+  if (GetCapacity() <= kSmallestCapacity || size_ >= GetCapacity() / 8) return;
+  try {
+    Rehash(std::max(kSmallestCapacity, 2 * size_));
+  } catch (std::bad_alloc const&) {
+    // It stays large: an object that goes can't fail to.
+  }
+}
+
+void IdTable::PrepareToAbsorb(IdTable& later) {
+  (later.size_ > size_ ? later : *this).Reserve(size_ + later.size_ + 1);
+}
+
+void IdTable::Absorb(IdTable& later) {
+  PrepareToAbsorb(later);
+  RaiseHighestNumber(later.highestNumber_);
+  bool const isLarger = later.size_ > size_;
+  if (isLarger) {
+    objects_.swap(later.objects_);
+    hashes_.swap(later.hashes_);
+    twins_.swap(later.twins_);
+    std::swap(size_, later.size_);
+  }
+  if (isLarger) {
+    if (later.twins_) later.twins_->PutInto(*this, Place::kFirst);
+    PutAll(later, Place::kFirst);
+  } else {
+    PutAll(later, Place::kLast);
+    if (later.twins_) later.twins_->PutInto(*this, Place::kLast);
+  }
+  later = IdTable();
+}
+
+void IdTable::RaiseHighestNumber(std::uint32_t number) {
+  if (number <= kMaxNumber) highestNumber_ = std::max(highestNumber_, number);
+}
+
+std::uint32_t IdTable::TakeFreeNumber() {
+  if (highestNumber_ < kMaxNumber) return highestNumber_ + 1;
+  do {
+    lastSearched_ = lastSearched_ % kMaxNumber + 1;
+  } while (Find(StoredId::FromNumber(lastSearched_, false)));
+  return lastSearched_;
+}
+
+void IdTable::Reserve(std::uint32_t size) {
+  std::uint32_t capacity = GetCapacity();
+  if (size <= capacity - capacity / 5) return;
+  Rehash(std::max({kSmallestCapacity, capacity + capacity / 2, size + size / 3}));
+}
+
+void IdTable::Rehash(std::uint32_t capacity) {
+  decltype(objects_) objects(capacity);
+  decltype(hashes_) hashes(capacity);
+  objects.swap(objects_);
+  hashes.swap(hashes_);
+  for (std::size_t former = 0; former < hashes.size(); ++former) {
+    if (!hashes[former]) continue;
+    std::uint32_t slot = GetHome(hashes[former]);
+    while (hashes_[slot]) slot = GetNext(slot);
+    objects_[slot] = objects[former];
+    hashes_[slot] = hashes[former];
+  }
+}
+
+std::uint32_t IdTable::GetHome(std::uint32_t hash) const {
+  std::uint64_t home = (std::uint64_t{hash / kGroup * kGroup} * GetCapacity() >> 32) + hash % kGroup;
+  return static_cast<std::uint32_t>(home < GetCapacity() ? home : home - GetCapacity());
+}
+
+/// Enters an object behind all others with its id, or in front of them. Answers whether there were none.
+bool IdTable::Put(std::uint32_t hash, Object* object, Place place) {
+  std::uint32_t slot = GetHome(hash);
+  for (; hashes_[slot]; slot = GetNext(slot)) {
+    if (hashes_[slot] != hash || !GetId(objects_[slot]).Equals(GetId(object))) continue;
+    if (!twins_) twins_.reset(New<Twins>());
+    bool const isFirst = place == Place::kFirst;
+    twins_->Add(hash, isFirst ? objects_[slot] : object, place);
+    if (isFirst) objects_[slot] = object;
+    return false;
+  }
+  objects_[slot] = object;
+  hashes_[slot] = hash;
+  ++size_;
+  return true;
+}
+
+/// Enters all objects of a table that have their ids to themselves or first. There is room for them.
+void IdTable::PutAll(IdTable const& other, Place place) {
+  for (std::uint32_t slot = 0; slot < other.GetCapacity(); ++slot) {
+    if (other.hashes_[slot]) Put(other.hashes_[slot], other.objects_[slot], place);
+  }
+}
+
+IdTable& UseIdTable(Object* root) {
+  if (IdTable* ids = ObjectAccessGuard(root)->GetIdTable()) return *ids;
+  std::unique_ptr<IdTable> ids(New<IdTable>());
+  ObjectAccessGuard store(root);
+  // The root's own id needs no table as long as it is the only one.
+  if (!store->GetStoredId().IsEmpty()) ids->Insert(store->GetStoredId(), root);
+  return *store->AddExtension(ClassData::kIdTable, std::move(ids));
+}
+
+void GenerateId(Object* object, Object* root) {
+  IdTable& ids = UseIdTable(root);
+  StoredId const id = StoredId::FromNumber(ids.TakeFreeNumber(), true);
+  ObjectAccessGuard(object)->SetIdAlone(id);
+  ids.Insert(id, object);
+  ObjectAccessGuard(root)->MarkRootChanged();
+}
+
+}  // namespace orvane_api

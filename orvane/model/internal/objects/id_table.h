@@ -1,0 +1,93 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+#include "orvane/core/allocator.h"
+#include "orvane/core/standard_allocator.h"
+#include "orvane/model/internal/objects/stored_id.h"
+
+namespace orvane_api {
+
+class Object;
+
+/// Finds the objects of a tree by their ids. The tree's root keeps it.
+///
+/// Of several objects with one id the first entered answers, and when that goes the next does. An entry is
+/// the object's address and a hash, twelve bytes: the id itself is read from the object.
+class IdTable : public Allocator {
+ public:
+  IdTable();
+  IdTable& operator=(IdTable&&);
+  ~IdTable();
+
+  /// The longest number that an id can have and still be found by its text.
+  static constexpr std::uint32_t kMaxNumber = 999'999'999;
+
+  std::size_t GetSize() const;
+  void GetMemoryUsage(MemoryUsage& usage) const;
+  Object* Find(StoredId id) const;
+
+  /// Whether several objects have one id.
+  bool HasTwins() const;
+
+  /// Answers whether no other object had that id before.
+  bool Insert(StoredId id, Object* object);
+  /// Takes the memory for one more entry, so that the next `Insert` can't lack it.
+  void PrepareToInsert() { Reserve(size_ + 1); }
+  /// An object that isn't there under that id is passed over.
+  void Remove(StoredId id, Object const* object);
+  /// Takes all entries of another table, which count as entered after those of this one, and leaves it empty.
+  /// It costs what the smaller table costs.
+  void Absorb(IdTable& later);
+  /// Takes the memory for that and for one more entry.
+  void PrepareToAbsorb(IdTable& later);
+
+  /// The highest number of all ids that were ever entered, 0 for none.
+  std::uint32_t GetHighestNumber() const { return highestNumber_; }
+  void RaiseHighestNumber(std::uint32_t number);
+  /// The number for the next id that the library gives by itself: the one behind the highest, while ids can
+  /// have it, else one that no object has.
+  std::uint32_t TakeFreeNumber();
+
+  /// Whether the test holds for an object with some id. The table must not change meanwhile.
+  template <class Test>
+  bool Any(Test test) const {
+    for (std::uint32_t slot = 0; slot < GetCapacity(); ++slot) {
+      if (hashes_[slot] && test(objects_[slot])) return true;
+    }
+    return false;
+  }
+
+ private:
+  class Twins;
+  enum class Place { kLast, kFirst };
+
+  std::uint32_t GetCapacity() const { return static_cast<std::uint32_t>(objects_.size()); }
+  /// Where the search for a hash begins. Hashes keep their order, so that growing runs through memory once.
+  std::uint32_t GetHome(std::uint32_t hash) const;
+  std::uint32_t GetNext(std::uint32_t slot) const { return ++slot == GetCapacity() ? 0 : slot; }
+  std::uint32_t GetDistance(std::uint32_t from, std::uint32_t to) const {
+    return to >= from ? to - from : to + GetCapacity() - from;
+  }
+  void Reserve(std::uint32_t size);
+  void Rehash(std::uint32_t capacity);
+  bool Put(std::uint32_t hash, Object* object, Place place);
+  void PutAll(IdTable const& other, Place place);
+
+  std::vector<Object*, StandardAllocator<Object*>> objects_;
+  std::vector<std::uint32_t, StandardAllocator<std::uint32_t>> hashes_;  // 0 where there is no entry
+  std::unique_ptr<Twins> twins_;  // the objects whose ids others had before them
+  std::uint32_t size_ = 0;
+  std::uint32_t highestNumber_ = 0;
+  std::uint32_t lastSearched_ = 0;  // where the search for a free number stands
+};
+
+/// The table of the tree with this root, made when there is none.
+IdTable& UseIdTable(Object* root);
+
+/// Gives an object of the tree that has no id the next free one.
+void GenerateId(Object* object, Object* root);
+
+}  // namespace orvane_api

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "orvane/model/internal/objects/class_data.h"
+#include "orvane/model/internal/objects/idle_stores.h"
+#include "orvane/model/object.h"
+
+namespace orvane_api {
+
+/// The only way to an object's store, open for as long as the guard lives. Nothing keeps the address of a
+/// store or of a value beyond it: stores of idle objects may leave memory between two accesses.
+class ObjectAccessGuard {
+ public:
+  /// Throws `Exception` 527 when the store has left memory and can't be read back.
+  explicit ObjectAccessGuard(Object const* object) : address_(object ? object->m_pImpl : nullptr) {
+    store_ = IdleStores::IsTicket(address_) ? IdleStores::Open(address_) : address_;
+  }
+  ~ObjectAccessGuard() {
+    if (IdleStores::IsTicket(address_)) IdleStores::Close(address_);
+  }
+  ObjectAccessGuard(ObjectAccessGuard const&) = delete;
+  ObjectAccessGuard& operator=(ObjectAccessGuard const&) = delete;
+
+  ClassData* operator->() const { return store_; }
+  ClassData& operator*() const { return *store_; }
+  ClassData* Get() const { return store_; }
+
+ private:
+  ClassData* address_;  // or the ticket of a store that may leave memory
+  ClassData* store_;
+};
+
+}  // namespace orvane_api

@@ -1,0 +1,20 @@
+#include "orvane/model/internal/objects/object_link.h"
+
+#include "orvane/model/internal/objects/document_place.h"
+#include "orvane/model/internal/objects/stored_id.h"
+
+namespace orvane_api {
+
+void ObjectLink::Detach(std::uint64_t lastId) {
+  object_ = nullptr;
+  lastId_ = lastId;
+  Release();
+}
+
+void ObjectLink::Free() {
+  StoredId::FromBits(lastId_).Release();
+  if (lastPlace_) lastPlace_->Release();
+  delete this;
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,79 @@
+#include "orvane/model/internal/objects/spill_file.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdlib>
+#include <string>
+
+#include "orvane/core/exception.h"
+
+namespace orvane_api {
+namespace {
+
+constexpr int kStoreFailure = 527;
+
+int OpenNameless(std::string const& folder) {
+  int const file = open(folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0600);
+  if (file >= 0) return file;
+  // Some file systems know files only by names.
+  std::string name = folder + "/ORVANESerialiseXXXXXX";
+  int const named = mkostemp(name.data(), O_CLOEXEC);
+  if (named >= 0) unlink(name.c_str());
+  return named;
+}
+
+/// Calls `pread` or `pwrite` until all bytes have gone through.
+template <class Transfer, class Byte>
+bool TransferAll(Transfer transfer, int file, std::span<Byte> bytes, std::uint64_t offset) {
+  while (!bytes.empty()) {
+    ssize_t const done = transfer(file, bytes.data(), bytes.size(), static_cast<off_t>(offset));
+    if (done < 0 && errno == EINTR) continue;
+    if (done <= 0) return false;
+    bytes = bytes.subspan(done);
+    offset += done;
+  }
+  return true;
+}
+
+}  // namespace
+
+SpillFile::SpillFile(String const& folder, char const* message) {
+  char const* const usual = std::getenv("TMPDIR");
+  file_ = folder.IsEmpty() ? -1 : OpenNameless(static_cast<char const*>(folder));
+  if (folder.IsEmpty()) {
+    for (char const* candidate : {usual, "/var/tmp", "/tmp"}) {
+      if (candidate && file_ < 0) file_ = OpenNameless(candidate);
+    }
+  }
+  if (file_ < 0) throw Exception(kStoreFailure, message);
+}
+
+SpillFile::~SpillFile() { close(file_); }
+
+SpillFile::Place SpillFile::Write(std::span<char const> record) {
+  if (record.empty() || record.size() >= kMostBytes) return 0;
+  std::uint64_t const units = CountUnits(record.size());
+  auto const found = free_.find(units);
+  bool const isReused = found != free_.end() && !found->second.empty();
+  std::uint64_t const start = isReused ? found->second.back() : end_;
+  if (!TransferAll(pwrite, file_, record, start * kUnit)) return 0;
+  isReused ? found->second.pop_back() : void(end_ += units);
+  return start * kMostBytes + record.size();
+}
+
+bool SpillFile::Read(Place place, std::span<char> record) const {
+  return TransferAll(pread, file_, record, place / kMostBytes * kUnit);
+}
+
+void SpillFile::Free(Place place) {
+  if (place == 0) return;
+  try {
+    free_[CountUnits(GetSize(place))].push_back(place / kMostBytes);
+  } catch (std::bad_alloc const&) {
+    // Its room is lost to the file.
+  }
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,91 @@
+#pragma once
+
+#include <cstdint>
+
+#include "orvane/core/id.h"
+#include "orvane/model/internal/encoding/stored_text.h"
+#include "orvane/model/internal/objects/object_link.h"
+
+namespace orvane_api {
+
+/// An id as the field store holds it, in eight bytes: unset, empty, a number, a text, or an object whose
+/// current id it stands for. Plain memory like `StoredText`.
+class StoredId {
+ public:
+  StoredId() = default;  // unset
+  static StoredId Empty() { return StoredId(kEmpty); }
+  static StoredId FromId(Id const& id);
+  static StoredId FromNumber(std::uint32_t number, bool generated) {
+    return StoredId(kNumber | (generated ? kGenerated : 0) | std::uint64_t{number} << 32);
+  }
+  static StoredId FromUTF16(std::u16string_view text);
+  /// Takes over one use of the link.
+  static StoredId FromLink(ObjectLink* link) {
+    return StoredId(reinterpret_cast<std::uint64_t>(link) | kLink);
+  }
+  static StoredId FromBits(std::uint64_t bits) { return StoredId(bits); }
+
+  std::uint64_t GetBits() const { return text_.bits_; }
+  bool IsUnset() const { return !GetBits(); }
+  bool IsEmpty() const { return !GetBits() || GetBits() == kEmpty; }
+  bool IsGenerated() const { return IsNumber() && (GetBits() & kGenerated); }
+  bool IsNumber() const { return (GetBits() & 0xff) == kNumber; }
+  bool IsLink() const { return (GetBits() & 3) == kLink; }
+  std::uint32_t GetNumber() const { return GetBits() >> 32; }  // of a number only
+  ObjectLink* GetLink() const {
+    return reinterpret_cast<ObjectLink*>(GetBits() & ~std::uint64_t{kLink});
+  }  // of a link only
+  Object* GetObject() const { return IsLink() ? GetLink()->GetObject() : nullptr; }
+
+  /// What it stands for: the id that a link's object has, or had in the end; any other id itself. Not a use
+  /// of its own.
+  StoredId GetValue() const;
+  Id ToId() const;
+  /// The id's own text: "id5" for the number 5.
+  String ToString() const;
+  template <class Buffer>
+  void AppendTo(Buffer& out) const {
+    char digits[16];
+    out.append(GetUTF8(digits));
+  }
+  /// The text's bytes, which lie in the buffer, or in the id itself or what it holds.
+  std::string_view GetUTF8(char (&buffer)[16]) const;
+
+  std::uint32_t Hash() const;
+  /// Compares what they stand for; links to different objects are never equal.
+  bool Equals(StoredId other) const {
+    if (GetBits() == other.GetBits()) return true;
+    return IsNumber() && other.IsNumber() ? GetNumber() == other.GetNumber() : EqualsInValue(other);
+  }
+
+  /// The object that a link leads to counts that itself.
+  void GetMemoryUsage(MemoryUsage& usage) const {
+    if (IsText()) text_.GetMemoryUsage(usage);
+  }
+
+  StoredId Share() const;
+  void Release() const;
+
+  // A link stays where it is.
+  void MoveTo(StoreImage& image) {
+    if (IsText()) text_.MoveTo(image);
+  }
+  void MoveFrom(StoreImage& image) {
+    if (IsText()) text_.MoveFrom(image);
+  }
+
+ private:
+  // The forms beside `StoredText`'s own two, told by the lowest byte.
+  static constexpr std::uint64_t kLink = 2;
+  static constexpr std::uint64_t kEmpty = 0x11;
+  static constexpr std::uint64_t kNumber = 0x21;
+  static constexpr std::uint64_t kGenerated = 0x100;
+
+  explicit StoredId(std::uint64_t bits) : text_(bits) {}
+  bool EqualsInValue(StoredId other) const;
+  bool IsText() const { return GetBits() && (GetBits() & 1 ? (GetBits() & 0xff) < kEmpty : !IsLink()); }
+
+  StoredText text_;  // or the bits of another form
+};
+
+}  // namespace orvane_api

@@ -1,0 +1,279 @@
+#include "orvane/model/internal/trees/children.h"
+
+#include <memory>
+#include <utility>
+
+#include "orvane/model/class_descriptor.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/tree_walker.h"
+#include "orvane/model/internal/trees/ownership.h"
+#include "orvane/model/internal/values/values.h"
+
+namespace orvane_api {
+
+namespace {
+
+Result FailToFindClass(String const& className) {
+  return Result(2, "Cannot find the class: \"" + className + "\".");
+}
+
+/// Runs through the fields that hold children, the one that got its first value last coming first.
+template <class Function>
+void ForEachElement(Object const* owner, Function function) {
+  ObjectAccessGuard store(owner);
+  std::span<FieldData> values = store->GetValues();
+  for (auto value = values.rbegin(); value != values.rend(); ++value) {
+    if (!value->HoldsElements()) continue;
+    for (Object* child : value->GetElements()) function(child);
+  }
+}
+
+/// The value of an element field, null when it holds none.
+FieldData* FindElements(ClassData& store, FieldKey key) {
+  FieldDescriptor* field = FindField(store, key, kElements);
+  FieldData* value = field ? store.FindValue(field) : nullptr;
+  return value && value->HoldsElements() ? value : nullptr;
+}
+
+/// Deletes the children for which the test holds. The destructor of one may delete others.
+template <class Test>
+void DeleteIf(Object* owner, Test test) {
+  TreeWalker walker;
+  walker.Enter(owner);
+  while (Object* child = walker.Next()) {
+    if (test(child)) delete child;
+  }
+}
+
+Result AddMade(Object* owner, std::unique_ptr<Object> made, FieldKey field, bool needsId, Object*& child) {
+  Object* const root = ObjectAccessGuard(owner)->GetRoot();
+  if (needsId) UseIdTable(root).PrepareToInsert();
+  Result result = Attach(made.get(), owner, field, Misfit::kError, false);
+  if (result.HasError()) return result;
+  child = made.release();
+  if (needsId && ObjectAccessGuard(child)->GetStoredId().IsEmpty()) GenerateId(child, root);
+  return result;
+}
+
+}  // namespace
+
+Result AddElement(Object* owner, String const& className, FieldKey field, Object*& child) {
+  ClassDescriptor* objectClass = className.IsEmpty() ? nullptr : ClassDescriptor::FindByName(className);
+  if (!objectClass) {
+    if (className.IsEmpty() && field.GetName().IsEmpty()) return Result(19);
+    FieldDescriptor* known = FindField(*ObjectAccessGuard(owner), field, kElements);
+    ClassDescriptorImpl* fieldClass = known ? known->GetFieldClass() : nullptr;
+    if (!fieldClass) return Result(2, "Unable to find class: \"" + className + "\".");
+    objectClass = fieldClass->GetDescriptor();
+    if (className.IsEmpty()) field = known;
+  }
+  std::unique_ptr<Object> made(objectClass->MakeObject());
+  if (!made) return Result(2, "Unable to create class: \"" + className + "\".");
+  return AddMade(owner, std::move(made), field, objectClass->GetImplementation()->IsIdObject(), child);
+}
+
+Result AddElement(Object* owner, short classValue, FieldKey field, Object*& child) {
+  ClassDescriptor* objectClass = ClassDescriptor::FindByClass(classValue);
+  if (!objectClass) return Result(2, String::Format("Unable to find class: \"%d\".", classValue));
+  std::unique_ptr<Object> made(objectClass->MakeObject());
+  if (!made) return Result(2, String::Format("Unable to create class: \"%d\".", classValue));
+  return AddMade(owner, std::move(made), field, true, child);
+}
+
+Result DeleteElement(Object* child) {
+  if (!child) return Result(19, "Element to delete is NULL.");
+  delete child;
+  return Result();
+}
+
+Result DeleteElements(Object* owner) {
+  DeleteIf(owner, [](Object*) { return true; });
+  return Result();
+}
+
+Result DeleteElementsByClass(Object* owner, String const& className) {
+  ClassDescriptor* childClass = ClassDescriptor::FindByName(className);
+  if (!childClass) return FailToFindClass(className);
+  DeleteIf(owner, [&](Object* child) { return child->IsSubClass(childClass->GetClass()) != 0; });
+  return Result();
+}
+
+Result DeleteElementsByField(Object* owner, FieldKey field) {
+  ObjectAccessGuard store(owner);
+  FieldDescriptor* known = FindField(*store, field, kElements);
+  while (FieldData* value = known ? FindElements(*store, known) : nullptr) {
+    delete value->GetElements().GetFirst();
+  }
+  return Result();
+}
+
+void GetElements(Object const* owner, Array<Object*>& children) {
+  ForEachElement(owner, [&](Object* child) { children.Add(child); });
+}
+
+Result GetElementsByClass(Object const* owner, String const& className, Array<Object*>& children) {
+  ClassDescriptor* childClass = ClassDescriptor::FindByName(className);
+  if (!childClass) return FailToFindClass(className);
+  ForEachElement(owner, [&](Object* child) {
+    if (child->IsSubClass(childClass->GetClass())) children.Add(child);
+  });
+  return Result();
+}
+
+Result GetElementsByField(Object const* owner, FieldKey field, Array<Object*>& children) {
+  ObjectAccessGuard store(owner);
+  if (!FindField(*store, field, kElements)) {
+    return Result(2, "\"" + field.GetName() + "\" is not an allowed element field of: \"" +
+                         owner->GetClassName() + "\".");
+  }
+  if (FieldData* value = FindElements(*store, field)) {
+    for (Object* child : value->GetElements()) children.Add(child);
+  }
+  return Result();
+}
+
+namespace {
+
+/// Calls the function with the list of each field that the name means, until it answers true.
+template <class Function>
+void FindInLists(Object const* owner, String const& field, Function isFound) {
+  ObjectAccessGuard store(owner);
+  if (!field.IsEmpty()) {
+    FieldData const* value = FindElements(*store, field);
+    if (value) isFound(value->GetElements());
+    return;
+  }
+  std::span<FieldData> values = store->GetValues();
+  for (auto value = values.rbegin(); value != values.rend(); ++value) {
+    if (value->HoldsElements() && isFound(value->GetElements())) return;
+  }
+}
+
+}  // namespace
+
+int CountElements(Object const* owner, String const& field) {
+  std::uint32_t count = 0;
+  FindInLists(owner, field, [&](ElementList const& children) {
+    count += children.GetSize();
+    return false;
+  });
+  return static_cast<int>(count);
+}
+
+Object* GetElementAt(Object const* owner, String const& field, int index) {
+  Object* found = nullptr;
+  auto rest = static_cast<std::uint32_t>(index);
+  FindInLists(owner, field, [&](ElementList const& children) {
+    std::uint32_t const size = children.GetSize();
+    if (rest < size) {
+      found = children.GetAt(rest);
+      return true;
+    }
+    rest -= size;
+    return false;
+  });
+  return found;
+}
+
+// --- Names ---
+
+FieldDescriptor* FindFieldOf(Object const* owner, Object const* child) {
+  ObjectAccessGuard store(owner);
+  for (FieldData const& value : store->GetValues()) {
+    if (value.HoldsElements() && value.GetElements().Contains(child)) return value.GetField();
+  }
+  return nullptr;
+}
+
+namespace {
+
+/// Whether a class stands in for another one, and keeps its own element name where that is expected.
+bool ReplacesClass(ClassDescriptorImpl* objectClass, ClassDescriptorImpl* other) {
+  while ((objectClass = objectClass->GetEquivalenceClass())) {
+    if (objectClass == other) return true;
+  }
+  return false;
+}
+
+ElementName ChooseElementName(ClassDescriptorImpl* childClass, FieldDescriptor* field) {
+  bool isNamedByClass = field->GetOutputName().IsEmpty() || ReplacesClass(childClass, field->GetFieldClass());
+  return isNamedByClass ? ElementName::kOutputNameOfClass : ElementName::kOutputNameOfField;
+}
+
+String const& GetText(ElementName name, ClassDescriptorImpl const& childClass, FieldDescriptor const& field) {
+  switch (name) {
+    case ElementName::kNameOfField:
+      return field.GetName();
+    case ElementName::kOutputNameOfField:
+      return field.GetOutputName();
+    default:
+      return childClass.GetOutputName();
+  }
+}
+
+}  // namespace
+
+String const& GetElementName(ClassDescriptorImpl& childClass, FieldDescriptor& field, ElementName name,
+                             String* prefix) {
+  if (name == ElementName::kUnset) name = ChooseElementName(&childClass, &field);
+  String const& written = GetText(name, childClass, field);
+  if (prefix) {
+    *prefix = childClass.GetNamespacePrefix();
+    // A class made at run time takes every element as it is, also those of the format, which have no prefix.
+    bool isOwnName = field.GetOwner()->IsGeneric() && written == childClass.GetOutputName();
+    bool isNamedByField = !field.GetOutputName().IsEmpty() && !isOwnName;
+    if (prefix->IsEmpty() && isNamedByField) *prefix = field.GetNamespacePrefix();
+  }
+  return written;
+}
+
+ElementTag GetElementTag(ClassDescriptorImpl& childClass, FieldDescriptor& field, ElementName name) {
+  String prefix;
+  String const& written = GetElementName(childClass, field, name, &prefix);
+  bool const isOfField = !childClass.IsGeneric() && !(prefix == childClass.GetNamespacePrefix());
+  return {written, isOfField ? *field.GetOwner() : childClass};
+}
+
+namespace {
+
+/// Attributes of some classes begin with a lower-case letter, however they are registered.
+bool IsWrittenLowered(FieldDescriptor const& attribute) {
+  std::u16string_view const name = attribute.GetOutputName().View();
+  return attribute.GetOwner()->HasLenientNames() && !name.empty() && name[0] >= u'A' && name[0] <= u'Z' &&
+         !name.starts_with(u"Xmlns");  // that would declare a namespace
+}
+constexpr char16_t kToLower = u'a' - u'A';
+
+}  // namespace
+
+String GetAttributeName(FieldDescriptor const& attribute) {
+  String name = attribute.GetOutputName();
+  if (IsWrittenLowered(attribute)) name[0] += kToLower;
+  return name;
+}
+
+bool HasAttributeName(FieldDescriptor const& attribute, std::u16string_view name) {
+  std::u16string_view const known = attribute.GetOutputName().View();
+  if (!IsWrittenLowered(attribute)) return EqualText(known, name);
+  return !name.empty() && name[0] == known[0] + kToLower && EqualText(known.substr(1), name.substr(1));
+}
+
+String const& GetChildElementName(Object const* owner, Object const* child, String* prefix) {
+  if (!child) return String::EmptyString();
+  ObjectAccessGuard store(child);
+  ClassDescriptorImpl* childClass = store->GetClass();
+  FieldDescriptor* field = FindFieldOf(owner, child);
+  if (!childClass || !field) return String::EmptyString();
+  return GetElementName(*childClass, *field, store->GetElementName(), prefix);
+}
+
+String const& GetElementName(Object const* object) {
+  ObjectAccessGuard store(object);
+  if (store->GetOwner()) return GetChildElementName(store->GetOwner(), object);
+  ClassDescriptorImpl* objectClass = store->GetClass();
+  if (!objectClass) return String::EmptyString();
+  static String const kDocumentElement(u"ORVANE");
+  return objectClass->GetName() == "Document" ? kDocumentElement : objectClass->GetOutputName();
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,137 @@
+#include "orvane/model/internal/objects/class_data.h"
+
+#include <optional>
+
+#include "orvane/core/exception.h"
+#include "orvane/model/internal/classes/class_registry.h"
+#include "orvane/model/internal/objects/document_network.h"
+#include "orvane/model/internal/objects/document_place.h"
+#include "orvane/model/internal/objects/id_table.h"
+#include "orvane/model/internal/objects/loaded_documents.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/root_finder.h"
+#include "orvane/model/internal/services.h"
+#include "orvane/model/internal/trees/ownership.h"
+#include "orvane/model/internal/values/document_stamp.h"
+
+namespace orvane_api {
+namespace {
+
+/// Has references to an object that is about to go know where its document lies.
+void LeavePlace(ClassData const& store, DocumentPlace* place) {
+  auto* const link = place ? static_cast<ObjectLink*>(store.GetExtension(ClassData::kLink)) : nullptr;
+  if (link) link->SetLastPlace(place->Share());
+}
+
+}  // namespace
+
+ClassData::ClassData(Object* object) : object_(object) {
+  // The constructors of generated classes tell the values that the registration gives out.
+  ClassDescriptorNameMap::Get().RegisterAll();
+  class_ = orvaneClassObject;
+}
+
+void ClassData::Bind(ClassDescriptorImpl& objectClass) {
+  flags_ |= kBound;
+  objectClass.AddObject();
+  if (!objectClass.IsDocumentBase()) {
+    if (objectClass.IsIdObject() && id_.IsUnset()) id_ = StoredId::Empty();
+    return;
+  }
+  if (GetJavaServices().collectsDocuments()) MakeCollectable(object_);
+  DescribeDocument(*this);
+}
+
+ClassData::~ClassData() {
+  if (flags_ & kBound) ClassDescriptorImpl::FromValue(class_)->RemoveObject();
+  FreeValues();
+  id_.Release();
+}
+
+void ClassData::Destroy() {
+  if (flags_ & kBeingDestroyed) {
+    // The loop below, which is destroying an owner, goes on with this store.
+    ReleaseExtensions();
+    return;
+  }
+
+  flags_ |= kBeingDestroyed;
+  DocumentPlace* const place = SharePlace(GetRoot());
+  IdTable* formerIds = nullptr;
+  if (owner_) {
+    formerIds = ObjectAccessGuard(GetRoot())->GetIdTable();
+    Withdraw(object_);
+  } else if (!(flags_ & kNetworkGoes)) {
+    DeleteDocumentNetwork(object_);
+  }
+  LeavePlace(*this, place);
+  ReleaseExtensions();
+
+  // Trees can be deeper than the stack. So the stores of objects that are gone wait for those below them.
+  waiting_ = nullptr;
+  ClassData* store = this;
+  while (store) {
+    Object* child = store->TakeChild();
+    if (!child) {
+      ClassData* done = store;
+      store = store->waiting_;
+      done->flags_& kMayLeave ? IdleStores::Delete(done) : delete done;
+      continue;
+    }
+    std::optional<ObjectAccessGuard> guard;
+    try {
+      guard.emplace(child);
+    } catch (Exception const&) {
+      continue;  // out of reach, with all below it
+    }
+    ClassData* below =
+        guard->Get();  // once the object's destructor has opened it, it stays until it is deleted
+    if (formerIds && !below->id_.IsEmpty()) formerIds->Remove(below->id_, child);
+    below->owner_ = nullptr;
+    below->flags_ |= kBeingDestroyed;
+    ForgetRoots();
+    LeavePlace(*below, place);
+    delete child;
+    below->waiting_ = store;
+    store = below;
+  }
+  ForgetRoots();
+  if (place) place->Release();
+}
+
+Object* ClassData::TakeChild() {
+  std::span<FieldData> values = GetValues();
+  for (auto value = values.rbegin(); value != values.rend(); ++value) {
+    if (!value->HoldsElements()) continue;
+    if (Object* child = value->UseElements().TakeFirst()) return child;
+  }
+  return nullptr;
+}
+
+/// Ends what others keep about the object, and what only it keeps.
+void ClassData::ReleaseExtensions() {
+  if (flags_ & (kHasJavaPeers | kHeldByJava)) GetJavaServices().reset(object_);
+  for (Extension& extension : GetExtensions()) {
+    if (!extension.value) continue;
+    switch (extension.key) {
+      case kIdTable:  // The ids below need not leave a table that goes as a whole.
+        delete static_cast<IdTable*>(extension.value);
+        break;
+      case kLoadedDocuments:
+        delete static_cast<LoadedDocuments*>(extension.value);
+        break;
+      case kPlace:
+        static_cast<DocumentPlace*>(extension.value)->Leave();
+        break;
+      case kLink:
+        static_cast<ObjectLink*>(extension.value)->Detach(id_.Share().GetBits());
+        break;
+      case kPluginInstances:
+        GetDocumentServices().destroyPluginInstances(extension.value);
+        break;
+    }
+    extension.value = nullptr;
+  }
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,164 @@
+#include "orvane/model/internal/trees/ownership.h"
+
+#include "orvane/model/internal/objects/document_network.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/root_finder.h"
+#include "orvane/model/internal/services.h"
+
+namespace orvane_api {
+
+namespace {
+
+String const& GetClassName(Object const* object) {
+  ClassDescriptorImpl* objectClass = ObjectAccessGuard(object)->GetClass();
+  return objectClass ? objectClass->GetName() : String::EmptyString();
+}
+
+// --- Fields ---
+
+bool IsFull(ClassData const& owner, FieldDescriptor const* field) {
+  if (field->GetValueForm() != ValueForm::kElement) return false;
+  FieldData const* value = owner.FindValue(field);
+  return value && value->HasValue() && !value->GetElements().IsEmpty();
+}
+
+bool IsOfFieldClass(ClassData& child, FieldDescriptor* field) {
+  ClassDescriptorImpl* childClass = child.GetClass();
+  return childClass ? childClass->IsSubClass(field->GetClassValue())
+                    : child.GetClassValue() == field->GetClassValue();
+}
+
+/// The first field that takes the child. Without a name, a field for any element that comes behind it is
+/// preferred. Null when there is none.
+FieldDescriptor* ChooseField(ClassData& owner, ClassData& child, String const& name) {
+  ClassDescriptorImpl* ownerClass = owner.GetClass();
+  if (!ownerClass) return nullptr;
+  // A name that a field has means that field alone; others are compared leniently.
+  FieldDescriptor* named = name.IsEmpty() ? nullptr : ownerClass->FindField(name.View(), kElements);
+  bool isExact = named && named->GetName() == name;
+  auto hasName = [&](FieldDescriptor* field) {
+    if (name.IsEmpty()) return true;
+    return isExact ? field->GetName() == name : field->MatchesName(name.View(), kElements);
+  };
+
+  FieldDescriptor* chosen = nullptr;
+  bool isFound = false;
+  for (FieldDescriptor* field : ownerClass->GetAllFields()) {
+    if (!field->IsElement()) continue;
+    if (field->GetName().IsEmpty()) {
+      if (!isFound || name.IsEmpty()) chosen = field;
+    } else if (!isFound && hasName(field) && IsOfFieldClass(child, field) && !IsFull(owner, field)) {
+      chosen = field;
+      isFound = true;
+    }
+  }
+  return chosen;
+}
+
+/// Puts a child where the field's value is kept. A child that was there is destroyed.
+bool Store(ClassData& owner, FieldDescriptor* field, Object* child) {
+  if (field->GetValueForm() == ValueForm::kElement && IsFull(owner, field)) {
+    delete owner.FindValue(field)->GetElements().GetFirst();
+  }
+  FieldData* value = owner.GetOrAddValue(field);
+  if (!value) return false;
+  value->UseElements().Append(child);
+  return true;
+}
+
+/// Takes a child out of the field that holds it.
+bool TakeOut(ClassData& owner, Object* child, String const& field) {
+  for (FieldData& value : owner.GetValues()) {
+    if (!value.HoldsElements()) continue;
+    String const& name = value.GetField()->GetName();
+    if (!field.IsEmpty() && !name.IsEmpty() && !(name == field)) continue;
+    if (!value.UseElements().Remove(child)) continue;
+    if (value.GetElements().IsEmpty()) value.Clear();
+    return true;
+  }
+  return false;
+}
+
+/// Cuts the tie between an object and its owner; false when the object isn't in the field of that name.
+bool Leave(Object* object, String const& field) {
+  ObjectAccessGuard store(object), owner(store->GetOwner());
+  if (!TakeOut(*owner, object, field)) return false;
+  owner->MarkRootChanged();
+  ForgetRoots();
+  store->SetOwner(nullptr);
+  store->SetElementName(ElementName::kUnset);
+  return true;
+}
+
+}  // namespace
+
+Result Attach(Object* child, Object* owner, FieldKey key, Misfit misfit, bool resolveIds) {
+  ObjectAccessGuard childStore(child), ownerStore(owner);
+  Object* root = ownerStore->GetRoot();
+  if (child == owner || child == root) return Result(2, "Cannot set the owner to be this Object.");
+  if (childStore->GetOwner()) return Result(2, "Object already has owner");
+  if (resolveIds) {
+    Result resolved = ResolveIdConflicts(child, owner, 0);
+    if (resolved.HasError()) return resolved;
+  }
+
+  FieldDescriptor* field = key.GetField();
+  if (!field) {
+    field = ChooseField(*ownerStore, *childStore, key.GetName());
+  } else if (misfit != Misfit::kReplace && IsFull(*ownerStore, field)) {
+    field = nullptr;
+  }
+  // Whatever can fail for want of memory comes first.
+  if (field) {
+    PrepareToJoinIds(child, root);
+    JoinLoadedDocuments(child, root);
+  }
+  if (!field || !Store(*ownerStore, field, child)) {
+    return Result(2, misfit == Misfit::kWarning ? ErrorSeverity::Warning : ErrorSeverity::Error,
+                  "Cannot add child of type: " + GetClassName(child) +
+                      " to parent of type: " + GetClassName(owner) + ".");
+  }
+
+  childStore->SetOwner(owner);
+  childStore->SetElementName(ElementName::kUnset);
+  JoinIds(child, root);
+  CompleteId(child, root);
+  ObjectAccessGuard(root)->MarkRootChanged();
+  GetJavaServices().changeRoot(child, child);
+  return Result();
+}
+
+bool AppendChild(Object* child, Object* owner, FieldDescriptor* field, IdTable& ids) {
+  ObjectAccessGuard childStore(child), ownerStore(owner);
+  FieldData* value = ownerStore->GetOrAddValue(field);
+  if (!value) return false;
+  ElementList& children = value->UseElements();
+  if (value->GetValueForm() == ValueForm::kElement && !children.IsEmpty()) return false;
+  children.Append(child);
+  childStore->SetOwner(owner);
+  StoredId id = childStore->GetStoredId();
+  if (!id.IsEmpty()) ids.Insert(id, child);
+  return true;
+}
+
+Result Detach(Object* object, String const& field) {
+  Object* owner = ObjectAccessGuard(object)->GetOwner();
+  if (!owner) return Result();
+  Object* root = ObjectAccessGuard(owner)->GetRoot();
+  if (!Leave(object, field)) {
+    return Result(
+        2, "Cannot find child of type " + GetClassName(object) + " in parent of type " + GetClassName(owner));
+  }
+  SplitIds(root, object);
+  HoldTargets(object);
+  GetJavaServices().changeRoot(object, root);
+  return Result();
+}
+
+void Withdraw(Object* object) {
+  Object* root = ObjectAccessGuard(object)->GetRoot();
+  Leave(object, String());
+  RemoveId(root, object);
+}
+
+}  // namespace orvane_api

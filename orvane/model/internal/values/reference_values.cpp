@@ -1,0 +1,446 @@
+#include "orvane/model/internal/values/reference_values.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "orvane/core/internal/memory.h"
+#include "orvane/model/internal/objects/document_network.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/services.h"
+#include "orvane/model/internal/values/target_format.h"
+#include "orvane/model/internal/values/value_errors.h"
+#include "orvane/model/internal/values/values.h"
+
+namespace orvane_api {
+namespace {
+
+constexpr unsigned kUnique = 2;
+
+/// Elements with ids are what references can have as their targets.
+bool IsIdObject(Handle const& handle) {
+  Object* const object = handle.GetObject();
+  ClassDescriptorImpl* const objectClass = object ? ObjectAccessGuard(object)->GetClass() : nullptr;
+  return objectClass && objectClass->IsIdObject();
+}
+
+bool HoldsList(FieldDescriptor const* field) {
+  return field->GetValueForm() == ValueForm::kIdRefs || field->GetValueForm() == ValueForm::kUris;
+}
+
+bool IsEmpty(Reference const& value) {
+  return value.GetHandles().GetSize() == 0 && value.GetString().IsEmpty();
+}
+
+/// Whether a text leads to another document, rather than only to an element.
+bool NamesPlace(String const& text) { return !text.IsEmpty() && !text.View().starts_with(u'#'); }
+
+/// Whether there is nothing in it that a list could hold.
+bool SaysNothing(Reference const& value) { return IsEmpty(value) && !KeepsEmptyAttributes(); }
+
+std::size_t CountReferences(FieldData const& value) {
+  if (!value.HasValue()) return 0;
+  return value.HoldsIds() ? value.GetIds().size() : value.GetURIs().size();
+}
+
+bool IsSame(StoredId a, StoredId b) { return a.Equals(b); }
+bool IsSame(ExternalRep const* a, ExternalRep const* b) { return a->IsSameAs(*b); }
+
+/// Whether it is certain without a search that no list holds another such reference.
+bool IsFirst(StoredId) { return false; }
+bool IsFirst(ExternalRep const* uri) { return uri->IsFirstToTarget(); }
+
+void AppendId(StoredId id, FieldData& made) {
+  made.GetValueForm() == ValueForm::kIdRef ? made.SetId(id) : made.UseIdList().Append(id);
+}
+
+void Free(StoredId id) { id.Release(); }
+void Free(ExternalRep* uri) { delete uri; }
+
+/// Moves the items to the end of a list, except, when asked, those that it holds already. Answers how many it
+/// took.
+template <class Item>
+std::size_t MoveItems(StoredList<Item>& from, StoredList<Item>& to, bool onlyNew) {
+  std::size_t const before = to.GetSize();
+  for (Item const item : from.GetAll()) {
+    bool const isKnown = onlyNew && !IsFirst(item) &&
+                         std::ranges::any_of(to.GetAll(), [&](Item other) { return IsSame(item, other); });
+    isKnown ? Free(item) : to.Append(item);
+  }
+  from.Free();
+  return to.GetSize() - before;
+}
+
+/// Puts the only item of one list in place of an item of another; without one, takes that out. Answers the
+/// item that was there.
+template <class Item>
+Item ReplaceItem(StoredList<Item>& from, StoredList<Item>& to, int index) {
+  Item const former = to.GetAll()[index];
+  if (from.GetSize() == 0) {
+    to.RemoveAt(index);
+  } else {
+    to.GetAll()[index] = from.GetAll()[0];
+  }
+  from.Free();
+  return former;
+}
+
+}  // namespace
+
+bool IsPartReference(ClassData& store, FieldDescriptor const* field) {
+  return field->GetName() == u"partRef" && store.GetClass()->IsInstance();
+}
+
+ExternalRep* GetExternalReference(ClassData const& store) {
+  for (FieldData const& value : store.GetValues()) {
+    if (value.GetField()->GetType() == kExternalField) return value.IsSet() ? value.GetURIs()[0] : nullptr;
+  }
+  return nullptr;
+}
+
+ExternalRep* UseURI(ClassData& store, FieldDescriptor* field) {
+  FieldData* const value = store.GetOrAddValue(field);
+  if (!value->HasValue()) {
+    value->SetURI(New<ExternalRep>());
+    if (field->HasDefault()) value->GetURIs()[0]->SetString(field->GetDefault(), true);
+  }
+  return value->GetURIs()[0];
+}
+
+// --- Reading ---
+
+namespace {
+
+Reference GetReference(ClassData& store, StoredId id) {
+  return Reference(id.ToString(), Handle(FindTarget(store, id)));
+}
+
+/// The set value of a field of references. Null when there is none to read, and the result says why.
+FieldData const* FindReferences(ClassData& store, FieldKey key, Result& result) {
+  auto fail = [&](Result const& reason) {
+    result = reason;
+    return nullptr;
+  };
+  FieldDescriptor* const field = FindField(store, key, kAttributes);
+  if (!field) return fail(NoSuchField(store, key));
+  FieldData const* const stored = store.FindValue(field);
+  if (!stored) return fail(kNotSetWarning(key.GetName()));
+  if (!stored->IsSet()) return nullptr;
+  return field->IsReference() ? stored : fail(kNoReference());
+}
+
+template <class Use>
+Result ReadReferences(ClassData& store, FieldDescriptor* field, bool resolve, Configuration* options,
+                      Use use) {
+  FieldData const* value = store.FindValue(field);
+  if (value->GetValueForm() == ValueForm::kIdRef || value->GetValueForm() == ValueForm::kIdRefs) {
+    for (StoredId const id : value->GetIds()) use(GetReference(store, id));
+    return Result();
+  }
+  Result result;
+  auto const find = GetDocumentServices().resolve;
+  for (std::size_t i = 0; i < value->GetURIs().size(); ++i) {
+    ExternalRep* const uri = value->GetURIs()[i];
+    if (resolve && find) find(*uri, store.GetObject(), field, options, 0, result);
+    value = store.FindValue(field);  // loading documents may have moved it
+    Reference reference;
+    uri->GetReference(reference);
+    use(reference);
+  }
+  return result;
+}
+
+}  // namespace
+
+Result GetValue(ClassData& store, FieldKey key, Array<Reference>& values, bool resolve,
+                Configuration* options) {
+  Result result;
+  FieldData const* const stored = FindReferences(store, key, result);
+  if (!stored) return result;
+  FieldDescriptor* const field = stored->GetField();
+  if (field->GetValueForm() != ValueForm::kIdRef) values.RemoveAll();
+  return ReadReferences(store, field, resolve, options,
+                        [&](Reference const& reference) { values.Add(reference); });
+}
+
+Result GetValue(ClassData& store, FieldKey key, Reference& value, bool resolve, Configuration* options) {
+  Result result;
+  FieldData const* const stored = FindReferences(store, key, result);
+  if (!stored) return result;
+  FieldDescriptor* const field = stored->GetField();
+  if (field->GetValueForm() == ValueForm::kIdRefs && stored->GetIds().size() != 1) return kNotOneId();
+  if (field->GetValueForm() == ValueForm::kUris && stored->GetURIs().size() != 1) return kNotOneURI();
+  return ReadReferences(store, field, resolve, options,
+                        [&](Reference const& reference) { value = reference; });
+}
+
+// --- Making the parts of a value ---
+
+namespace {
+
+/// What an id reference to the handle's object holds. Answers false when such a reference can't have that
+/// target, and adds an error when only this object can't.
+bool MakeId(ClassData& store, FieldDescriptor const* field, Handle const& handle, StoredId& id,
+            Result& result) {
+  if (!IsIdObject(handle)) return false;
+  ObjectAccessGuard target(handle.GetObject());
+  StoredId const targetId = target->GetStoredId();
+  // Where there is no id to go by yet, the reference holds on to the object itself.
+  if (targetId.IsEmpty() || !store.GetOwner()) {
+    id = StoredId::FromLink(target->ShareLink());
+    return true;
+  }
+  if (target->GetRoot() != store.GetRoot()) {
+    result.Merge(kOtherRoot(field->GetName(), targetId.ToString()));
+    return false;
+  }
+  id = targetId.Share();
+  return true;
+}
+
+ExternalRep* MakeURI(ClassData& store, FieldDescriptor const* field, String const& text) {
+  // What a caller read here comes back as it was: it isn't decoded a second time.
+  FieldData const* const stored =
+      text.View().find(u'%') != std::u16string_view::npos ? store.FindValue(field) : nullptr;
+  if (stored && stored->HasValue()) {
+    for (ExternalRep const* former : stored->GetURIs()) {
+      if (!former->MayContain('%') || former->GetString() != text) continue;
+      ExternalRep* const copy = former->Copy();
+      copy->DropTarget();
+      return copy;
+    }
+  }
+  auto* const uri = New<ExternalRep>();
+  uri->SetString(text, true);
+  return uri;
+}
+
+bool AppendTarget(ClassData& store, Handle const& handle, String const& text, FieldData& made,
+                  Result& result) {
+  FieldDescriptor const* const field = made.GetField();
+  if (field->GetValueForm() == ValueForm::kUris) {
+    if (!IsIdObject(handle)) return false;
+    ExternalRep* const uri = MakeURI(store, field, text);
+    made.UseURIList().Append(uri);
+    SetTargetObject(*uri, store.GetObject(), handle.GetObject(), true);
+    HoldTarget(store.GetObject(), handle.GetObject());
+    return true;
+  }
+  StoredId id;
+  if (!MakeId(store, field, handle, id, result)) return false;
+  AppendId(id, made);
+  return true;
+}
+
+/// Adds what fits of a reference to a value; nothing of an empty one, unless that counts as a value too. An
+/// entry of a list by URI stays one, whatever it leads to.
+Result AppendReference(ClassData& store, Reference const& value, FieldData& made, bool isEntry) {
+  FieldDescriptor const* const field = made.GetField();
+  Array<Handle> const& handles = value.GetHandles();
+  String const& text = value.GetString();
+  bool const isOne = handles.GetSize() == 1;
+  // A locator may have loaded several documents.
+  bool const staysOne = isEntry && field->GetValueForm() == ValueForm::kUris;
+  Result result;
+  bool hasTarget = false;
+  if (isOne || field->GetValueForm() != ValueForm::kIdRef) {
+    for (Handle const& handle : handles) {
+      if (hasTarget && staysOne) break;
+      hasTarget |=
+          AppendTarget(store, handle, isOne || staysOne ? text : String::EmptyString(), made, result);
+    }
+  }
+  bool const canBeEmpty = handles.GetSize() == 0 && KeepsEmptyAttributes();
+  if (hasTarget || result.HasError() || (text.IsEmpty() && !canBeEmpty)) return result;
+
+  if (field->GetValueForm() == ValueForm::kUris) {
+    made.UseURIList().Append(MakeURI(store, field, text));
+  } else {
+    AppendId(StoredId::FromUTF16(text.View().substr(text.View().starts_with(u'#'))), made);
+  }
+  return result;
+}
+
+}  // namespace
+
+// --- Writing ---
+
+namespace {
+
+Result StoreReferences(ClassData& store, FieldKey key, std::span<Reference const> values,
+                       FieldDescriptor* field, bool areEntries) {
+  FieldData made(field);
+  for (Reference const& value : values) {
+    Result result = AppendReference(store, value, made, areEntries);
+    if (!result.HasError()) continue;
+    made.Clear();
+    return result;
+  }
+  if (made.HasValue()) return StoreValue(store, key, made);
+  return std::ranges::all_of(values, IsEmpty) ? ResetValue(store, key) : kRefused(field->GetName());
+}
+
+Result SetURI(ClassData& store, FieldDescriptor* field, Reference const& value) {
+  Array<Handle> const& handles = value.GetHandles();
+  int const count = handles.GetSize();
+  if (count > 1 &&
+      std::ranges::any_of(handles, [](Handle const& handle) { return handle.IsObject() != 0; })) {
+    return kSeveralHandles(field->GetName());
+  }
+  bool const canBeEmpty = KeepsEmptyAttributes() && field->GetType() == kUriField;
+  if (IsEmpty(value) && !canBeEmpty) return kRefused(field->GetName());
+
+  ExternalRep* const uri = UseURI(store, field);
+  if (count == 1 && IsIdObject(handles[0])) {
+    Object* const target = handles[0].GetObject();
+    String const text =
+        value.GetString().IsEmpty() && uri->RefersTo(target) ? uri->GetString() : value.GetString();
+    // Once another document is gone, nothing but the text tells where it is.
+    bool const keepsText = NamesPlace(text) && ObjectAccessGuard(target)->GetRoot() != store.GetRoot();
+    if (keepsText) uri->SetString(text, false);
+    SetTargetObject(*uri, store.GetObject(), target, keepsText);
+    HoldTarget(store.GetObject(), target);
+  } else {
+    if (count == 0 || !value.GetString().IsEmpty()) uri->SetString(value.GetString(), true);
+    if (count > 0) uri->SetHandles(handles);
+  }
+  store.MarkRootChanged();
+  return Result();
+}
+
+}  // namespace
+
+Result SetValue(ClassData& store, FieldKey key, Reference const& value) {
+  FieldDescriptor* const field = FindField(store, key);
+  if (!field) return NoSuchField(store, key);
+  if (!field->IsReference()) return kWrongType(key.GetName());
+  if (field->GetValueForm() == ValueForm::kUri) return SetURI(store, field, value);
+  if (field->GetValueForm() == ValueForm::kUris && SaysNothing(value)) return kRefused(field->GetName());
+  return StoreReferences(store, key, {&value, 1}, field, false);
+}
+
+Result SetValue(ClassData& store, FieldKey key, Array<Reference> const& values) {
+  if (values.GetSize() == 0) return ResetValue(store, key);
+  FieldDescriptor* const field = FindField(store, key);
+  if (!field) return NoSuchField(store, key);
+  if (!field->IsReference() || field->GetType() == kExternalField) return kWrongType(key.GetName());
+  if (HoldsList(field)) return StoreReferences(store, key, {values.begin(), values.end()}, field, true);
+  return values.GetSize() == 1 ? SetValue(store, key, values[0]) : kSeveralReferences(field->GetName());
+}
+
+Result AddReference(ClassData& store, FieldKey key, Reference const& value, unsigned flags) {
+  if (flags != 0 && flags != kUnique) return kWrongFlags();
+  FieldDescriptor* const field = FindField(store, key, kAttributes);
+  if (!field) return NoSuchField(store, key);
+  if (SaysNothing(value)) return kRefused(field->GetName());
+  FieldData* stored = store.FindValue(field);
+  if (!stored || !stored->IsSet()) {
+    return field->IsReference() ? SetValue(store, field, value) : kRefused(field->GetName());
+  }
+  if (!HoldsList(field)) return kNoReferenceList();
+  if (IsEmpty(value)) return kRefused(key.GetName());  // it could set the list, but adds nothing to it
+
+  FieldData made(field);
+  Result result = AppendReference(store, value, made, false);
+  if (!result.HasError() && !made.HasValue()) result = kRefused(field->GetName());
+  if (result.HasError()) {
+    made.Clear();
+    return result;
+  }
+  stored = store.FindValue(field);  // a reference to the object itself moves its values
+  auto const add = [&](auto& from, auto& to) {
+    std::size_t const offered = from.GetSize();
+    std::size_t const taken = MoveItems(from, to, flags == kUnique);
+    if (taken > 0) store.MarkRootChanged();
+    return taken == offered ? Result() : kExistsAlready();
+  };
+  return field->GetValueForm() == ValueForm::kIdRefs ? add(made.UseIdList(), stored->UseIdList())
+                                                     : add(made.UseURIList(), stored->UseURIList());
+}
+
+Result AddReferenceTo(ClassData& store, FieldKey key, Object* target) {
+  FieldDescriptor* const field = FindField(store, key, kAttributes);
+  if (!field) return NoSuchField(store, key);
+  if (!field->IsReference() || !IsIdObject(target)) return kRefused(field->GetName());
+
+  // Each is made first: a reference to the object itself moves its values.
+  if (field->GetValueForm() == ValueForm::kIdRef || field->GetValueForm() == ValueForm::kIdRefs) {
+    StoredId id;
+    Result result;
+    if (!MakeId(store, field, target, id, result)) return result;
+    AppendId(id, *store.GetOrAddValue(field));
+  } else {
+    std::unique_ptr<ExternalRep> uri(New<ExternalRep>());
+    SetTargetObject(*uri, store.GetObject(), target);
+    HoldTarget(store.GetObject(), target);
+    FieldData& value = *store.GetOrAddValue(field);
+    field->GetValueForm() == ValueForm::kUris ? value.UseURIList().Append(uri.get())
+                                              : value.SetURI(uri.get());
+    uri.release();
+  }
+  store.MarkRootChanged();
+  return Result();
+}
+
+namespace {
+
+/// Null takes the entry out.
+Result ReplaceReference(ClassData& store, FieldKey key, int index, Reference const* value) {
+  FieldDescriptor* const field = FindField(store, key, kAttributes);
+  if (!field) return NoSuchField(store, key);
+  if (!HoldsList(field)) return kNoReferenceList();
+  FieldData* stored = store.FindValue(field);
+  if (index < 0 || !stored || static_cast<std::size_t>(index) >= CountReferences(*stored)) {
+    return kNoSuchIndex();
+  }
+  FieldData made(field);
+  Result result = value ? AppendReference(store, *value, made, true) : Result();
+  bool const isOne = value && !IsEmpty(*value);
+  if (result.Ok() && isOne && CountReferences(made) != 1) result = kRefused(field->GetName());
+  if (result.HasError()) {
+    made.Clear();
+    return result;
+  }
+  stored = store.FindValue(field);  // as above
+  auto const replace = [&](auto& from, auto& to) {
+    auto const former = ReplaceItem(from, to, index);
+    if (to.GetSize() == 0) stored->Clear();
+    store.MarkRootChanged();
+    Free(former);  // last, as in Store
+  };
+  field->GetValueForm() == ValueForm::kIdRefs ? replace(made.UseIdList(), stored->UseIdList())
+                                              : replace(made.UseURIList(), stored->UseURIList());
+  return Result();
+}
+
+}  // namespace
+
+Result SetReferenceAt(ClassData& store, FieldKey key, int index, Reference const& value) {
+  return ReplaceReference(store, key, index, &value);
+}
+
+Result RemoveReferenceAt(ClassData& store, FieldKey key, int index) {
+  return ReplaceReference(store, key, index, nullptr);
+}
+
+Result RemoveReferenceTo(ClassData& store, FieldKey key, Object const* target) {
+  FieldDescriptor* const field = FindField(store, key, kAttributes);
+  if (!field) return NoSuchField(store, key);
+  if (field->GetValueForm() != ValueForm::kIdRefs) return kNoReferenceList();
+  FieldData const* const stored = store.FindValue(field);
+  if (!stored || !stored->HasValue()) return Result();
+
+  // Comparing ids is much faster than looking up what each of them leads to.
+  ObjectAccessGuard const targetStore(target);
+  StoredId const targetId = target ? targetStore->GetStoredId() : StoredId();
+  bool const isFoundById = target && store.ResolveId(targetId) == target;
+  auto const leadsToTarget = [&](StoredId id) {
+    if (Object const* const linked = id.GetObject()) return linked == target;
+    return target ? isFoundById && id.Equals(targetId) : !store.ResolveId(id);
+  };
+  auto const ids = stored->GetIds();
+  auto const found = std::ranges::find_if(ids, leadsToTarget);
+  if (found == ids.end()) return Result();
+  return RemoveReferenceAt(store, field, static_cast<int>(found - ids.begin()));
+}
+
+}  // namespace orvane_api

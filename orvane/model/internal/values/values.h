@@ -1,0 +1,59 @@
+#pragma once
+
+#include <span>
+#include <string_view>
+
+#include "orvane/core/array.h"
+#include "orvane/core/result.h"
+#include "orvane/core/transf.h"
+#include "orvane/core/vector.h"
+#include "orvane/model/internal/classes/field_key.h"
+#include "orvane/model/internal/objects/class_data.h"
+
+/// The values of an object, as callers read and write them. The functions for references and for the texts
+/// that documents hold are in `reference_values.h` and `text_values.h`.
+///
+/// Each that answers a result gives code 525 for a field that the class doesn't have. A refused write changes
+/// nothing.
+namespace orvane_api {
+
+template <class Key, class Value>
+class Map;
+
+/// The field that a name means to the object, null when there is none.
+FieldDescriptor* FindField(ClassData& store, FieldKey key, unsigned mask = kAttributes | kContent);
+/// What to answer then.
+Result NoSuchField(ClassData& store, FieldKey key);
+
+int HasField(ClassData& store, FieldKey key, unsigned mask);
+int HasValue(ClassData& store, FieldKey key, int& hasValue);
+
+/// Each leaves `value` alone unless the field has a value or a default of this form. Lists are replaced.
+Result GetValue(ClassData& store, FieldKey key, int& value);
+Result GetValue(ClassData& store, FieldKey key, double& value);
+Result GetValue(ClassData& store, FieldKey key, String& value);
+Result GetValue(ClassData& store, FieldKey key, Array<int>& values);
+Result GetValue(ClassData& store, FieldKey key, Array<double>& values);
+Result GetValue(ClassData& store, FieldKey key, Transf& value);
+Result GetValue(ClassData& store, FieldKey key, Vector& value);
+/// All attributes and the content, as texts by their names.
+Result GetValues(ClassData& store, Map<String, String>& values);
+/// The first numbers of a field of doubles, or of its default; false when it has fewer.
+bool ReadDoubles(ClassData const& store, FieldDescriptor* field, std::span<double> values);
+
+Result SetValue(ClassData& store, FieldKey key, String const& value);
+Result SetValue(ClassData& store, FieldKey key, int value);
+Result SetValue(ClassData& store, FieldKey key, double value);
+Result SetValue(ClassData& store, FieldKey key, Array<int> const& values);
+Result SetValue(ClassData& store, FieldKey key, Array<double> const& values);
+Result SetValue(ClassData& store, FieldKey key, Transf const& value);
+Result SetValue(ClassData& store, FieldKey key, Vector const& value);
+Result ResetValue(ClassData& store, FieldKey key);
+/// Puts a value in place of the former one of its field; a value that can't be stored is freed.
+Result StoreValue(ClassData& store, FieldKey key, FieldData value, bool markChanged = true);
+
+/// Warns of each required attribute that has no value and isn't among the names that the element was read
+/// with.
+void CheckRequiredAttributes(ClassData& store, Result& result, std::span<std::u16string_view const> present);
+
+}  // namespace orvane_api
