@@ -114,8 +114,15 @@ class RuleChoice {
 /// The second walk: each object is checked against its class and, if that found no error, against the rules.
 class CheckingWalk : public TraverseContext {
  public:
+  /// Of long texts in all that rules find.
+  static constexpr std::size_t kRoom = 10'000'000;
+
   CheckingWalk(Configuration* options, Referrers const& referrers, Result& result)
-      : options_(options), referrers_(referrers), rules_(options), result_(result) {}
+      : options_(options),
+        referrers_(referrers),
+        rules_(options),
+        result_(result),
+        findings_(result, kRoom) {}
 
   orvaneTraverseResult Visit(Object* object) override {
     Result const own = object->Validate(options_);
@@ -129,7 +136,7 @@ class CheckingWalk : public TraverseContext {
         asked = rule.concerns;
         isConcerned = !asked || asked(object);
       }
-      if (isConcerned) rule.check({rule, object, referrers_, &chosen->loops, result_});
+      if (isConcerned) rule.check({rule, object, referrers_, &chosen->loops, answers_, findings_});
     }
     return orvaneTraverseContinue;
   }
@@ -138,7 +145,9 @@ class CheckingWalk : public TraverseContext {
   Configuration* options_;
   Referrers const& referrers_;
   RuleChoice rules_;
+  Answers answers_;
   Result& result_;
+  orvane_api::Findings findings_;
 };
 
 }  // namespace

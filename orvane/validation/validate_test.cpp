@@ -146,6 +146,14 @@ Case const kCases[] = {
      "InstanceGraph_1 on h: roots are: y, but unreferenced Instances/SRVs are: x\n"
      "<InstanceGraph> id=\"i\" uses deprecated field (rootInstanceRef)\n"
      "InstanceGraph_1 on i: rootRefs and rootInstanceRef should not both be set\n"},
+    // What instances of a graph stand for may lie in another one, and refer back.
+    {"InstanceGraph_1",
+     R"(<StructureView id="s"/><ProductDef id="d"><InstanceGraph id="g" rootRefs="v w"><Instance id="x"/><Instance id="y"/>
+        <StructureRevisionView id="v" instanceRefs="a x y"/><StructureRevisionView id="w" gdeInstanceRefs="#c"/></InstanceGraph>
+        <InstanceGraph id="h" rootRefs="b"><Instance id="a"/><Instance id="b" instancedRef="#v"/></InstanceGraph>
+        <InstanceGraph id="i" rootRefs="e"><Instance id="c"/><Instance id="e" partRef="#w"/><Instance id="f" partRef="#s"/>
+        <StructureRevisionView id="u" structureViewRef="#s"/></InstanceGraph></ProductDef>)",
+     "InstanceGraph_1 on i: roots are: e, but unreferenced Instances/SRVs are: e f\n"},
 
     // --- Instance paths and threads ---
     {"InstancePath_1",

@@ -13,7 +13,10 @@ class Group {
   using Steps = std::vector<std::vector<Index>>;
 
   Group(std::span<Object* const> members, Loops::Next next)
-      : forwards_(members.size()), backwards_(members.size()), isOnLoop_(members.size()) {
+      : forwards_(members.size()),
+        backwards_(members.size()),
+        isOnLoop_(members.size()),
+        stepsLeft_(std::max(kFewSteps, 2 * Loops::kLongest * members.size())) {
     std::unordered_map<Object const*, Index> numbers;
     for (Index i = 0; i < members.size(); ++i) numbers.emplace(members[i], i);
     for (Index from = 0; from < members.size(); ++from) {
@@ -39,6 +42,8 @@ class Group {
 
  private:
   static constexpr Index kNone = std::numeric_limits<Index>::max();
+  /// They take no time worth saving.
+  static constexpr std::size_t kFewSteps = 100'000'000;
 
   static std::vector<int> GetDistances(Index start, Steps const& steps) {
     std::vector<int> distances(steps.size(), -1);
@@ -56,13 +61,19 @@ class Group {
 
   /// Goes on until it is back, or has gone too far. Whatever lies on the way back is on the same loop.
   void SearchLoop(Index start) {
+    if (stepsLeft_ == 0) {
+      isOnLoop_[start] = true;
+      return;
+    }
     cameFrom_.resize(forwards_.size(), kNone);
     std::vector<Index> reached = {start};
     std::size_t done = 0;
     bool isFound = false;
     for (int length = 1; length <= Loops::kLongest && !isFound && done < reached.size(); ++length) {
       for (std::size_t const end = reached.size(); done < end && !isFound; ++done) {
-        for (Index const next : forwards_[reached[done]]) {
+        std::vector<Index> const& steps = forwards_[reached[done]];
+        stepsLeft_ -= std::min(stepsLeft_, steps.size());
+        for (Index const next : steps) {
           if (cameFrom_[next] != kNone) continue;
           cameFrom_[next] = reached[done];
           if (next == start) {
@@ -84,6 +95,7 @@ class Group {
   Steps forwards_, backwards_;
   std::vector<bool> isOnLoop_;
   std::vector<Index> cameFrom_;
+  std::size_t stepsLeft_;  // of all searches, of which each may go around the longest loop twice
 };
 
 }  // namespace

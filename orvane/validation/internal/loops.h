@@ -14,7 +14,7 @@ namespace orvane60::validation {
 /// is gone through once, however many objects are asked about.
 class Loops {
  public:
-  /// A longer one counts as none.
+  /// A longer one counts as none, unless there are too many ways to go them all.
   static constexpr int kLongest = 1001;
 
   /// What an object leads to in one step.

@@ -124,15 +124,4 @@ Object* FindSharedTarget(ObjectSet const& objects, Step step) {
   return nullptr;
 }
 
-std::u16string JoinIds(ObjectSet const& objects) {
-  std::u16string ids;
-  for (Object const* object : objects) {
-    String const id = object->GetId();
-    if (id.IsEmpty()) continue;
-    if (!ids.empty()) ids += u' ';
-    ids += id.View();
-  }
-  return ids;
-}
-
 }  // namespace orvane60::validation

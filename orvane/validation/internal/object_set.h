@@ -111,7 +111,4 @@ inline ObjectSet Follow(Object* object, Step step) { return ObjectSet(object).Fo
 /// there is none.
 Object* FindSharedTarget(ObjectSet const& objects, Step step);
 
-/// The ids of all members that have one, with blanks between them.
-std::u16string JoinIds(ObjectSet const& objects);
-
 }  // namespace orvane60::validation

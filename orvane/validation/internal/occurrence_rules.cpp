@@ -6,33 +6,48 @@
 #include "orvane/validation/internal/rules.h"
 
 namespace orvane60::validation {
+namespace {
+
+ObjectSet GetPath(Examination const&, Object* occurrence) { return Follow(occurrence, u"instanceRefs"); }
+
+ObjectSet GetInstances(ObjectSet const& views) {
+  return views.Follow(u"instanceRefs") | views.Follow(u"gdeInstanceRefs") |
+         views.Follow(u"connectionInstanceRefs");
+}
+ObjectSet GetInstancesOfView(Examination const&, Object* view) { return GetInstances(ObjectSet(view)); }
+ObjectSet GetInstancesOfStructureView(Examination const& e, Object* view) {
+  return GetInstances(e.referrers.Find(ReferringField::kStructureView, view));
+}
+
+}  // namespace
 
 /// Each next instance belongs to what the one before stands for.
 void CheckInstanceChain(Examination const& e) {
-  ObjectSet const instances = Follow(e.object, u"instanceRefs");
+  ObjectSet const instances = GetPath(e, e.object);
   for (std::size_t i = 0; i + 1 < instances.GetSize(); ++i) {
-    ObjectSet views = Follow(instances[i], u"partRef") | Follow(instances[i], u"instancedRef");
-    if (views.AreAllKindOf(orvaneClassStructureView))
-      views = e.referrers.Find(ReferringField::kStructureView, views);
-    ObjectSet const next = views.Follow(u"instanceRefs") | views.Follow(u"gdeInstanceRefs") |
-                           views.Follow(u"connectionInstanceRefs");
-    if (next.Contains(instances[i + 1])) continue;
-    return e.Report(u"Instances do not form a valid chain at " +
-                    std::u16string(instances[i]->GetId().View()) + u"," +
-                    std::u16string(instances[i + 1]->GetId().View()));
+    ObjectSet const views = Follow(instances[i], u"partRef") | Follow(instances[i], u"instancedRef");
+    auto* const question =
+        views.AreAllKindOf(orvaneClassStructureView) ? GetInstancesOfStructureView : GetInstancesOfView;
+    auto const holdsNext = [&](Object* view) { return e.Ask(question, view).Contains(instances[i + 1]); };
+    if (std::ranges::any_of(views, holdsNext)) continue;
+    return e.Report(u"Instances do not form a valid chain at ", instances[i]->GetId(), u",",
+                    instances[i + 1]->GetId());
   }
 }
 
 /// The path of each child goes on by one instance.
 void CheckChildPaths(Examination const& e) {
-  ObjectSet const path = Follow(e.object, u"instanceRefs");
+  ObjectSet const path = GetPath(e, e.object);
   if (path.IsEmpty()) return;
+  auto const isGoneOn = [&](ObjectSet const& childPath) {
+    return childPath.IsEmpty() || (childPath.GetSize() == path.GetSize() + 1 &&
+                                   std::equal(path.begin(), path.end(), childPath.begin()));
+  };
   for (Object* child : Follow(e.object, u"occurrenceRefs")) {
-    ObjectSet const childPath = Follow(child, u"instanceRefs");
-    if (childPath.IsEmpty()) continue;
-    if (childPath.GetSize() == path.GetSize() + 1 && std::equal(path.begin(), path.end(), childPath.begin()))
-      continue;
-    return e.Report(u"instanceRefs of child Occurrence " + std::u16string(child->GetId().View()) +
+    // Only one that has several parents is asked for its path again.
+    bool const isShared = e.referrers.Get(ReferringField::kChildrenOfOccurrence, child).size() > 1;
+    if (isShared ? isGoneOn(e.Ask(GetPath, child)) : isGoneOn(GetPath(e, child))) continue;
+    return e.Report(u"instanceRefs of child Occurrence ", child->GetId(),
                     u" is not an extension of parent Occurrence's instanceRefs");
   }
 }
@@ -49,26 +64,29 @@ void CheckViewRoots(Examination const& e) {
   ObjectSet const unreferenced =
       (occurrences - occurrences.Follow(u"occurrenceRefs")) | (groups - groups.Follow(u"childRefs"));
   if (!roots.Contains(unreferenced) || !unreferenced.Contains(roots)) {
-    e.Report(u"roots are: " + JoinIds(roots) +
-             u", but unreferenced Occurrences and ConfiguredOccurrenceGroups are: " + JoinIds(unreferenced));
+    e.Report(u"roots are: ", e.JoinIds(roots),
+             u", but unreferenced Occurrences and ConfiguredOccurrenceGroups are: ", e.JoinIds(unreferenced));
   }
 }
 
 void CheckViewOrigin(Examination const& e) {
-  ObjectSet first;
+  Object const* origin = nullptr;
   for (Object* occurrence : Follow(e.object, u"Occurrence")) {
-    ObjectSet const instances = Follow(occurrence, u"instanceRefs");
-    if (!instances.IsEmpty()) first.Add(instances[0]);
+    ObjectSet const instances = GetPath(e, occurrence);
+    if (instances.IsEmpty()) continue;
+    for (Reference const& reference : e.referrers.Get(ReferringField::kInstances, instances[0])) {
+      if (!origin) origin = reference.referrer;
+      if (reference.referrer != origin)
+        return e.Report(
+            u"All Occurrences in a ProductView should have the same 'root' StructureRevisionView");
+    }
   }
-  if (e.referrers.Find(ReferringField::kInstances, first).GetSize() > 1)
-    e.Report(u"All Occurrences in a ProductView should have the same 'root' StructureRevisionView");
 }
 
 void CheckOccurrenceTree(Examination const& e) {
   Object const* const shared = FindSharedTarget(Follow(e.object, u"Occurrence"), u"occurrenceRefs");
   if (!shared) return;
-  e.Report(u"Occurrences do not form a tree: " + std::u16string(shared->GetId().View()) +
-           u" is a child of two parents");
+  e.Report(u"Occurrences do not form a tree: ", shared->GetId(), u" is a child of two parents");
 }
 
 }  // namespace orvane60::validation

@@ -25,6 +25,8 @@ struct {
     {orvaneClassInstance, u"instanceThreadRef"},
     {orvaneClassInstancePath, u"childRefs"},
     {orvaneClassStructureRevision, u"masterRef"},
+    {orvane_api::orvaneClassObject, u"occurrenceRefs"},
+    {orvane_api::orvaneClassObject, u"instancePathRefs"},
 };
 
 }  // namespace
@@ -52,13 +54,23 @@ void Referrers::Add(Object* object) {
 }
 
 void Referrers::Complete() {
-  for (auto& references : references_) std::ranges::stable_sort(references, {}, &Reference::target);
+  for (auto& references : references_) {
+    std::ranges::stable_sort(references, {}, &Reference::target);
+    references.erase(std::unique(references.begin(), references.end()), references.end());
+  }
+}
+
+std::span<Reference const> Referrers::Get(ReferringField field, Object const* target) const {
+  auto const& references = references_[static_cast<std::size_t>(field)];
+  auto const first = std::ranges::lower_bound(references, target, {}, &Reference::target);
+  auto const end = std::ranges::upper_bound(first, references.end(), target, {}, &Reference::target);
+  return {first, end};
 }
 
 ObjectSet Referrers::Find(ReferringField field, ObjectSet const& targets) const {
   ObjectSet referrers;
   for (Object const* target : targets) {
-    ForEach(field, target, [&](Object* referrer) { referrers.Add(referrer); });
+    for (Reference const& reference : Get(field, target)) referrers.Add(reference.referrer);
   }
   return referrers;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <span>
 #include <unordered_map>
 #include <vector>
 
@@ -21,7 +22,16 @@ enum class ReferringField {
   kThreadOfInstance,
   kChildrenOfPath,
   kMasterOfRevision,
+  kChildrenOfOccurrence,
+  kPathsOfOccurrence,
   kCount,
+};
+
+/// That one object refers to another.
+struct Reference {
+  Object const* target;
+  Object* referrer;
+  friend bool operator==(Reference const&, Reference const&) = default;
 };
 
 /// Who refers to an object.
@@ -31,24 +41,12 @@ class Referrers {
   void Add(Object* object);
   void Complete();
 
-  /// Calls the function for each object that refers to the target, in the order in which they came. One that
-  /// names the target twice may come twice.
-  template <class Function>
-  void ForEach(ReferringField field, Object const* target, Function function) const {
-    auto const& references = references_[static_cast<std::size_t>(field)];
-    auto reference = std::ranges::lower_bound(references, target, {}, &Reference::target);
-    for (; reference != references.end() && reference->target == target; ++reference)
-      function(reference->referrer);
-  }
+  /// One for each object that refers to the target, in the order in which they came.
+  std::span<Reference const> Get(ReferringField field, Object const* target) const;
   ObjectSet Find(ReferringField field, ObjectSet const& targets) const;
   ObjectSet Find(ReferringField field, Object* target) const { return Find(field, ObjectSet(target)); }
 
  private:
-  struct Reference {
-    Object const* target;
-    Object* referrer;
-  };
-
   ReferringField Identify(orvane_api::FieldDescriptor* field);
 
   std::array<std::vector<Reference>, static_cast<std::size_t>(ReferringField::kCount)> references_;

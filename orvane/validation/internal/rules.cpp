@@ -38,7 +38,9 @@ void CheckRootOfChildren(Examination const& e) {
 
 void CheckReferenceBack(Examination const& e) {
   ObjectSet const targets = Follow(e.object, e.rule.step);
-  if (!targets.IsEmpty() && !targets.Follow(e.rule.back).Contains(e.object)) e.Report(e.rule.message);
+  auto const isBack = [&](Reference const& reference) { return targets.Contains(reference.referrer); };
+  if (!targets.IsEmpty() && std::ranges::none_of(e.referrers.Get(e.rule.back, e.object), isBack))
+    e.Report(e.rule.message);
 }
 
 void CheckPresence(Examination const& e) {
@@ -93,7 +95,7 @@ Rule const kRules[] = {
      .check = CheckReferenceBack,
      .message = u"absoluteOccurrenceRef is not an inverse to instancePathRef",
      .step = u"absoluteOccurrenceRef",
-     .back = u"instancePathRefs"},
+     .back = ReferringField::kPathsOfOccurrence},
     {.name = u"InstancePath_2", .check = CheckParentOfPath},
     {.name = u"InstancePath_3",
      .check = CheckPresence,
@@ -107,7 +109,7 @@ Rule const kRules[] = {
      .check = CheckReferenceBack,
      .message = u"Occ->parentRef->occurrenceRefs does not contain Occ",
      .step = u"parentRef",
-     .back = u"occurrenceRefs"},
+     .back = ReferringField::kChildrenOfOccurrence},
     {.name = u"Occurrence_2", .check = CheckInstanceChain},
     {.name = u"Occurrence_3", .check = CheckChildPaths},
     {.name = u"Occurrence_4",
@@ -169,28 +171,18 @@ Rule const kRules[] = {
     {.name = u"DeterminedPropertyGroup_1", .check = CheckDeterminations},
 };
 
-constexpr int kFinding = 515;
-
-void AddFinding(Examination const& e, orvane_api::ErrorSeverity severity, Message kind, Message message) {
-  String const id = e.object->GetId();
-  std::u16string text(kind);
-  text += u": failed Rule ";
-  text += e.rule.name;
-  text += u" on ";
-  text += id.IsEmpty() ? u"(element has no id)" : id.View();
-  text += u": ";
-  text += message;
-  e.result.AddError(kFinding, severity, String(text));
-}
-
 }  // namespace
 
-void Examination::Report(Message message) const {
-  AddFinding(*this, orvane_api::ErrorSeverity::Error, u"Error", message);
-}
-
-void Examination::Warn(Message message) const {
-  AddFinding(*this, orvane_api::ErrorSeverity::Warning, u"Warning", message);
+std::u16string Examination::JoinIds(ObjectSet const& objects) const {
+  std::u16string ids;
+  for (Object const* member : objects) {
+    String const id = member->GetId();
+    if (id.IsEmpty()) continue;
+    if (!ids.empty()) ids += u' ';
+    ids += id.View();
+    if (ids.size() > findings.GetRoom()) break;
+  }
+  return ids;
 }
 
 std::span<Rule const> GetRules() { return kRules; }

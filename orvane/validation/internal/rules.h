@@ -3,7 +3,8 @@
 #include <span>
 #include <string_view>
 
-#include "orvane/core/result.h"
+#include "orvane/model/internal/trees/findings.h"
+#include "orvane/validation/internal/answers.h"
 #include "orvane/validation/internal/loops.h"
 #include "orvane/validation/internal/object_set.h"
 #include "orvane/validation/internal/referrers.h"
@@ -11,19 +12,7 @@
 namespace orvane60::validation {
 
 using Message = std::u16string_view;
-struct Rule;
-
-/// One object under one rule.
-struct Examination {
-  Rule const& rule;
-  Object* object;
-  Referrers const& referrers;
-  Loops* loops;  ///< of the rule's own steps, if it has any
-  orvane_api::Result& result;
-
-  void Report(Message message) const;
-  void Warn(Message message) const;
-};
+struct Examination;
 
 struct Rule {
   std::u16string_view name;  ///< the class that it applies to, "_" and a number
@@ -31,13 +20,49 @@ struct Rule {
   // What a check that several rules share needs to know.
   Message message = {};
   Step step = {};
-  Step back = {};
+  ReferringField back = ReferringField::kCount;
   short const* classValue = nullptr;
   Loops::Next next = nullptr;
   /// Tells whether there is anything to examine. Rules that follow one another share one answer.
   bool (*concerns)(Object*) = nullptr;
 
   std::u16string_view GetClassName() const { return name.substr(0, name.rfind(u'_')); }
+};
+
+/// One object under one rule.
+struct Examination {
+  Rule const& rule;
+  Object* object;
+  Referrers const& referrers;
+  Loops* loops;  ///< of the rule's own steps, if it has any
+  Answers& answers;
+  orvane_api::Findings& findings;
+
+  /// Asks what others may ask about the same object again.
+  template <class Answer>
+  Answer const& Ask(Answer (*question)(Examination const&, Object*), Object* about) const {
+    return answers.Get(question, *this, about);
+  }
+
+  /// The message is made of all these texts.
+  template <class... Texts>
+  void Report(Texts const&... message) const {
+    Tell(orvane_api::ErrorSeverity::Error, u"Error", message...);
+  }
+  template <class... Texts>
+  void Warn(Texts const&... message) const {
+    Tell(orvane_api::ErrorSeverity::Warning, u"Warning", message...);
+  }
+  /// The ids of all members that have one, with blanks between them; no more of them than a message tells.
+  std::u16string JoinIds(ObjectSet const& objects) const;
+
+ private:
+  template <class... Texts>
+  void Tell(orvane_api::ErrorSeverity severity, Message kind, Texts const&... message) const {
+    String const id = object->GetId();
+    Message const name = id.IsEmpty() ? u"(element has no id)" : id.View();
+    findings.Add(severity, kind, u": failed Rule ", rule.name, u" on ", name, u": ", message...);
+  }
 };
 
 /// All rules in the order in which they run.

@@ -35,13 +35,32 @@ ObjectSet GetViews(ObjectSet const& revisionViews) {
   return revisionViews.Follow(u"viewRef") | revisionViews.Follow(u"structureViewRef").Follow(u"viewRef");
 }
 
-ObjectSet GetInstancesOfThreads(Examination const& e, ObjectSet const& threads) {
-  return e.referrers.Find(ReferringField::kThreadOfInstance, threads);
+/// Objects around the instances of a thread, and the structures and views that they belong to.
+struct Surroundings {
+  ObjectSet objects, structures, views;
+};
+
+ObjectSet GetInstancesOfThread(Examination const& e, Object* thread) {
+  return e.referrers.Find(ReferringField::kThreadOfInstance, thread);
 }
 
-/// The revision views that list an instance of the threads.
-ObjectSet GetParentsOfThreads(Examination const& e, ObjectSet const& threads) {
-  return e.referrers.Find(ReferringField::kInstances, GetInstancesOfThreads(e, threads));
+/// What the instances stand for.
+Surroundings GetTargets(Examination const& e, Object* thread) {
+  ObjectSet targets = FollowEach(GetInstancesOfThread(e, thread), kInstanced);
+  return {targets, GetStructures(targets), GetViews(targets)};
+}
+
+/// The revision views that list the instances.
+Surroundings GetParents(Examination const& e, Object* thread) {
+  ObjectSet parents = e.referrers.Find(ReferringField::kInstances, GetInstancesOfThread(e, thread));
+  return {parents, GetStructuresOfViews(parents), GetViews(parents)};
+}
+
+Surroundings const& AskThreadOfPath(Examination const& e,
+                                    Surroundings (*question)(Examination const&, Object*), Object* path) {
+  static Surroundings const kNothing;
+  ObjectSet const thread = Follow(path, u"instanceThreadRef");
+  return thread.IsEmpty() ? kNothing : e.Ask(question, thread[0]);
 }
 
 bool Differ(ObjectSet const& first, ObjectSet const& second) {
@@ -72,7 +91,7 @@ void CheckDocumentChildren(Examination const& e) {
   };
   ForEachReached(e.object, u"AttribOwner", [&](Object* child) {
     if (!isDisallowed(child)) return;
-    e.Report(u"Sub-element of <ORVANE> of disallowed type: " + std::u16string(child->GetClassName().View()));
+    e.Report(u"Sub-element of <ORVANE> of disallowed type: ", child->GetClassName());
   });
 }
 
@@ -84,14 +103,14 @@ void CheckDocumentHeaders(Examination const& e) {
 
 void CheckViewsOfInstance(Examination const& e) {
   using enum ReferringField;
-  Object* first = nullptr;
+  Object const* first = nullptr;
   bool areSeveral = false;
   for (ReferringField const field : {kInstances, kGdeInstances, kConnectionInstances, kSignalInstances,
                                      kRouteInstances, kLocationInstances}) {
-    e.referrers.ForEach(field, e.object, [&](Object* view) {
-      if (!first) first = view;
-      areSeveral |= view != first;
-    });
+    for (Reference const& reference : e.referrers.Get(field, e.object)) {
+      if (!first) first = reference.referrer;
+      areSeveral |= reference.referrer != first;
+    }
   }
   if (areSeveral) e.Report(u"Instances can be referenced by at most one StructureRevisionView");
 }
@@ -121,90 +140,109 @@ void CheckInstancedClass(Examination const& e) {
   e.Report(u"must instance a Product, ProductRevision, ProductStructureView, or ProductRevisionView");
 }
 
-void CheckGraphRoots(Examination const& e) {
-  ObjectSet referenced, instanced;
-  auto const follow = [&](Object* node) {
-    ForEachReached(
-        node,
-        {u"instancedRef", u"instanceRefs", u"gdeInstanceRefs", u"connectionInstanceRefs",
-         u"signalInstanceRefs", u"routeInstanceRefs", u"locationInstanceRefs", u"partRef", u"partRefs"},
-        [&](Object* target) { referenced.Add(target); });
-  };
-  ForEachReached(e.object, u"Instance", [&](Object* instance) {
-    follow(instance);
-    ForEachReached(instance, kInstanced, [&](Object* target) { instanced.Add(target); });
-  });
-  ForEachReached(e.object, u"StructureRevisionView", follow);
-  std::ranges::for_each(instanced, follow);
-  for (std::size_t i = 0, end = referenced.GetSize(); i < end; ++i) {
-    e.referrers.ForEach(ReferringField::kStructureView, referenced[i],
-                        [&](Object* view) { referenced.Add(view); });
-  }
-  ObjectSet unreferenced;
-  for (Step const children : {u"Instance", u"StructureRevisionView"}) {
-    ForEachReached(e.object, children, [&](Object* child) {
-      if (!referenced.Contains(child)) unreferenced.Add(child);
-    });
-  }
+namespace {
 
+/// Calls the function for each object that a node of a graph refers to.
+template <class Function>
+void ForEachReferred(Object* node, Function function) {
+  ForEachReached(
+      node,
+      {u"instancedRef", u"instanceRefs", u"gdeInstanceRefs", u"connectionInstanceRefs", u"signalInstanceRefs",
+       u"routeInstanceRefs", u"locationInstanceRefs", u"partRef", u"partRefs"},
+      function);
+}
+
+ObjectSet GetReferred(Examination const&, Object* node) {
+  ObjectSet referred;
+  ForEachReferred(node, [&](Object* target) { referred.Add(target); });
+  return referred;
+}
+
+/// The instances and revision views in a graph that neither it nor what it instances refers to.
+ObjectSet GetUnreferenced(Examination const& e, Object* graph) {
+  ObjectSet const children = Follow(graph, u"Instance") | Follow(graph, u"StructureRevisionView");
+  ObjectSet referenced, outside;
+  for (Object* child : children) ForEachReferred(child, [&](Object* target) { referenced.Add(target); });
+  ForEachReached(graph, u"Instance", [&](Object* instance) {
+    ForEachReached(instance, kInstanced, [&](Object* target) {
+      if (!children.Contains(target)) outside.Add(target);
+    });
+  });
+  // Many graphs may lead to the same view, and that to far more instances than each of them has.
+  ObjectSet const concerned = outside.IsEmpty() ? outside : children | children.Follow(u"structureViewRef");
+  for (Object* view : outside) {
+    ObjectSet const& referred = e.Ask(GetReferred, view);
+    bool const isLong = referred.GetSize() > concerned.GetSize();
+    for (Object* object : isLong ? concerned : referred) {
+      if ((isLong ? referred : concerned).Contains(object)) referenced.Add(object);
+    }
+  }
+  // A structure view stands for its revision views.
+  auto const isReferenced = [&](Object* object) { return referenced.Contains(object); };
+  ObjectSet unreferenced;
+  for (Object* child : children) {
+    if (!isReferenced(child) && std::ranges::none_of(Follow(child, u"structureViewRef"), isReferenced))
+      unreferenced.Add(child);
+  }
+  return unreferenced;
+}
+
+}  // namespace
+
+void CheckGraphRoots(Examination const& e) {
   ObjectSet const rootInstance = Follow(e.object, u"rootInstanceRef"),
                   rootRefs = Follow(e.object, u"rootRefs");
   if (!rootInstance.IsEmpty() && !rootRefs.IsEmpty())
     e.Report(u"rootRefs and rootInstanceRef should not both be set");
-  ObjectSet const roots = rootRefs | rootInstance;
+  ObjectSet const roots = rootRefs | rootInstance, unreferenced = GetUnreferenced(e, e.object);
   if (!roots.Contains(unreferenced) || !unreferenced.Contains(roots)) {
-    e.Report(u"roots are: " + JoinIds(roots) + u", but unreferenced Instances/SRVs are: " +
-             JoinIds(unreferenced));
+    e.Report(u"roots are: ", e.JoinIds(roots), u", but unreferenced Instances/SRVs are: ",
+             e.JoinIds(unreferenced));
   }
 }
 
 // --- Instance paths and threads ---
 
 void CheckParentOfPath(Examination const& e) {
-  ObjectSet const instances = GetInstancesOfThreads(e, Follow(e.object, u"instanceThreadRef"));
-  ObjectSet const targets = FollowEach(instances, {u"instancedRef", u"partRef"});
-  ObjectSet const structures = GetStructures(targets), views = GetViews(targets);
+  Surroundings const& targets = AskThreadOfPath(e, GetTargets, e.object);
   for (Object* child : Follow(e.object, u"childRefs")) {
-    ObjectSet const parents = GetParentsOfThreads(e, Follow(child, u"instanceThreadRef"));
-    ObjectSet const childStructures = GetStructuresOfViews(parents);
-    if (Differ(structures, childStructures)) {
-      return e.Report(u"parent and child InstanceThreads have mismatched Structures: (" +
-                      JoinIds(structures) + u") != (" + JoinIds(childStructures) + u")");
+    Surroundings const& parents = AskThreadOfPath(e, GetParents, child);
+    if (Differ(targets.structures, parents.structures)) {
+      return e.Report(u"parent and child InstanceThreads have mismatched Structures: (",
+                      e.JoinIds(targets.structures), u") != (", e.JoinIds(parents.structures), u")");
     }
-    if (Differ(views, GetViews(parents)))
+    if (Differ(targets.views, parents.views))
       return e.Report(u"parent and child InstanceThreads have mismatched Views");
   }
 }
 
 void CheckRootOfPath(Examination const& e) {
-  bool const isTop = e.referrers.Find(ReferringField::kChildrenOfPath, e.object).IsEmpty();
+  bool const isTop = e.referrers.Get(ReferringField::kChildrenOfPath, e.object).empty();
   ObjectSet const rootViews = Follow(e.object, u"instancePathRootRef").Follow(u"structureViewRef");
   if (!isTop || rootViews.IsEmpty()) return;
-  ObjectSet const parents = GetParentsOfThreads(e, Follow(e.object, u"instanceThreadRef"));
-  ObjectSet const structures = GetStructuresOfViews(parents), views = GetViews(parents);
-  if (!structures.IsEmpty() && !structures.Contains(rootViews.Follow(u"masterRef")))
+  Surroundings const& parents = AskThreadOfPath(e, GetParents, e.object);
+  if (!parents.structures.IsEmpty() && !parents.structures.Contains(rootViews.Follow(u"masterRef")))
     e.Report(u"parent Structure of Instance does not correspond to structureViewRef");
-  if (!views.IsEmpty() && !views.Contains(rootViews.Follow(u"viewRef")))
+  if (!parents.views.IsEmpty() && !parents.views.Contains(rootViews.Follow(u"viewRef")))
     e.Report(u"parent View of Instance does not correspond to structureViewRef");
 }
 
 void CheckThreadTargets(Examination const& e) {
-  ObjectSet const targets =
-      FollowEach(GetInstancesOfThreads(e, ObjectSet(e.object)), {u"instancedRef", u"partRef"});
-  ObjectSet const structures = targets.Select(orvaneClassStructure) | GetStructures(targets);
+  Surroundings const targets = GetTargets(e, e.object);
+  ObjectSet const structures = targets.objects.Select(orvaneClassStructure) | targets.structures;
   if (structures.GetSize() > 1)
-    e.Report(u"Instances in InstanceThread instance >1 Structure: " + JoinIds(structures));
-  ObjectSet const views = GetViews(targets);
-  if (views.GetSize() > 1) e.Report(u"Instances in InstanceThread instance >1 View: " + JoinIds(views));
+    e.Report(u"Instances in InstanceThread instance >1 Structure: ", e.JoinIds(structures));
+  if (targets.views.GetSize() > 1)
+    e.Report(u"Instances in InstanceThread instance >1 View: ", e.JoinIds(targets.views));
 }
 
 void CheckThreadParents(Examination const& e) {
-  ObjectSet const parents = GetParentsOfThreads(e, ObjectSet(e.object));
-  ObjectSet const structures = GetStructuresOfViews(parents), views = GetViews(parents);
-  if (structures.GetSize() > 1)
-    e.Report(u"Instances in InstanceThread have > 1 parent Structure: " + JoinIds(structures));
-  if (views.GetSize() > 1) e.Report(u"Instances in InstanceThread have > 1 parent View: " + JoinIds(views));
-  if (FindSharedTarget(parents, u"revisionRef"))
+  Surroundings const parents = GetParents(e, e.object);
+  if (parents.structures.GetSize() > 1)
+    e.Report(u"Instances in InstanceThread have > 1 parent Structure: ", e.JoinIds(parents.structures));
+  if (parents.views.GetSize() > 1)
+    e.Report(u"Instances in InstanceThread have > 1 parent View: ", e.JoinIds(parents.views));
+  if (FindSharedTarget(parents.objects, u"revisionRef"))
     e.Report(u"Instances in an InstanceThread should be from different revisions of the parent Structure");
 }
 
@@ -218,7 +256,7 @@ void CheckRevisionTexts(Examination const& e) {
   for (String const& text : texts) ++counts[text.View()];
   for (String const& text : texts) {
     if (text.IsEmpty() || counts[text.View()] == 1) continue;
-    return e.Report(u"StructureRevisions have duplicate revisions: " + std::u16string(text.View()));
+    return e.Report(u"StructureRevisions have duplicate revisions: ", text);
   }
 }
 

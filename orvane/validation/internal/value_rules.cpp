@@ -1,6 +1,8 @@
 // What single elements hold: bounds, properties and user values.
 
 #include <algorithm>
+#include <string>
+#include <unordered_set>
 
 #include "orvane/schema60/annotation.h"
 #include "orvane/schema60/constraint.h"
@@ -57,8 +59,7 @@ void CheckAssertedProperties(Examination const& e) {
   for (Object* property : Follow(e.object, u"Property")) {
     String const method = GetText(property, u"determination");
     if (method.IsEmpty() || method == "unknown") continue;
-    return e.Report(u"PropertyGroup has Property of determination method \"" + std::u16string(method.View()) +
-                    u"\".");
+    return e.Report(u"PropertyGroup has Property of determination method \"", method, u"\".");
   }
 }
 
@@ -75,6 +76,14 @@ bool HasType(Examination const& e, std::initializer_list<std::u16string_view> ty
   String const type = GetText(e.object, u"type");
   if (type.IsEmpty()) e.Report(u"type is required");
   return std::ranges::find(types, type.View()) != types.end();
+}
+
+using Texts = std::unordered_set<std::u16string>;
+
+Texts GetValuesOfItems(Examination const&, Object* list) {
+  Texts values;
+  for (Object* item : Follow(list, u"Item")) values.emplace(GetText(item, u"value").View());
+  return values;
 }
 
 }  // namespace
@@ -100,11 +109,12 @@ void CheckListOfType(Examination const& e) {
 
 void CheckEnumeratedValue(Examination const& e) {
   if (!HasType(e, {u"enum"})) return;
-  ObjectSet const lists = Follow(e.object, u"UserList") | Follow(e.object, u"dataRef");
-  if (lists.IsEmpty()) return e.Report(u"missing list when type=enum");
-  String const value = GetText(e.object, u"value");
-  auto const isValue = [&](Object* item) { return GetText(item, u"value") == value; };
-  if (!value.IsEmpty() && std::ranges::none_of(lists.Follow(u"Item"), isValue))
+  ObjectSet const own = Follow(e.object, u"UserList"), shared = Follow(e.object, u"dataRef");
+  if (own.IsEmpty() && shared.IsEmpty()) return e.Report(u"missing list when type=enum");
+  std::u16string const value(GetText(e.object, u"value").View());
+  bool const isListed = (!own.IsEmpty() && GetValuesOfItems(e, own[0]).contains(value)) ||
+                        (!shared.IsEmpty() && e.Ask(GetValuesOfItems, shared[0]).contains(value));
+  if (!value.empty() && !isListed)
     e.Report(u"if type=enum, then value must be one of the values in the list");
 }
 

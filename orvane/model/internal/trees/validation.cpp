@@ -1,18 +1,22 @@
 #include "orvane/model/internal/trees/validation.h"
 
 #include <algorithm>
+#include <optional>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/services.h"
+#include "orvane/model/internal/trees/findings.h"
 
 namespace orvane_api {
 
 namespace {
 
-constexpr int kFinding = 515;
 constexpr short kAnyClass = -999;
+/// Of long texts in the findings about one object.
+constexpr std::size_t kRoom = 100'000;
 
 bool IsOption(Configuration* options, char const* path, char const* expected) {
   String value;
@@ -20,22 +24,27 @@ bool IsOption(Configuration* options, char const* path, char const* expected) {
   return getOption && getOption(options, path, value) && value == expected;
 }
 
+bool IsEmpty(String const& id) { return id.IsEmpty(); }
+bool IsEmpty(Handle const& target) { return !target.GetData() && target.GetFormat().IsEmpty(); }
+
+struct Hash {
+  std::size_t operator()(String const& id) const { return std::hash<std::u16string_view>()(id.View()); }
+  std::size_t operator()(Handle const& target) const { return std::hash<void const*>()(target.GetData()); }
+};
+
 /// Calls the function for each two positions with equal items, in the order of the first and then of the
-/// second.
-template <class Item, class Hash, class Function>
-void ForEachEqualPair(std::vector<Item> const& items, Hash hash, Function function) {
+/// second, until it answers false: then it goes on with the next first one. Empty items equal none.
+template <class Item, class Function>
+void ForEachEqualPair(std::vector<Item> const& items, Function function) {
   if (items.size() < 2) return;
-  std::unordered_multimap<std::size_t, std::size_t> later;
-  for (std::size_t i = 0; i < items.size(); ++i) later.emplace(hash(items[i]), i);
-  std::vector<std::size_t> equal;
+  std::unordered_map<Item, std::size_t, Hash> nearest;
+  std::vector<std::size_t> next(items.size());  // equal one behind each, or 0
+  for (std::size_t i = items.size(); i-- > 0;) {
+    if (!IsEmpty(items[i])) next[i] = std::exchange(nearest[items[i]], i);
+  }
   for (std::size_t i = 0; i < items.size(); ++i) {
-    equal.clear();
-    auto [first, last] = later.equal_range(hash(items[i]));
-    for (auto entry = first; entry != last; ++entry) {
-      if (entry->second > i && items[entry->second] == items[i]) equal.push_back(entry->second);
-    }
-    std::sort(equal.begin(), equal.end());
-    for (std::size_t j : equal) function(i, j);
+    std::size_t j = next[i];
+    while (j > 0 && function(i, j)) j = next[j];
   }
 }
 
@@ -50,13 +59,13 @@ class Validator {
   Result Run() {
     ObjectAccessGuard store(object_);
     ClassDescriptorImpl* objectClass = store->GetClass();
-    if (!objectClass) return result_;
+    if (!objectClass) return {};
     if (objectClass->GetDeprecated()) {
-      Warn("<" + className_ + "> id=\"" + GetId() + "\" is a deprecated element");
+      Warn(u"<", className_, u"> id=\"", GetId(), u"\" is a deprecated element");
     }
     for (FieldDescriptor* field : GetFieldsToCheck(*store, *objectClass))
       CheckField(field, *store->FindValue(field));
-    return result_;
+    return std::move(result_);
   }
 
  private:
@@ -77,7 +86,7 @@ class Validator {
 
   void CheckField(FieldDescriptor* field, FieldData const& value) {
     if (field->GetDeprecated()) {
-      Warn("<" + className_ + "> id=\"" + GetId() + "\" uses deprecated field (" + field->GetName() + ")");
+      Warn(u"<", className_, u"> id=\"", GetId(), u"\" uses deprecated field (", field->GetName(), u")");
     }
     if (field->GetName() == "locationRef" && object_->Is("ExternalFile")) return;
     switch (field->GetType()) {
@@ -98,12 +107,9 @@ class Validator {
   void CheckIds(FieldDescriptor* field, FieldData const& value) {
     std::vector<String> ids;
     for (StoredId id : value.GetIds()) ids.push_back(id.ToString());
-    // Each target without an id gets a hash of its own: they count as different.
-    auto const getHash = [](String const& id) {
-      return id.IsEmpty() ? std::hash<void const*>()(&id) : std::hash<std::u16string_view>()(id.View());
-    };
-    ForEachEqualPair(ids, getHash, [&](std::size_t i, std::size_t) {
-      Fail("Element id=" + GetId() + " has duplicate ids (" + ids[i] + ") in field " + field->GetName());
+    ForEachEqualPair(ids, [&](std::size_t i, std::size_t) {
+      Fail(u"Element id=", GetId(), u" has duplicate ids (", ids[i], u") in field ", field->GetName());
+      return TakeFurtherPair();
     });
     for (std::size_t i = 0; i < ids.size(); ++i) {
       if (!value.GetIds()[i].IsEmpty()) CheckId(field, ids[i]);
@@ -113,14 +119,13 @@ class Validator {
   void CheckId(FieldDescriptor* field, String const& id) {
     Object* target = object_->ResolveId(id);
     if (!target) {
-      return Fail("Element id=" + GetId() + " has unresolved reference (" + field->GetName() +
-                  ") to id=" + id);
+      return Fail(u"Element id=", GetId(), u" has unresolved reference (", field->GetName(), u") to id=", id);
     }
     if (!checksTargets_) return;
     short expected = field->GetClassValue();
     ClassDescriptorImpl* targetClass = ObjectAccessGuard(target)->GetClass();
     if ((expected == kAnyClass || target->IsSubClass(expected)) && field->IsAllowedClass(targetClass)) return;
-    Fail(DescribeReference(field) + " of the wrong type (" + target->GetClassName() + "), id: " + id + ".");
+    FailForClass(field, *target, u"), id: ", id);
   }
 
   // --- Children ---
@@ -133,7 +138,7 @@ class Validator {
     };
     for (Object* child : value.GetElements()) {
       if (child->IsSubClass(expected) || isTopology(child)) continue;
-      Fail("Element id=" + GetId() + " has wrong child type, id=" + child->GetId());
+      Fail(u"Element id=", GetId(), u" has wrong child type, id=", child->GetId());
     }
   }
 
@@ -148,13 +153,10 @@ class Validator {
       targets.push_back(Resolve(field, *getReferences()[i]));
 
     auto references = getReferences();
-    // Each that has no target gets a hash of its own: they count as different.
-    auto const getHash = [](Handle const& target) {
-      return std::hash<void const*>()(IsEmpty(target) ? &target : target.GetData());
-    };
-    ForEachEqualPair(targets, getHash, [&](std::size_t i, std::size_t j) {
-      Fail("Element id=" + GetId() + " has duplicate uri references " + references[i]->GetString() + " and " +
-           references[j]->GetString() + " in field " + field->GetName());
+    ForEachEqualPair(targets, [&](std::size_t i, std::size_t j) {
+      Fail(u"Element id=", GetId(), u" has duplicate uri references ", references[i]->GetString(), u" and ",
+           references[j]->GetString(), u" in field ", field->GetName());
+      return TakeFurtherPair();
     });
     for (std::size_t i = 0; i < targets.size(); ++i) CheckURI(field, *references[i], targets[i]);
   }
@@ -174,20 +176,19 @@ class Validator {
   void CheckURI(FieldDescriptor* field, ExternalRep const& reference, Handle const& target) {
     String const text = reference.GetString();
     if (IsEmpty(target)) {
-      bool isLocal = text.StartsWith("#");
-      String const message = DescribeUnresolved(field) + " to URI: " + text;
-      return isLocal ? Fail(message) : Warn(message);
+      auto const severity = text.StartsWith("#") ? ErrorSeverity::Error : ErrorSeverity::Warning;
+      return findings_.Add(severity, u"<", className_, u"> id=\"", GetId(), u"\" has unresolved reference (",
+                           field->GetName(), u") to URI: ", text);
     }
     if (!reference.IsConsistent()) {
-      Fail("<" + className_ + "> id=\"" + GetId() + "\" has invalid reference (" + field->GetName() +
-           ") to local URI: " + text + ".");
+      Fail(u"<", className_, u"> id=\"", GetId(), u"\" has invalid reference (", field->GetName(),
+           u") to local URI: ", text, u".");
     }
     short expected = field->GetClassValue();
     if (!checksTargets_ || expected == kAnyClass || !target.IsObject()) return;
     ClassDescriptorImpl* targetClass = GetReferredClass(target.GetObject());
     if (targetClass && targetClass->IsSubClass(expected) && field->IsAllowedClass(targetClass)) return;
-    Fail(DescribeReference(field) + " of the wrong type (" + target.GetObject()->GetClassName() +
-         ") to URI: " + text + ".");
+    FailForClass(field, *target.GetObject(), u") to URI: ", text);
   }
 
   /// The class of a target; an "ExternalReference" stands for an object of the class that its "type" names.
@@ -203,26 +204,36 @@ class Validator {
     return named ? named->GetImplementation() : targetClass;
   }
 
-  static bool IsEmpty(Handle const& handle) { return !handle.GetData() && handle.GetFormat().IsEmpty(); }
-
   // --- Findings ---
 
-  String GetId() const { return object_->GetId(); }
-
-  String DescribeReference(FieldDescriptor* field) const {
-    return "<" + className_ + "> id=\"" + GetId() + "\" has reference (" + field->GetName() + ")";
+  String const& GetId() {
+    if (!id_) id_ = object_->GetId();
+    return *id_;
   }
-  String DescribeUnresolved(FieldDescriptor* field) const {
-    return "<" + className_ + "> id=\"" + GetId() + "\" has unresolved reference (" + field->GetName() + ")";
+  void FailForClass(FieldDescriptor* field, Object const& target, char16_t const* kind,
+                    String const& reference) {
+    Fail(u"<", className_, u"> id=\"", GetId(), u"\" has reference (", field->GetName(),
+         u") of the wrong type (", target.GetClassName(), kind, reference, u".");
   }
-  void Warn(String const& message) { result_.AddError(kFinding, ErrorSeverity::Warning, message); }
-  void Fail(String const& message) { result_.AddError(kFinding, message); }
+  template <class... Texts>
+  void Warn(Texts const&... message) {
+    findings_.Add(ErrorSeverity::Warning, message...);
+  }
+  template <class... Texts>
+  void Fail(Texts const&... message) {
+    findings_.Add(ErrorSeverity::Error, message...);
+  }
+  /// Many equal references make far more pairs. Each reference is told as part of one, whatever this answers.
+  bool TakeFurtherPair() { return furtherPairs_ > 0 && furtherPairs_--; }
 
   Object* object_;
   Configuration* options_;
   String const& className_;
   bool checksTargets_;
+  std::optional<String> id_;  // once a finding tells it
   Result result_;
+  Findings findings_{result_, kRoom};
+  int furtherPairs_ = 1'000;
 };
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -109,6 +110,33 @@ TEST_F(ValidationTest, ReportsReferencesToObjectsThatNothingNames) {
   ASSERT_TRUE(box_.SetAttributeValue("itemRefs", Array<Reference>(2, references)).Ok());
   char const* const finding = "!Element id=box has unresolved reference (itemRefs) to id=";
   EXPECT_THAT(Validate(), ElementsAre(finding, finding));
+}
+
+TEST_F(ValidationTest, TellsEachOfManyEqualReferencesButNotEachPair) {
+  constexpr int kCount = 5'000;
+  std::string ids;
+  for (int i = 0; i < kCount; ++i) ids += "gone ";
+  ASSERT_TRUE(box_.SetAttributeValue("itemRefs", ids.c_str()).Ok());
+  std::vector<std::string> const findings = Validate();
+  EXPECT_EQ(std::ranges::count(findings, "!Element id=box has unresolved reference (itemRefs) to id=gone"),
+            kCount);
+  auto const pairs =
+      std::ranges::count(findings, "!Element id=box has duplicate ids (gone) in field itemRefs");
+  EXPECT_GE(pairs, kCount - 1);
+  EXPECT_LE(pairs, 2 * kCount);
+}
+
+TEST_F(ValidationTest, ShortensLongIdsThatManyFindingsTell) {
+  std::string const id(40'000, 'x');
+  box_.SetId(id.c_str());
+  std::string ids;
+  for (int i = 0; i < 1'000; ++i) ids += "gone" + std::to_string(i) + " ";
+  ASSERT_TRUE(box_.SetAttributeValue("itemRefs", ids.c_str()).Ok());
+  std::vector<std::string> const findings = Validate();
+  ASSERT_EQ(findings.size(), 1'000);
+  std::string const rest = " has unresolved reference (itemRefs) to id=gone";
+  EXPECT_EQ(findings.front(), "!Element id=" + id + rest + "0");
+  EXPECT_EQ(findings.back(), "!Element id=" + id.substr(0, 100) + "..." + rest + "999");
 }
 
 TEST_F(ValidationTest, WarnsOfWhatIsDeprecated) {

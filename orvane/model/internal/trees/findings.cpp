@@ -1,0 +1,34 @@
+#include "orvane/model/internal/trees/findings.h"
+
+#include <algorithm>
+
+namespace orvane_api {
+namespace {
+
+constexpr int kFinding = 515;
+/// What is as short as this is always told.
+constexpr std::size_t kShort = 100;
+
+std::u16string_view GetBeginning(std::u16string_view text) {
+  bool const splitsPair = (text[kShort - 1] & 0xFC00) == 0xD800;
+  return text.substr(0, kShort - splitsPair);
+}
+
+}  // namespace
+
+void Findings::AddMessage(ErrorSeverity severity, std::initializer_list<std::u16string_view> message) {
+  std::u16string joined;
+  for (std::u16string_view const text : message) {
+    if (text.size() > GetRoom()) {
+      joined.append(GetBeginning(text)).append(u"...");
+      continue;
+    }
+    joined += text;
+    if (text.size() > kShort) room_ -= text.size();
+  }
+  result_.AddError(kFinding, severity, String(joined));
+}
+
+std::size_t Findings::GetRoom() const { return std::max(room_, kShort); }
+
+}  // namespace orvane_api

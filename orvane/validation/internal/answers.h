@@ -1,0 +1,44 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <unordered_map>
+
+#include "orvane/model/object.h"
+
+namespace orvane60::validation {
+
+struct Examination;
+
+/// What rules have found out about objects. Very many can ask about the same one, which may lead to very many
+/// others.
+class Answers {
+ public:
+  /// Puts the question only when it is new. The answer lasts as long as this.
+  template <class Answer>
+  Answer const& Get(Answer (*question)(Examination const&, orvane_api::Object*), Examination const& asker,
+                    orvane_api::Object* object) {
+    Key const key{reinterpret_cast<Question>(question), object};
+    auto known = answers_.find(key);
+    if (known == answers_.end())
+      known = answers_.emplace(key, std::make_shared<Answer const>(question(asker, object))).first;
+    return *static_cast<Answer const*>(known->second.get());
+  }
+
+ private:
+  using Question = void (*)();
+  struct Key {
+    Question question;
+    orvane_api::Object const* object;
+    friend bool operator==(Key const&, Key const&) = default;
+  };
+  struct Hash {
+    std::size_t operator()(Key const& key) const {
+      return std::hash<Question>()(key.question) * 31 + std::hash<void const*>()(key.object);
+    }
+  };
+
+  std::unordered_map<Key, std::shared_ptr<void const>, Hash> answers_;
+};
+
+}  // namespace orvane60::validation
