@@ -25,6 +25,7 @@ struct {
     {"validation", MakeValidation}, {"package", MakePackage},
     {"structures", MakeStructures}, {"memory_report", MakeMemoryReport},
     {"selection", MakeSelection},   {"idle_objects", MakeIdleObjects},
+    {"growth", MakeGrowth},
 };
 
 Documents MakeDocuments(std::string const& folder) {

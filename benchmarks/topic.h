@@ -36,6 +36,7 @@ std::unique_ptr<Topic> MakePackage();
 std::unique_ptr<Topic> MakeStructures();
 std::unique_ptr<Topic> MakeMemoryReport();
 std::unique_ptr<Topic> MakeIdleObjects();
+std::unique_ptr<Topic> MakeGrowth();
 
 // --- For measurements ---
 

@@ -1,0 +1,336 @@
+// What must not grow faster than the work: each case at two sizes, and what one of its elements costs there.
+
+#include <ctime>
+#include <functional>
+#include <memory>
+#include <utility>
+
+#include "orvane/core/memory_stream.h"
+#include "orvane/core/storage.h"
+#include "orvane/core/testing/web_server.h"
+#include "orvane/schema60/delta.h"
+#include "orvane/schema60/main.h"
+#include "orvane/validation/validate.h"
+#include "topic.h"
+
+using orvane60::ProductRevisionView;
+using orvane_api::Array;
+using orvane_api::Configuration;
+using orvane_api::Handle;
+using orvane_api::Object;
+using orvane_api::Reference;
+using orvane_api::Result;
+using orvane_api::String;
+
+namespace {
+
+constexpr int kGrowth = 8;
+
+void Check(Result const& result) { Require(result.Ok(), "a case of growth"); }
+
+// --- Documents ---
+
+/// The pattern for each number, which stands there as "*".
+std::string Repeat(int count, std::string_view pattern) {
+  std::string text;
+  for (int i = 0; i < count; ++i) {
+    for (char const c : pattern) c == '*' ? text += std::to_string(i) : text += c;
+  }
+  return text;
+}
+
+Object* LoadElements(std::string const& elements, Configuration const& options = {}) {
+  std::string const text =
+      "<ORVANE xmlns='" ORVANE_SCHEMAS "ORVANESchema' schemaVersion='6'>" + elements + "</ORVANE>";
+  Object* document = nullptr;
+  Check(LoadDocument(text.c_str(), options, document));
+  return document;
+}
+
+/// An assembly "top" that places every other part itself.
+Object* LoadAssembly(int parts, std::string const& inTop = "") {
+  return LoadElements(
+      "<ProductDef id='def'><InstanceGraph id='graph' rootRefs='top'>" +
+      Repeat(parts, "<ProductInstance id='i*' partRef='#p*'/><ProductRevisionView id='p*'/>") +
+      "<ProductRevisionView id='top' instanceRefs='" + Repeat(parts, "i* ") + "'>" + inTop +
+      "</ProductRevisionView></InstanceGraph></ProductDef>");
+}
+
+/// All occurrences of the assembly, in one view.
+Object* AddProductView(Object* document) {
+  Configuration options;
+  options.Set("API/structure_conversion/occurrence_set", "product_view");
+  Array<Object*> views;
+  Check(CreateOccurrenceSet(document->ResolveId("top"), views, &options));
+  Check(views[0]->SetOwner(document->ResolveId("def")));
+  return views[0];
+}
+
+// --- Cases ---
+
+/// What is measured, once everything for it has been made.
+using Work = std::function<void()>;
+
+Work ValidateProductView(int size) {
+  Object* const document = LoadAssembly(size);
+  AddProductView(document);
+  return [=] { orvane60::Validate(document, nullptr); };
+}
+
+Work ValidateListedValues(int size) {
+  Object* const document = LoadElements(
+      "<ProductDef><UserList id='l'>" + Repeat(size, "<Item value='*'/>") + "</UserList><UserData>" +
+      Repeat(size, "<UserValue title='*' type='enum' value='*' dataRef='#l'/>") + "</UserData></ProductDef>");
+  return [=] { orvane60::Validate(document, nullptr); };
+}
+
+Work ValidateEqualReferences(int size) {
+  Object* const document = LoadAssembly(1, "<Description/>");
+  document->ResolveId("top")->SetAttributeValue("instanceRefs", String(Repeat(size, "i0 ").c_str()));
+  return [=] { document->ResolveId("top")->Validate(); };
+}
+
+Work FindContext(int size) {
+  Object* const view = AddProductView(LoadAssembly(size));
+  return [=] {
+    Object* structure = nullptr;
+    Check(GetContextStructure(view, structure));
+  };
+}
+
+Work ConvertWithOverrides(int size) {
+  Object* const document = LoadAssembly(size, Repeat(size, "<Occurrence id='o*' instanceRefs='#i*'/>"));
+  return [=] { AddProductView(document); };
+}
+
+Work MakeProductsByNumber(int size) {
+  Object* const document = LoadElements("<ProductDef/>");
+  return [=] {
+    for (int i = 0; i < size; ++i) {
+      Object* view = nullptr;
+      Check(CreateProduct(document, std::to_string(i).c_str(), "A", view));
+    }
+  };
+}
+
+Work SetArrangements(int size) {
+  Object* const document = LoadAssembly(size);
+  Object *whole = nullptr, *part = nullptr;
+  Check(CreateArrangement("whole", document->ResolveId("top"), whole));
+  Check(CreateArrangement("part", document->ResolveId("p0"), part));
+  return [=] {
+    for (int i = 0; i < size; ++i) {
+      Object* occurrence = nullptr;
+      Check(SetInstanceArrangement(whole, document->ResolveId(("i" + std::to_string(i)).c_str()), part,
+                                   occurrence));
+    }
+  };
+}
+
+Work GetPartsWhileObjectsGo(int size) {
+  auto* const graph = static_cast<orvane60::InstanceGraph*>(LoadAssembly(size)->ResolveId("graph"));
+  return [=] {
+    for (int i = 0; i < graph->NumberOfParts(); ++i) {
+      Require(graph->GetPart(i), "GetPart");
+      delete new orvane60::ProductDef;
+    }
+  };
+}
+
+Work ResolveURIs(int size) {
+  auto* const part = static_cast<ProductRevisionView*>(LoadAssembly(size)->ResolveId("top"));
+  for (int i = 0; i < size; ++i) Check(part->AddGeometryURI(("#p" + std::to_string(i)).c_str()));
+  return [=] {
+    for (int i = 0; i < size; ++i) {
+      Handle target;
+      Check(part->ResolveGeometryURI(i, target, nullptr));
+    }
+  };
+}
+
+Work AddEscapedURIs(int size) {
+  auto* const part = static_cast<ProductRevisionView*>(LoadAssembly(1)->ResolveId("top"));
+  return [=] {
+    for (int i = 0; i < size; ++i) Check(part->AddGeometryURI(("a%20" + std::to_string(i)).c_str()));
+  };
+}
+
+Work AddUniqueIds(int size) {
+  Object* const document = LoadAssembly(size);
+  document->ResolveId("top")->ResetAttributeValue("instanceRefs");
+  return [=] {
+    for (int i = 0; i < size; ++i) {
+      Reference reference;
+      reference.SetString(("i" + std::to_string(i)).c_str());
+      Check(document->ResolveId("top")->AddAttributeValue("instanceRefs", reference, 2));
+    }
+  };
+}
+
+Work GoThroughAdoptedText(int size) {
+  auto const units = std::make_shared<std::u16string>(size, u'a');
+  return [=] {
+    String const text(units->c_str(), -1);
+    for (int i = 0; i < text.GetLength(); ++i) Require(text[i] == u'a', "an adopted text");
+  };
+}
+
+Work AppendToWrittenText(int size) {
+  return [=] {
+    String text(u'a', size);
+    text.GetData()[0] = u'b';
+    for (int i = 0; i < size; ++i) text += u'c';
+  };
+}
+
+/// In small steps, when everything has been fetched.
+Work ReadFromWebAgain(int size) {
+  static std::string const contents(size, 'a');
+  auto const answer = [](std::string const& request) {
+    std::string const head =
+        "HTTP/1.0 200 OK\r\nContent-Length: " + std::to_string(contents.size()) + "\r\n\r\n";
+    return request.starts_with("HEAD") ? head : head + contents;
+  };
+  auto const server = std::make_shared<orvane_api::WebServer>(answer);
+  auto const stream = std::make_shared<orvane_api::HTTPStream>(server->GetUrl("/a").c_str(), 0);
+  char piece[64];
+  while (stream->Read(piece, sizeof piece) > 0) {
+  }
+  return [=] {
+    stream->Seek(0);
+    char again[64];
+    while (stream->Read(again, sizeof again) > 0) {
+    }
+  };
+}
+
+Work DeleteMembers(int size) {
+  auto const file = std::make_shared<orvane_api::MemoryStream>();
+  auto const storage = std::make_shared<orvane_api::Storage>(file.get());
+  for (int i = 0; i < size; ++i) {
+    orvane_api::MemoryStream contents;
+    Check(storage->AddStream(std::to_string(i).c_str(), &contents));
+  }
+  return [=] {
+    for (int i = 0; i < size; ++i) Check(storage->DeleteStream(std::to_string(i).c_str()));
+    Check(storage->Close());
+    file->Seek(0);
+  };
+}
+
+Work Select(Object* document, std::string const& expression) {
+  return [=] {
+    orvane_api::Selection selection;
+    Check(document->Select(expression.c_str(), selection));
+  };
+}
+Work SelectSiblings(int size) {
+  return Select(LoadAssembly(size), "count(//ProductInstance[following-sibling::ProductRevisionView])");
+}
+Work SelectFormerSiblings(int size) {
+  return Select(LoadAssembly(size), "count(//ProductInstance[preceding-sibling::*[1][@id='p7']])");
+}
+/// Each level of predicates goes through the whole document.
+Work SelectByNestedPredicates(int size) {
+  std::string expression = "//ProductInstance";
+  for (int i = 0; i < size; ++i) expression += "[../*";
+  return Select(LoadAssembly(4), expression + std::string(size, ']'));
+}
+
+Work LoadUnknownElements(int size) {
+  std::string const elements = Repeat(size, "<x* a='1'/>");
+  Configuration options;
+  options.Set("adapters/ORVANE/ignore_unknown_elements", "false");
+  return [=] { LoadElements(elements, options); };
+}
+
+Work LoadManyAttributes(int size) {
+  std::string const element = "<x " + Repeat(size, "a*='1' ") + "/>";
+  Configuration options;
+  options.Set("adapters/ORVANE/ignore_unknown_elements", "false");
+  return [=] { LoadElements(element, options); };
+}
+
+Work LoadSimilarIds(int size) {
+  std::string const elements = "<ProductDef>" + Repeat(size, "<ProductView id='part*'/>") + "</ProductDef>";
+  return [=] { LoadElements(elements); };
+}
+
+Work CompareUserData(int size) {
+  auto const load = [size](char const* value) {
+    return LoadElements("<ProductDef id='def'><UserData>" +
+                        Repeat(size, std::string("<UserValue title='*' value='") + value + "'/>") +
+                        "</UserData></ProductDef>");
+  };
+  Object *const former = load("1"), *const later = load("2");
+  return [=] {
+    Configuration options;
+    options.Set("delta/create/modify/user_data", "single");
+    orvane60::ORVANEDelta* delta = nullptr;
+    Check(orvane60::ORVANEDelta::Create(former, later, delta, &options));
+    Check(delta->Apply(former, nullptr));
+  };
+}
+
+struct {
+  char const* name;
+  int size;
+  Work (*prepare)(int size);
+} const kCases[] = {
+    {"Validate a flat product view, a part", 5'000, ValidateProductView},
+    {"Validate values that share a list, a value", 5'000, ValidateListedValues},
+    {"Validate equal references, one", 1'000, ValidateEqualReferences},
+    {"Find the context of a view, an occurrence", 10'000, FindContext},
+    {"Convert an assembly with overrides, a part", 10'000, ConvertWithOverrides},
+    {"Make a product by its number", 5'000, MakeProductsByNumber},
+    {"Set the arrangement of an instance", 5'000, SetArrangements},
+    {"Get a part while other objects go", 10'000, GetPartsWhileObjectsGo},
+    {"Resolve a reference of a list", 10'000, ResolveURIs},
+    {"Add an escaped reference to a list", 10'000, AddEscapedURIs},
+    {"Add an id to a list that takes each once", 10'000, AddUniqueIds},
+    {"Look at a unit of an adopted text", 50'000, GoThroughAdoptedText},
+    {"Append a unit to a text that was written to", 50'000, AppendToWrittenText},
+    {"Read a byte from the web again", 1'000'000, ReadFromWebAgain},
+    {"Delete a member of a storage", 5'000, DeleteMembers},
+    {"Select by later siblings, an element", 5'000, SelectSiblings},
+    {"Select by former siblings, an element", 5'000, SelectFormerSiblings},
+    {"Select by predicates within predicates, a level", 5, SelectByNestedPredicates},
+    {"Keep an unknown element", 1'000, LoadUnknownElements},
+    {"Keep an attribute of one of them", 2'000, LoadManyAttributes},
+    {"Load an element with an id like others", 20'000, LoadSimilarIds},
+    {"Compare and apply grouped user data, a value", 5'000, CompareUserData},
+};
+
+/// What the process computes, for each element. What it takes to make the case doesn't count.
+Costs<1> MeasureCase(Work (*prepare)(int), int size) {
+  Initialise();
+  Work const work = prepare(size);
+  std::clock_t const start = std::clock();
+  work();
+  return {static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC / size * 1e6};
+}
+
+class Growth : public Topic {
+ public:
+  void Measure(Documents const&) override {
+    for (std::size_t i = 0; i < std::size(kCases); ++i) {
+      auto const& [name, size, prepare] = kCases[i];
+      small_[i].Measure([&] { return MeasureCase(prepare, size); });
+      large_[i].Measure([&] { return MeasureCase(prepare, kGrowth * size); });
+    }
+  }
+
+  void Print(Documents const&) const override {
+    for (std::size_t i = 0; i < std::size(kCases); ++i) {
+      PrintRow(kCases[i].name, "µs", large_[i][0], "about 1",
+               Yardstick{"among an eighth as many", small_[i][0]});
+    }
+  }
+
+ private:
+  Best<1> small_[std::size(kCases)], large_[std::size(kCases)];
+};
+
+}  // namespace
+
+std::unique_ptr<Topic> MakeGrowth() { return std::make_unique<Growth>(); }
