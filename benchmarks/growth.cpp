@@ -1,13 +1,20 @@
 // What must not grow faster than the work: each case at two sizes, and what one of its elements costs there.
 
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstring>
 #include <ctime>
 #include <functional>
 #include <memory>
-#include <utility>
+#include <thread>
 
+#include "orvane/core/http_stream.h"
 #include "orvane/core/memory_stream.h"
 #include "orvane/core/storage.h"
-#include "orvane/core/testing/web_server.h"
+#include "orvane/core/string_constant.h"
 #include "orvane/schema60/delta.h"
 #include "orvane/schema60/main.h"
 #include "orvane/validation/validate.h"
@@ -30,6 +37,8 @@ void Check(Result const& result) { Require(result.Ok(), "a case of growth"); }
 
 // --- Documents ---
 
+String Number(char const* before, int number) { return (before + std::to_string(number)).c_str(); }
+
 /// The pattern for each number, which stands there as "*".
 std::string Repeat(int count, std::string_view pattern) {
   std::string text;
@@ -47,13 +56,13 @@ Object* LoadElements(std::string const& elements, Configuration const& options =
   return document;
 }
 
-/// An assembly "top" that places every other part itself.
-Object* LoadAssembly(int parts, std::string const& inTop = "") {
+/// An assembly "top" that places every other part itself, with more elements in it and beside it.
+Object* LoadAssembly(int parts, std::string const& inTop = "", std::string const& beside = "") {
   return LoadElements(
       "<ProductDef id='def'><InstanceGraph id='graph' rootRefs='top'>" +
       Repeat(parts, "<ProductInstance id='i*' partRef='#p*'/><ProductRevisionView id='p*'/>") +
       "<ProductRevisionView id='top' instanceRefs='" + Repeat(parts, "i* ") + "'>" + inTop +
-      "</ProductRevisionView></InstanceGraph></ProductDef>");
+      "</ProductRevisionView></InstanceGraph>" + beside + "</ProductDef>");
 }
 
 /// All occurrences of the assembly, in one view.
@@ -91,10 +100,12 @@ Work ValidateEqualReferences(int size) {
 }
 
 Work FindContext(int size) {
-  Object* const view = AddProductView(LoadAssembly(size));
+  std::string const view = "<ProductView id='view' rootRefs='" + Repeat(size, "o* ") + "'>" +
+                           Repeat(size, "<Occurrence id='o*' instanceRefs='#i*'/>") + "</ProductView>";
+  Object* const document = LoadAssembly(size, "", view);
   return [=] {
     Object* structure = nullptr;
-    Check(GetContextStructure(view, structure));
+    Check(GetContextStructure(document->ResolveId("view"), structure));
   };
 }
 
@@ -108,21 +119,24 @@ Work MakeProductsByNumber(int size) {
   return [=] {
     for (int i = 0; i < size; ++i) {
       Object* view = nullptr;
-      Check(CreateProduct(document, std::to_string(i).c_str(), "A", view));
+      Check(CreateProduct(document, Number("", i), "A", view));
     }
   };
 }
 
 Work SetArrangements(int size) {
-  Object* const document = LoadAssembly(size);
+  Object* const document =
+      LoadElements("<ProductDef><InstanceGraph rootRefs='top'><ProductRevisionView id='part'/>" +
+                   Repeat(size, "<ProductInstance id='i*' partRef='#part'/>") +
+                   "<ProductRevisionView id='top' instanceRefs='" + Repeat(size, "i* ") +
+                   "'/></InstanceGraph></ProductDef>");
   Object *whole = nullptr, *part = nullptr;
   Check(CreateArrangement("whole", document->ResolveId("top"), whole));
-  Check(CreateArrangement("part", document->ResolveId("p0"), part));
+  Check(CreateArrangement("part", document->ResolveId("part"), part));
   return [=] {
     for (int i = 0; i < size; ++i) {
       Object* occurrence = nullptr;
-      Check(SetInstanceArrangement(whole, document->ResolveId(("i" + std::to_string(i)).c_str()), part,
-                                   occurrence));
+      Check(SetInstanceArrangement(whole, document->ResolveId(Number("i", i)), part, occurrence));
     }
   };
 }
@@ -139,7 +153,7 @@ Work GetPartsWhileObjectsGo(int size) {
 
 Work ResolveURIs(int size) {
   auto* const part = static_cast<ProductRevisionView*>(LoadAssembly(size)->ResolveId("top"));
-  for (int i = 0; i < size; ++i) Check(part->AddGeometryURI(("#p" + std::to_string(i)).c_str()));
+  for (int i = 0; i < size; ++i) Check(part->AddGeometryURI(Number("#p", i)));
   return [=] {
     for (int i = 0; i < size; ++i) {
       Handle target;
@@ -151,7 +165,7 @@ Work ResolveURIs(int size) {
 Work AddEscapedURIs(int size) {
   auto* const part = static_cast<ProductRevisionView*>(LoadAssembly(1)->ResolveId("top"));
   return [=] {
-    for (int i = 0; i < size; ++i) Check(part->AddGeometryURI(("a%20" + std::to_string(i)).c_str()));
+    for (int i = 0; i < size; ++i) Check(part->AddGeometryURI(Number("a%20", i)));
   };
 }
 
@@ -161,7 +175,7 @@ Work AddUniqueIds(int size) {
   return [=] {
     for (int i = 0; i < size; ++i) {
       Reference reference;
-      reference.SetString(("i" + std::to_string(i)).c_str());
+      reference.SetString(Number("i", i));
       Check(document->ResolveId("top")->AddAttributeValue("instanceRefs", reference, 2));
     }
   };
@@ -183,25 +197,44 @@ Work AppendToWrittenText(int size) {
   };
 }
 
-/// In small steps, when everything has been fetched.
-Work ReadFromWebAgain(int size) {
-  static std::string const contents(size, 'a');
-  auto const answer = [](std::string const& request) {
-    std::string const head =
-        "HTTP/1.0 200 OK\r\nContent-Length: " + std::to_string(contents.size()) + "\r\n\r\n";
-    return request.starts_with("HEAD") ? head : head + contents;
-  };
-  auto const server = std::make_shared<orvane_api::WebServer>(answer);
-  auto const stream = std::make_shared<orvane_api::HTTPStream>(server->GetUrl("/a").c_str(), 0);
-  char piece[64];
-  while (stream->Read(piece, sizeof piece) > 0) {
-  }
-  return [=] {
-    stream->Seek(0);
-    char again[64];
-    while (stream->Read(again, sizeof again) > 0) {
+/// Serves so many bytes, or the range of them that is asked for, until the process ends.
+String ServeOnWeb(std::size_t length) {
+  int const listener = socket(AF_INET, SOCK_STREAM, 0);
+  sockaddr_in address = {};
+  socklen_t size = sizeof address;
+  address.sin_family = AF_INET;
+  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  bind(listener, reinterpret_cast<sockaddr*>(&address), size);
+  getsockname(listener, reinterpret_cast<sockaddr*>(&address), &size);
+  listen(listener, 4);
+  std::thread([=] {
+    for (int client; (client = accept(listener, nullptr, nullptr)) >= 0; close(client)) {
+      char request[4096] = "";
+      std::size_t first = 0, last = length - 1;
+      if (read(client, request, sizeof request - 1) <= 0) continue;
+      if (char const* const range = std::strstr(request, "Range:"))
+        std::sscanf(range, "Range: bytes=%zu-%zu", &first, &last);
+      std::size_t const count = last + 1 - first;
+      std::string answer = count == length ? "HTTP/1.0 200 OK" : "HTTP/1.0 206 Partial Content";
+      answer += "\r\nContent-Length: " + std::to_string(count) + "\r\n\r\n";
+      if (std::strncmp(request, "GET", 3) == 0) answer.append(count, 'a');
+      send(client, answer.data(), answer.size(), MSG_NOSIGNAL);
     }
+  }).detach();
+  return Number("http://127.0.0.1:", ntohs(address.sin_port));
+}
+
+/// In small pieces, when everything has been fetched.
+Work ReadFromWebAgain(int size) {
+  constexpr int kPiece = 64;
+  auto const stream = std::make_shared<orvane_api::HTTPStream>(ServeOnWeb(size * kPiece), 0);
+  auto const readAll = [=] {
+    char piece[kPiece];
+    stream->Seek(0);
+    for (int i = 0; i < size; ++i) Require(stream->Read(piece, 1, kPiece, 0) == kPiece, "a web stream");
   };
+  readAll();
+  return readAll;
 }
 
 Work DeleteMembers(int size) {
@@ -209,10 +242,10 @@ Work DeleteMembers(int size) {
   auto const storage = std::make_shared<orvane_api::Storage>(file.get());
   for (int i = 0; i < size; ++i) {
     orvane_api::MemoryStream contents;
-    Check(storage->AddStream(std::to_string(i).c_str(), &contents));
+    Check(storage->AddStream(Number("", i), &contents));
   }
   return [=] {
-    for (int i = 0; i < size; ++i) Check(storage->DeleteStream(std::to_string(i).c_str()));
+    for (int i = 0; i < size; ++i) Check(storage->DeleteStream(Number("", i)));
     Check(storage->Close());
     file->Seek(0);
   };
@@ -280,7 +313,7 @@ struct {
     {"Validate a flat product view, a part", 5'000, ValidateProductView},
     {"Validate values that share a list, a value", 5'000, ValidateListedValues},
     {"Validate equal references, one", 1'000, ValidateEqualReferences},
-    {"Find the context of a view, an occurrence", 10'000, FindContext},
+    {"Find the context of a view, an occurrence", 2'000, FindContext},
     {"Convert an assembly with overrides, a part", 10'000, ConvertWithOverrides},
     {"Make a product by its number", 5'000, MakeProductsByNumber},
     {"Set the arrangement of an instance", 5'000, SetArrangements},
@@ -290,7 +323,7 @@ struct {
     {"Add an id to a list that takes each once", 10'000, AddUniqueIds},
     {"Look at a unit of an adopted text", 50'000, GoThroughAdoptedText},
     {"Append a unit to a text that was written to", 50'000, AppendToWrittenText},
-    {"Read a byte from the web again", 1'000'000, ReadFromWebAgain},
+    {"Read a piece of a web stream again", 20'000, ReadFromWebAgain},
     {"Delete a member of a storage", 5'000, DeleteMembers},
     {"Select by later siblings, an element", 5'000, SelectSiblings},
     {"Select by former siblings, an element", 5'000, SelectFormerSiblings},
