@@ -60,7 +60,7 @@ void TextStream::WriteHead(Configuration const* options) {
   }
   String const styleSheet = GetOption(options, "adapters/ORVANE/export/stylesheet");
   if (!styleSheet.IsEmpty()) {
-    WriteRaw("<?xml:stylesheet type=\"text/xsl\" href=\"" + ToUtf8(styleSheet.View()) + "\"?>");
+    WriteRaw("<?xml-stylesheet type=\"text/xsl\" href=\"" + ToUtf8(styleSheet.View()) + "\"?>");
   }
 }
 

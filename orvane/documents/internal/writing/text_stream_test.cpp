@@ -35,7 +35,7 @@ std::string Write(std::function<void(TextStream&)> const& write, char const* opt
 }
 
 TEST(TextStream, BeginsWithTheHeadThatTheOptionsAskFor) {
-  std::string const styleSheet = "<?xml:stylesheet type=\"text/xsl\" href=\"s.xsl\"?>";
+  std::string const styleSheet = "<?xml-stylesheet type=\"text/xsl\" href=\"s.xsl\"?>";
   struct {
     char const* prolog;
     char const* version;
