@@ -253,7 +253,7 @@ void ReferenceResolver::ResolveOutside(ExternalRep& value, ReferenceSite site, R
 
   auto getPlace = [&] { return AddLocator(destination.place, address.locator); };
   if (mode == ReferencesMode::kTranslate) {
-    return value.StoreText(EscapeLocator(getPlace().GetString()).View());
+    return value.StoreText(EscapeLocator(MakeAbsolute(getPlace()).GetString()).View());
   }
   if (!permission_.IsGiven(URIResolver::kMayLoad, site, getPlace, result)) return;
   if (destination.state == Destination::kPlaced) LoadDocuments(destination, site, result);
