@@ -68,14 +68,25 @@ bool IsForReference(Adapter const& adapter) {
   return false;
 }
 
+/// Whether a document came from what the adapter is going to write.
+bool HasComeFrom(Adapter const& adapter, PluginProcessData const& save) {
+  auto const* const documents = save.Get<Array<Handle>>(kDocumentsKey);
+  Object* const document = documents && documents->GetSize() > 0 ? (*documents)[0].GetObject() : nullptr;
+  Pointer const former = document ? GetPlacePointer(document->GetRoot()) : Pointer();
+  Pointer place;
+  adapter.ConstructPointer(place);
+  return IsFile(former) && GetRealPath(former) == GetRealPath(place) &&
+         GetPackage(former).GetFormat() == place.GetFormat();
+}
+
 /// Whether there is something that a save means to write over, whatever its name: a document, a device or a
-/// pipe. A file without an extension is none.
-bool IsTarget(String const& path) {
+/// pipe. A file without an extension is none, unless the document came from there.
+bool IsTarget(String const& path, Adapter const& adapter, PluginProcessData const& save) {
   std::filesystem::path const file = ToUtf8(GetFilePath(Pointer(path)).View());
-  std::error_code ignored;
-  std::filesystem::file_status const status = std::filesystem::status(file, ignored);
-  if (std::filesystem::is_regular_file(status)) return file.has_extension();
-  return std::filesystem::exists(status) && !std::filesystem::is_directory(status);
+  std::error_code isMissing;
+  if (PassesOn(file)) return true;
+  return std::filesystem::is_regular_file(file, isMissing) &&
+         (file.has_extension() || HasComeFrom(adapter, save));
 }
 
 /// Makes the name of a document that a format is going to write one that every file system takes, with an
@@ -146,7 +157,7 @@ void Adapter::OpenStream(PluginProcessData const& data) {
   auto* mode = data.Get<unsigned>(kModeKey);
   String name = reader->GetContext();
   String path = GetPath(name);
-  if (mode && (*mode & kWriteMode) && !IsTarget(path)) {
+  if (mode && (*mode & kWriteMode) && !IsTarget(path, *reader, data)) {
     name = MakeFileName(*reader, name);
     path = GetPath(name);
   }
@@ -164,7 +175,10 @@ void Adapter::OpenStream(PluginProcessData const& data) {
   reader->SetContext(name);
   auto* const stream = data.Get<Stream*>(kStreamKey);
   auto* const file = stream ? dynamic_cast<ReplacingFileStream*>(*stream) : nullptr;
-  if (file && record_->replacements) file->WaitFor(*record_->replacements);
+  if (!file || !record_->replacements) return;
+  // A resolver that leads elsewhere knows itself what may be replaced there.
+  bool const isAsked = file->GetName() == GetFilePath(Pointer(path));
+  file->WaitFor(*record_->replacements, record_->opensNewFiles && isAsked);
 }
 
 void Adapter::ConstructPointer(Pointer& pointer) const {

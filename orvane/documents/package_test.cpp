@@ -38,8 +38,9 @@ class PackageTest : public DocumentTest {
   static void Change(Object* document, char const* name) {
     document->ResolveId("id100")->SetAttributeValue("name", String(name));
   }
-  static void Connect(Object* from, Object* to) {
-    from->ResolveId("id5")->SetAttributeValue("instanceTypeRef", Reference(Handle(to->ResolveId("id100"))));
+  static void Connect(Object* from, Object* to, char const* instance = "id5") {
+    from->ResolveId(instance)->SetAttributeValue("instanceTypeRef",
+                                                 Reference(Handle(to->ResolveId("id100"))));
   }
   std::vector<std::string> GetMembers(char const* package) const {
     FileStream file((folder / package).c_str(), kReadMode);
@@ -97,6 +98,39 @@ TEST_F(PackageTest, HoldsADocumentWithAnother) {
     EXPECT_THAT(ReadMember("b.vlb", "RootDef"), HasSubstr(change));
     std::filesystem::rename(folder / "b.vlb", folder / "a.vlb");
   }
+}
+
+TEST_F(PackageTest, HoldsDocumentsWhoseNamesDifferOnlyInCase) {
+  std::pair<char const*, char const*> const parts[] = {
+      {"id5", "Bolt.xml"}, {"id6", "bolt.xml"}, {"id7", "rootdef.xml"}};
+  Object* top = Load(MakeDocument({{"id5", ""}, {"id6", ""}, {"id7", ""}}));
+  for (auto const& [instance, name] : parts) {
+    folder.Write(name, MakeDocument({}));
+    Object* const part = Load(folder / name);
+    Change(part, name);
+    Connect(top, part, instance);
+  }
+  EXPECT_EQ(Save(top, folder / "a.vlb"), "");
+  top = LoadPackage(folder / "a.vlb");
+  EXPECT_EQ(GetName(top), "id100");
+  for (auto const& [instance, name] : parts) {
+    ASSERT_TRUE(GetTarget(top, instance)) << messages;
+    EXPECT_EQ(GetName(GetTarget(top, instance)->GetRoot()), name);
+  }
+}
+
+TEST_F(PackageTest, GoesBackToAFileWithoutAnExtension) {
+  Object* top = Load(MakeDocument({}));
+  EXPECT_EQ(Save(top, folder / "a.vlb"), "");
+  std::filesystem::rename(folder / "a.vlb", folder / "a");
+  options.Set("format", "VLB");
+  top = LoadPackage(folder / "a");
+  Change(top, "new");
+  EXPECT_EQ(Save(top, folder / "a"), "");
+  EXPECT_EQ(GetName(LoadPackage(folder / "a")), "new");
+  options.Set("format", "ORVANE");
+  EXPECT_EQ(Save(top, folder / "a"), "");
+  EXPECT_TRUE(std::filesystem::exists(folder / "a.orvane"));
 }
 
 /// Counts the files that are opened.
@@ -250,6 +284,20 @@ TEST_F(PackageTest, HoldsDataOfOtherFormats) {
   Reference shape;
   top->ResolveId("id5")->GetAttributeValue("instanceTypeRef", shape);
   EXPECT_EQ(shape.GetHandles().GetSize(), 1) << GetText(top, "id5");
+}
+
+/// The shape is stored while the document of the same name still waits.
+TEST_F(PackageTest, HoldsADocumentBesideDataOfTheSameName) {
+  TestPlugin<Shapes> plugin({.name = "SHAPE", .extensions = "shape"});
+  folder.Write("a.shape", "shape");
+  folder.Write("a_shape.xml", MakeDocument({}));
+  folder.Write("top.xml", MakeDocument({{"id5", "a.shape"}, {"id6", "mid.xml#id100"}}));
+  folder.Write("mid.xml", MakeDocument({{"id5", "a.shape"}, {"id6", "a_shape.xml#id100"}}));
+  Object* const top = Load(folder / "top.xml");
+  Object* const mid = GetTarget(top, "id6")->GetRoot();
+  Change(GetTarget(mid, "id6")->GetRoot(), "new");
+  EXPECT_EQ(Save(top, folder / "a.vlb"), "");
+  EXPECT_EQ(GetMembers("a.vlb").size(), 4u);
 }
 
 TEST_F(PackageTest, MakesNamesThatMembersCanHave) {

@@ -9,6 +9,7 @@
 #include <memory>
 #include <random>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "orvane/core/testing/file_size_limit.h"
@@ -175,6 +176,64 @@ TEST_F(SaveTest, WritesOverTheFileThatTheCallerNames) {
               HasSubstr("!4 ORVANE Adapter: Exception whilst saving stream device"));
 }
 
+/// "%20" means a blank in an address alone. What would be read as a fragment or a query stays as it is.
+TEST_F(SaveTest, FindsTheFileThatAnAddressMeans) {
+  folder.Write("My model.xml", MakeDocument({}));
+  folder.Write("a", "mine");
+  Object* const top = Load("file://" + folder / "My%20model.xml");
+  Change(top, "new");
+  EXPECT_EQ(Save(top, "file://" + folder / "My%20model.xml"), "");
+  EXPECT_EQ(GetName(Load(folder / "My model.xml")), "new");
+  EXPECT_EQ(Save(top, folder / "100%25.xml"), "");
+  EXPECT_TRUE(std::filesystem::exists(folder / "100%25.xml"));
+  for (char const* name : {"a%3Fb.xml", "a%23b"}) Save(top, "file://" + folder / name);
+  EXPECT_EQ(folder.Read("a"), "mine");
+}
+
+TEST_F(SaveTest, WritesAFileWithoutAnExtensionForTheDocumentThatCameFromThere) {
+  std::string const warning = "19 No adapter found for \"" + folder / "assembly" + "\". Assuming ORVANE.";
+  folder.Write("assembly", MakeDocument({}));
+  Object* const top = Load(folder / "assembly");
+  Change(top, "new");
+  EXPECT_EQ(Save(top, folder / "assembly"), warning);
+  EXPECT_EQ(GetName(Load(folder / "assembly")), "new");
+  EXPECT_EQ(folder.CountFiles(), 1);
+
+  Object* const other = Load(MakeDocument({}));
+  EXPECT_EQ(Save(other, folder / "assembly"), warning);
+  EXPECT_EQ(GetName(Load(folder / "assembly")), "new");
+  EXPECT_EQ(GetName(Load(folder / "assembly.orvane")), "id100");
+}
+
+/// What went to a pipe, a device or the program's output lies nowhere.
+TEST_F(SaveTest, KeepsThePlaceOfADocumentThatGoesOn) {
+  folder.Write("lib.xml", MakeDocument({}));
+  Object* const top = Load(MakeDocument({{"id5", ""}}));
+  Object* const lib = Load(folder / "lib.xml");
+  Connect(top, lib);
+  Change(lib, "new");
+  Save(lib, "/dev/null");
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+  Object* const part = GetTarget(Load(folder / "top.xml"), "id5");
+  ASSERT_TRUE(part) << folder.Read("top.xml");
+  EXPECT_EQ(GetName(part->GetRoot()), "new");
+}
+
+TEST_F(SaveTest, SavesADocumentAnewWhenItsFileIsGone) {
+  URIResolver resolver;
+  for (bool const isKnown : {false, true}) {
+    if (isKnown) options.Set("uri_resolver/instance", "", &resolver);
+    std::filesystem::create_directory(folder / "old");
+    folder.Write("old/top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
+    folder.Write("old/lib.xml", MakeDocument({}));
+    Object* const top = Load(folder / "old/top.xml");
+    std::filesystem::remove_all(folder / "old");
+    EXPECT_EQ(Save(top, folder / "top.xml"), "");
+    options.DeleteConfigurations();
+    EXPECT_TRUE(GetTarget(Load(folder / "top.xml"), "id5")) << messages;
+  }
+}
+
 TEST_F(SaveTest, SavesADocumentAnewWhenAnotherTakesItsFile) {
   std::filesystem::create_symlink("lib.xml", folder / "link.xml");
   for (char const* name : {"lib.xml", "link.xml"}) {
@@ -205,6 +264,95 @@ TEST_F(SaveTest, SavesADocumentAnewWhenAStrangerTookItsFile) {
   ASSERT_TRUE(part);
   EXPECT_EQ(GetName(part->GetRoot()), "id100");
   EXPECT_EQ(GetName(Load(folder / "lib.xml")), "stranger");
+}
+
+TEST_F(SaveTest, LeavesADocumentThatAnotherReplacesInAReference) {
+  Object* const top = Load(MakeDocument({{"id5", ""}}));
+  Object* const other = Load(MakeDocument({{"id5", ""}}));
+  Object* parts[3];
+  for (Object*& part : parts) {
+    part = Load(MakeDocument({}));
+    Change(part, std::to_string(&part - parts));
+  }
+  auto const getPart = [&](char const* name) {
+    Object* const part = GetTarget(Load(folder / name), "id5");
+    return part ? GetName(part->GetRoot()) : messages;
+  };
+  Connect(top, parts[0]);
+  Connect(other, parts[0]);
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+  EXPECT_EQ(Save(other, folder / "other.xml"), "");
+  Connect(top, parts[1]);
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+  EXPECT_EQ(getPart("top.xml"), "1");
+  EXPECT_EQ(getPart("other.xml"), "0");
+
+  // An export writes over the files of the former one, but whoever lay there is still known.
+  Object* const anew = Load(MakeDocument({{"id5", ""}}));
+  Connect(anew, parts[2]);
+  Connect(top, parts[0]);
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+  EXPECT_EQ(Save(anew, folder / "top.xml"), "");
+  EXPECT_EQ(Save(other, folder / "other.xml"), "");
+  EXPECT_EQ(getPart("top.xml"), "2");
+  EXPECT_EQ(getPart("other.xml"), "0");
+}
+
+TEST_F(SaveTest, GivesAChangedDocumentItsOwnNameFirst) {
+  folder.Write("lib.orvane", MakeDocument({}));
+  folder.Write("mid.xml", MakeDocument({{"id5", "lib.orvane#id100"}}));
+  folder.Write("top.xml", MakeDocument({{"id5", ""}, {"id6", "mid.xml#id100"}}));
+  Object* top = Load(folder / "top.xml");
+  Object* const target = Load(MakeDocument({}))->ResolveId("id100");
+  top->ResolveId("id5")->SetAttributeValue("instanceTypeRef", Reference("lib.orvane#id100", Handle(target)));
+  auto const getEnd = [&] { return GetTarget(GetTarget(top, "id6")->GetRoot(), "id5")->GetRoot(); };
+  Change(getEnd(), "new");
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+  top = Load(folder / "top.xml");
+  EXPECT_EQ(GetName(GetTarget(top, "id5")->GetRoot()), "id100");
+  EXPECT_EQ(GetName(getEnd()), "new");
+}
+
+TEST_F(SaveTest, LeavesAFileThatHoldsOtherDocuments) {
+  std::string const text =
+      "<all>" + MakeDocument({{"id5", "#id101"}}) + MakeDocument({}, {"id101"}) + "</all>";
+  folder.Write("two.orvane", text);
+  folder.Write("top.xml", MakeDocument({{"id5", "two.orvane#id100"}}));
+  Object* top = Load(folder / "top.xml");
+  Change(GetTarget(top, "id5")->GetRoot(), "new");
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+  EXPECT_EQ(folder.Read("two.orvane"), text);
+  Object* const part = GetTarget(Load(folder / "top.xml"), "id5")->GetRoot();
+  EXPECT_EQ(GetName(part), "new");
+  EXPECT_TRUE(GetTarget(part, "id5"));
+}
+
+TEST_F(SaveTest, LeavesTheNeighboursOfOthersThatAreSavedAtTheSameTime) {
+  folder.Write("lib.xml", MakeDocument({}));
+  auto const save = [&](std::string const& name) {
+    URIResolver resolver;
+    Configuration own;
+    own.Set("uri_resolver/instance", "", &resolver);
+    std::unique_ptr<Object> documents[2];
+    for (std::string const& text : {MakeDocument({{"id5", ""}}), folder / "lib.xml"}) {
+      Object* document = nullptr;
+      LoadDocument(text.c_str(), own, document);
+      documents[document->ResolveId("id5") ? 0 : 1].reset(document);
+    }
+    Change(documents[1].get(), name);
+    Connect(documents[0].get(), documents[1].get());
+    EXPECT_EQ(JoinMessages(documents[0]->Save((folder / name).c_str(), &own)), "");
+  };
+  std::vector<std::string> const names = {"a.xml", "b.xml", "c.xml", "d.xml",
+                                          "e.xml", "f.xml", "g.xml", "h.xml"};
+  std::vector<std::thread> threads;
+  for (std::string const& name : names) threads.emplace_back(save, name);
+  for (std::thread& thread : threads) thread.join();
+  for (std::string const& name : names) {
+    Object* const part = GetTarget(Load(folder / name), "id5");
+    ASSERT_TRUE(part) << messages;
+    EXPECT_EQ(GetName(part->GetRoot()), name);
+  }
 }
 
 TEST_F(SaveTest, KeepsOddReferences) {
@@ -307,9 +455,10 @@ TEST_F(SaveTest, WritesReferencesAsTheOptionSays) {
   EXPECT_THAT(folder.Read("off.xml"), HasSubstr("\"a%20b.xml#id100\""));
 
   options.Set("adapters/ORVANE/references", "translate");
-  top = Load(folder / "top.xml");
-  EXPECT_FALSE(GetTarget(top, "id5"));
-  EXPECT_EQ(GetText(top, "id5"), folder / "a b.xml#id100");
+  for (Object* const read : {LoadFromItsFolder("top.xml"), top = Load(folder / "top.xml")}) {
+    EXPECT_FALSE(GetTarget(read, "id5"));
+    EXPECT_EQ(GetText(read, "id5"), folder / "a b.xml#id100");
+  }
 
   Object* nowhere = Load(MakeDocument({}));
   top->ResolveId("id5")->SetAttributeValue("instanceTypeRef", Reference(Handle(nowhere->ResolveId("id100"))));

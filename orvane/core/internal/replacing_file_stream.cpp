@@ -4,14 +4,15 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <algorithm>
 #include <atomic>
 #include <cerrno>
+#include <cstdlib>
 #include <filesystem>
 #include <string>
 #include <system_error>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/file_replacements.h"
 #include "orvane/core/internal/file_stream_impl.h"
 #include "orvane/core/internal/unicode.h"
 
@@ -20,10 +21,17 @@ namespace {
 
 namespace fs = std::filesystem;
 
+// Whether a path names an output that this program has open, rather than the file behind it: others may write
+// there, too.
+bool IsOpenOutput(fs::path const& path) {
+  std::error_code notThere;
+  return fs::equivalent(path.parent_path(), "/proc/self/fd", notThere);
+}
+
 // Where a chain of links ends, whether there is a file or not.
 fs::path FollowLinks(fs::path path) {
   constexpr int kMostLinks = 40;
-  for (int i = 0; i < kMostLinks; ++i) {
+  for (int i = 0; i < kMostLinks && !IsOpenOutput(path); ++i) {
     std::error_code notALink;
     fs::path const next = fs::read_symlink(path, notALink);
     if (notALink) break;
@@ -46,7 +54,10 @@ class ReplacingFile : public FileStreamImpl {
   ~ReplacingFile() override { Discard(); }
 
   int Close() override;
-  void WaitFor(FileReplacements& others) { others_ = &others; }
+  void WaitFor(FileReplacements& others, bool isNew) {
+    others_ = &others;
+    isNew_ = isNew;
+  }
 
  protected:
   std::FILE* OpenFile() override;
@@ -61,6 +72,7 @@ class ReplacingFile : public FileStreamImpl {
   fs::path target_;
   fs::path written_;  // the new file; empty while there is none, as for a pipe
   FileReplacements* others_ = nullptr;
+  bool isNew_ = false;
 };
 
 std::FILE* ReplacingFile::OpenFile() {
@@ -74,11 +86,12 @@ std::FILE* ReplacingFile::OpenFile() {
 int ReplacingFile::OpenDescriptor() {
   fs::path const path = ToUtf8(GetName().View());
   if (path.empty()) return -1;
+  target_ = FollowLinks(path);
+  if (IsOpenOutput(target_)) return dup(std::atoi(target_.filename().c_str()));
   int const access = GetMode() & kReadMode ? O_RDWR : O_WRONLY;
   // An old file is opened for its consent: one that forbids writing must not be replaced either.
   int const old = open(path.c_str(), access);
   if (old < 0 && errno != ENOENT) return -1;
-  target_ = FollowLinks(path);
   if (old < 0) return CreateBeside(0666);
 
   struct stat status;
@@ -121,7 +134,7 @@ bool ReplacingFile::IsComplete() {
 bool ReplacingFile::Replace() {
   if (written_.empty()) return true;
   if (others_) {
-    others_->Add(written_, target_);
+    others_->Add(written_, target_, isNew_);
   } else if (std::rename(written_.c_str(), target_.c_str()) != 0) {
     return false;
   }
@@ -136,30 +149,20 @@ void ReplacingFile::Discard() {
 
 }  // namespace
 
-void FileReplacements::Add(fs::path written, fs::path target) {
-  files_.push_back({std::move(written), std::move(target)});
-}
-
-bool FileReplacements::PutInPlace() {
-  auto const isPlaced = [](File const& file) {
-    return std::rename(file.written.c_str(), file.target.c_str()) == 0;
-  };
-  files_.erase(files_.begin(), std::ranges::find_if_not(files_, isPlaced));
-  return files_.empty();
-}
-
-void FileReplacements::Discard() {
-  for (File const& file : files_) unlink(file.written.c_str());
-  files_.clear();
-}
-
 ReplacingFileStream::ReplacingFileStream(String const& path, int mode) {
   implementation_ = std::make_unique<ReplacingFile>();
   if (!FileStream::Open(path, mode)) throw Exception(Exception::kStreamFailed);
 }
 
-void ReplacingFileStream::WaitFor(FileReplacements& others) {
-  static_cast<ReplacingFile&>(*implementation_).WaitFor(others);
+void ReplacingFileStream::WaitFor(FileReplacements& others, bool isNew) {
+  static_cast<ReplacingFile&>(*implementation_).WaitFor(others, isNew);
+}
+
+bool PassesOn(fs::path const& path) {
+  std::error_code notThere;
+  fs::file_status const status = fs::status(path, notThere);
+  if (!fs::exists(status) || fs::is_directory(status)) return false;
+  return !fs::is_regular_file(status) || IsOpenOutput(FollowLinks(path));
 }
 
 }  // namespace orvane_api

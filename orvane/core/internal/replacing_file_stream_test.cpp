@@ -11,6 +11,7 @@
 #include <thread>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/file_replacements.h"
 #include "orvane/core/testing/temporary_folder.h"
 
 namespace orvane_api {
@@ -44,26 +45,21 @@ TEST(ReplacingFileStream, LeavesTheOldFileWhenItIsDropped) {
 
 TEST(ReplacingFileStream, TakesItsPlaceTogetherWithOthers) {
   TemporaryFolder folder;
-  auto const write = [&](char const* name, FileReplacements& others) {
-    ReplacingFileStream stream((folder / name).c_str());
-    stream.WaitFor(others);
-    EXPECT_TRUE(stream.Write("new", 3, 1, 0) && stream.Close());
-  };
   folder.Write("a", "old");
   for (bool const isDropped : {true, false}) {
     FileReplacements files;
-    write("a", files);
-    write("b", files);
+    for (char const* name : {"a", "b"}) {
+      ReplacingFileStream stream((folder / name).c_str());
+      stream.WaitFor(files, name == std::string("b"));
+      EXPECT_TRUE(stream.Write("new", 3, 1, 0) && stream.Close());
+    }
     EXPECT_EQ("old", folder.Read("a"));
     if (isDropped) continue;
-    fs::create_directory(folder / "c");
-    files.Add(folder.Write("d", "new"), folder / "c");
-    files.Add(folder.Write("e", "new"), folder / "a");
-    EXPECT_FALSE(files.PutInPlace());
+    EXPECT_EQ(FileReplacements::Outcome::kDone, files.PutInPlace());
   }
   EXPECT_EQ("new", folder.Read("a"));
   EXPECT_EQ("new", folder.Read("b"));
-  EXPECT_EQ(3, folder.CountFiles());
+  EXPECT_EQ(2, folder.CountFiles());
 }
 
 TEST(ReplacingFileStream, LeavesTheOldFileWhenTheProcessIsKilled) {
@@ -162,6 +158,24 @@ TEST(ReplacingFileStream, WritesPipesDirectly) {
   reader.join();
   EXPECT_EQ("new", read);
   EXPECT_TRUE(fs::is_fifo(path));
+}
+
+/// A shell has made the file, and may write more to it.
+TEST(ReplacingFileStream, WritesBehindWhatAProgramHasPutOut) {
+  TemporaryFolder folder;
+  std::string const output = folder.Write("output", "");
+  pid_t const child = fork();
+  if (child == 0) {
+    bool const isRedirected = freopen(output.c_str(), "w", stdout);
+    for (char const* path : {"/dev/stdout", "/dev/fd/1"}) {
+      if (!isRedirected || write(1, "before ", 7) != 7 || !PassesOn(path) || !Save(path, "text ")) _exit(1);
+    }
+    _exit(write(1, "after", 5) == 5 ? 0 : 1);
+  }
+  int status;
+  ASSERT_EQ(child, waitpid(child, &status, 0));
+  EXPECT_EQ(0, status);
+  EXPECT_EQ("before text before text after", folder.Read("output"));
 }
 
 }  // namespace

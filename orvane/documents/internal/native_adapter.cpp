@@ -11,6 +11,7 @@
 #include "orvane/documents/internal/references/document_places.h"
 #include "orvane/documents/internal/references/document_uses.h"
 #include "orvane/documents/internal/references/reference_resolver.h"
+#include "orvane/documents/internal/references/referred_files.h"
 #include "orvane/documents/internal/writing/native_save.h"
 #include "orvane/documents/uri_resolver.h"
 #include "orvane/model/internal/objects/document_network.h"
@@ -40,8 +41,11 @@ void Locate(PluginProcessData const& data) {
 /// For documents that came from one file.
 void Connect(Object* first, Object* further) {
   AddDocumentOfSameFile(first, further);
-  if (DocumentPlace* place = GetPlaceRecord(first)) place->AddNeighbour(further);
-  if (DocumentPlace* place = GetPlaceRecord(further)) place->AddNeighbour(first);
+  for (auto const& [document, neighbour] : {std::pair(first, further), {further, first}}) {
+    DocumentPlace* const record = GetPlaceRecord(document);
+    String* const file = record ? record->AddNeighbour(neighbour) : nullptr;
+    if (file) *file = GetRealFile(GetPlacePointer(document));
+  }
 }
 
 /// An object that belongs to another stays.

@@ -23,13 +23,25 @@ String ChooseFormat(Pointer const& pointer, Configuration const& options, String
   return format;
 }
 
+/// In the address of a file, "%20" means a blank, as it does to loads. In a path it stands for itself.
+Pointer ReadTarget(String const& uri) {
+  Pointer const target(uri);
+  if (!(target.GetScheme().LowerCase() == "file")) return target;
+  String address, path;
+  Pointer::UnescapeString(uri, address, Pointer::kLocator);
+  Pointer::UnescapeString(target.GetFullPath(), path, Pointer::kLocator);
+  Pointer const decoded(address);
+  // A "#" or "?" that comes out would end the path, and another file be written.
+  return decoded.GetFullPath() == path ? decoded : target;
+}
+
 Result Save(Object* object, String const& uri, Configuration* given) {
   std::unique_ptr<Configuration> const options = CopyOptions(given);
   URIResolverRef const resolver(FindAttachedResolver(options.get()));
   AttachResolver(*options, resolver.Get());
 
   Result result;
-  Pointer pointer(uri);
+  Pointer pointer = ReadTarget(uri);
   pointer.EnsureFormat(ChooseFormat(pointer, *options, uri, result));
   AdapterRef const chain(pointer, nullptr, options.get());
   result.Merge(chain.GetResult());

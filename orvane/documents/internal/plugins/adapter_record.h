@@ -34,6 +34,7 @@ struct AdapterRecord : Allocator {
   /// With which the files take their places that the adapter opens for writing; null when each does by
   /// itself.
   FileReplacements* replacements = nullptr;
+  bool opensNewFiles = false;  ///< They mustn't replace any.
 };
 
 }  // namespace orvane_api

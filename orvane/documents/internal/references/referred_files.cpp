@@ -12,7 +12,9 @@
 namespace orvane_api {
 namespace {
 
-String GetRealMember(Pointer const& package, String const& name) { return GetRealPath(package) + "#" + name; }
+String GetRealMember(Pointer const& package, String const& name) {
+  return GetRealPath(package) + "#" + name.LowerCase();
+}
 
 }  // namespace
 
@@ -31,6 +33,7 @@ String GetReferredFile(String const& reference, Pointer const& document) {
 }
 
 String GetRealFile(Pointer const& document) {
+  if (!IsFile(document)) return document.GetString();
   return IsInPackage(document) ? GetRealMember(document, GetDocumentName(document, 0))
                                : GetRealPath(document);
 }

@@ -7,7 +7,8 @@
 
 namespace orvane_api {
 
-/// A text that all places of one file have in common, or of one member of a package.
+/// A text that all places of one file have in common, or of one member of a package. There, case tells no
+/// names apart.
 String GetRealFile(Pointer const& document);
 /// The same for what a reference leads to, as seen from the document that holds it. Empty when it leads to no
 /// other file.

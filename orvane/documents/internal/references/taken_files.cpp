@@ -11,17 +11,20 @@
 namespace orvane_api {
 
 struct TakenFiles::State {
-  /// When a file was taken last; 0 for one that never was.
-  std::uint64_t GetTime(Pointer const& place) {
-    if (isEmpty || !IsFile(place)) return 0;
+  struct File {
+    std::uint64_t time = 0;  // when it was taken last; 0 for one that never was
+    bool wasNamed = false;
+  };
+  File Find(Pointer const& place) {
+    if (isEmpty || !IsFile(place)) return {};
     String const path = GetRealPath(place);
     std::lock_guard const lock(mutex);
-    auto const found = times.find(path);
-    return found == times.end() ? 0 : found->second;
+    auto const found = files.find(path);
+    return found == files.end() ? File() : found->second;
   }
 
   std::mutex mutex;
-  std::map<String, std::uint64_t> times;
+  std::map<String, File> files;
   std::atomic<bool> isEmpty = true;
 };
 
@@ -31,19 +34,20 @@ TakenFiles::State& TakenFiles::Get() {
   return state;
 }
 
-void TakenFiles::Add(Pointer const& place) {
+void TakenFiles::Add(Pointer const& place, bool isNamed) {
   if (!IsFile(place)) return;
   String const path = GetRealPath(place);
   std::lock_guard const lock(Get().mutex);
-  Get().times[path] = DocumentPlace::GetNextTime();
+  State::File& file = Get().files[path];
+  file = {DocumentPlace::GetNextTime(), file.wasNamed || isNamed};
   Get().isEmpty = false;
 }
 
 bool TakenFiles::HasLost(Object* document, Pointer const& place) {
   DocumentPlace const* const record = GetPlaceRecord(document);
-  return record && record->GetTime() < Get().GetTime(place);
+  return record && record->GetTime() < Get().Find(place).time;
 }
 
-bool TakenFiles::Has(Pointer const& place) { return Get().GetTime(place) > 0; }
+bool TakenFiles::WasNamed(Pointer const& place) { return Get().Find(place).wasNamed; }
 
 }  // namespace orvane_api

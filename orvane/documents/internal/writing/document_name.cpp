@@ -2,10 +2,7 @@
 
 #include <string_view>
 
-#include "orvane/documents/adapter.h"
 #include "orvane/documents/internal/locators.h"
-#include "orvane/documents/internal/plugins/package_adapter.h"
-#include "orvane/documents/internal/plugins/plugin_registry.h"
 
 namespace orvane_api {
 namespace {
@@ -74,38 +71,6 @@ String MakeDocumentName(NameSource const& source) {
   if (needsFormat && !name.EndsWith("_" + format)) name = Join(name, format);
   for (char16_t unit : std::u16string_view(u"\\/:*?\"<>|")) name.Replace(unit, u'_');
   return name;
-}
-
-namespace {
-
-/// The name for one more try.
-String MakeName(Adapter const& adapter, String const& name, int tries) {
-  if (VLB::Find(adapter.GetPrevious())) return MakeMemberName(name, tries);
-  String numbered = name;
-  constexpr int kLongestSeries = 10;  // or names become too long
-  for (int i = tries > kLongestSeries ? tries - 1 : 0; i < tries; ++i) numbered += String::Format("_%d", i);
-  return PluginRegistry::AddExtension(*adapter.GetPluginDescriptor(), numbered);
-}
-
-Pointer GetPlaceOf(Adapter& adapter, String const& name) {
-  adapter.SetContext(name);
-  Pointer place;
-  adapter.ConstructPointer(place);
-  return place;
-}
-
-}  // namespace
-
-Pointer PlaceFinder::GetFirst(Adapter& adapter, String const& name) {
-  return GetPlaceOf(adapter, MakeName(adapter, name, 0));
-}
-
-Pointer PlaceFinder::FindFree(Adapter& adapter, String const& name,
-                              std::function<bool(Pointer const&)> const& isTaken) {
-  for (int& tries = tries_[MakeName(adapter, name, 0)];;) {
-    Pointer const place = GetPlaceOf(adapter, MakeName(adapter, name, tries++));
-    if (!isTaken(place)) return place;
-  }
 }
 
 }  // namespace orvane_api

@@ -5,7 +5,10 @@
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/plugins/adapter_ref.h"
 #include "orvane/documents/internal/plugins/plugin_lock.h"
+#include "orvane/documents/internal/references/referred_files.h"
 #include "orvane/documents/internal/writing/document_name.h"
+#include "orvane/documents/internal/writing/waiting_files.h"
+#include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/external_rep.h"
 #include "orvane/model/internal/values/target_format.h"
 #include "orvane/model/object.h"
@@ -79,12 +82,12 @@ void ForeignSave::SaveTarget(SavedNetwork::Document& document, ReferenceData con
                             .place = Pointer(),
                             .ownersPlace = document.place,
                             .ownersId = site.owner->GetId()};
-    place = finder_.FindFree(*adapter.GetAdapter(), MakeDocumentName(source), [&](Pointer const& candidate) {
-      Array<Handle> others;
-      return resolver_.FindObjects(candidate, others) || !network_.IsFree(candidate, document);
-    });
+    SavedPlaces::Choice const choice = ChoosePlace(
+        *adapter.GetAdapter(), source, GetReferredFile(value->GetString(), GetPlacePointer(document.root)));
+    place = choice.place;
     auto const getPlace = [&] { return place; };
     bool const maySave = permission_.IsGiven(URIResolver::kMayLoad, site, getPlace, result);
+    WaitingFiles const waiting(transport_, files_, choice.isNew);
     // What can't be saved goes on being named by what it was read from.
     if (maySave && !Save(*adapter.GetAdapter(), documents, options_, result)) return;
     adapter->ConstructPointer(place);
@@ -92,6 +95,19 @@ void ForeignSave::SaveTarget(SavedNetwork::Document& document, ReferenceData con
   }
   if (needsLocator) place.SetLocatorString(pointer.GetLocatorString());
   texts_.SetPlace(reference, MakeAbsolute(place));
+}
+
+/// What was written to a file before goes there again.
+SavedPlaces::Choice ForeignSave::ChoosePlace(Adapter& adapter, NameSource const& source,
+                                             String const& formerFile) {
+  constexpr auto kData = SavedPlaces::Kind::kData;
+  String const name = MakeDocumentName(source);
+  if (choices_.GiveBack(adapter, name, formerFile, kData)) {
+    Pointer place;
+    adapter.ConstructPointer(place);
+    return {place, false};
+  }
+  return choices_.Choose(adapter, name, source.ownersPlace, kData);
 }
 
 /// An invalid pointer when the data lies nowhere that is known.

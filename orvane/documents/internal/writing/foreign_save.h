@@ -3,6 +3,8 @@
 #include <map>
 
 #include "orvane/core/handle.h"
+#include "orvane/core/internal/file_replacements.h"
+#include "orvane/documents/internal/writing/document_name.h"
 #include "orvane/documents/internal/writing/reference_texts.h"
 
 namespace orvane_api {
@@ -18,25 +20,28 @@ class ForeignSave {
         options_(options),
         resolver_(resolver),
         permission_(resolver, options),
-        network_(network),
+        choices_(network.GetPlaces()),
         texts_(texts) {}
 
   /// Must come before the document is written.
   void SaveTargets(SavedNetwork::Document& document, Result& result);
+  /// The files that were written. They wait until all others are, too.
+  FileReplacements& GetFiles() { return files_; }
   /// From now on the data is known as what lies there.
   void Register();
 
  private:
   void SaveTarget(SavedNetwork::Document& document, ReferenceData const& reference, Result& result);
   Pointer FindPlace(Handle const& document) const;
+  SavedPlaces::Choice ChoosePlace(Adapter& adapter, NameSource const& source, String const& formerFile);
 
   Adapter* transport_;
   Configuration* options_;
   URIResolver& resolver_;
   Permission permission_;
-  SavedNetwork& network_;
+  SavedPlaces& choices_;
   ReferenceTexts& texts_;
-  PlaceFinder finder_;
+  FileReplacements files_;
   std::map<Handle, Pointer> places_;  // of what was saved here
 };
 

@@ -2,10 +2,10 @@
 
 #include <memory>
 #include <optional>
-#include <utility>
 
 #include "orvane/core/exception.h"
 #include "orvane/core/internal/replacing_file_stream.h"
+#include "orvane/core/internal/unicode.h"
 #include "orvane/core/internal/writing.h"
 #include "orvane/core/memory_stream.h"
 #include "orvane/core/pointer.h"
@@ -13,7 +13,6 @@
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/documents/internal/plugins/adapter_operation.h"
-#include "orvane/documents/internal/plugins/adapter_record.h"
 #include "orvane/documents/internal/plugins/adapter_ref.h"
 #include "orvane/documents/internal/plugins/package_adapter.h"
 #include "orvane/documents/internal/plugins/plugin_lock.h"
@@ -25,6 +24,7 @@
 #include "orvane/documents/internal/writing/native_writer.h"
 #include "orvane/documents/internal/writing/reference_texts.h"
 #include "orvane/documents/internal/writing/saved_network.h"
+#include "orvane/documents/internal/writing/waiting_files.h"
 #include "orvane/documents/parser.h"
 #include "orvane/documents/uri_resolver.h"
 #include "orvane/model/internal/objects/document_place.h"
@@ -68,26 +68,10 @@ void Transform(MemoryStream& text, Configuration* options, Result& result) {
   Send(*parser, data);
 }
 
-/// Has the files that a transport opens for writing wait for each other.
-class Together {
- public:
-  Together(Adapter* transport, FileReplacements& files)
-      : replacements_(transport ? AdapterRecord::Of(*transport).replacements : none_),
-        former_(std::exchange(replacements_, &files)) {}
-  Together(Together const&) = delete;
-  Together& operator=(Together const&) = delete;
-  ~Together() { replacements_ = former_; }
-
- private:
-  FileReplacements* none_ = nullptr;
-  FileReplacements*& replacements_;
-  FileReplacements* former_;
-};
-
 /// Null when there is no stream, and the result says why.
 std::unique_ptr<Stream> Open(Adapter& adapter, PluginProcessData const& call, FileReplacements& files,
-                             Result& result) {
-  Together const together(adapter.GetPrevious(), files);
+                             bool isNew, Result& result) {
+  WaitingFiles const waiting(adapter.GetPrevious(), files, isNew);
   Result opened;
   VLB* const package = VLB::Find(adapter.GetPrevious());
   std::unique_ptr<Stream> stream =
@@ -111,20 +95,32 @@ class NetworkSave {
         result_(result),
         excerpt_(IsExcerpt(options_) ? object : nullptr),
         place_(GetPlace(adapter)),
-        isInMemory_(IsStreamLocator(place_)),
-        follows_(!excerpt_ && !isInMemory_ && GetReferencesMode(options_) == ReferencesMode::kFollow),
+        staysThere_(IsLasting(place_)),
+        follows_(!excerpt_ && staysThere_ && GetReferencesMode(options_) == ReferencesMode::kFollow),
         network_(excerpt_ ? object : object->GetRoot(),
-                 isInMemory_ ? GetPlacePointer(object->GetRoot()) : place_,
-                 isInMemory_ ? nullptr : transport_, options_, resolver, follows_),
+                 IsStreamLocator(place_) ? GetPlacePointer(object->GetRoot()) : place_,
+                 staysThere_ ? transport_ : nullptr, options_, resolver, follows_),
         texts_(network_, excerpt_),
         foreign_(transport_, options_, resolver, network_, texts_) {}
 
-  void Run(Stream& stream) {
-    if (!WriteOthers()) return;
+  /// Answers false when another program has taken a chosen name meanwhile. Then nothing has changed, and the
+  /// save has to begin anew.
+  bool Run(Stream& stream) {
+    if (!WriteOthers()) return true;
     Write(network_.GetFirst(), stream);
-    if (!foreignFiles_.PutInPlace() || !files_.PutInPlace()) throw Exception(kWriteFailure);
+    FileReplacements& all = foreign_.GetFiles();
+    all.Add(files_);
+    switch (all.PutInPlace()) {
+      case FileReplacements::Outcome::kTaken:
+        return false;
+      case FileReplacements::Outcome::kFailed:
+        throw Exception(kWriteFailure);
+      case FileReplacements::Outcome::kDone:
+        break;
+    }
     VLB* const package = VLB::Find(transport_);
     if (!package || package->Finish(result_)) Settle();
+    return true;
   }
 
  private:
@@ -132,6 +128,11 @@ class NetworkSave {
     Pointer place;
     adapter.ConstructPointer(place);
     return place;
+  }
+
+  /// Whether the document will lie in a place, rather than go on to somebody else.
+  static bool IsLasting(Pointer const& place) {
+    return !IsStreamLocator(place) && !(IsFile(place) && PassesOn(ToUtf8(GetFilePath(place).View())));
   }
 
   /// Answers false when one of them is missing that references need.
@@ -153,7 +154,8 @@ class NetworkSave {
     try {
       AdapterRef adapter(kNativeFormat, transport_);
       adapter->SetContext(document.name);
-      std::unique_ptr<Stream> const stream = Open(*adapter.GetAdapter(), call_, files_, result_);
+      std::unique_ptr<Stream> const stream =
+          Open(*adapter.GetAdapter(), call_, files_, document.isNew, result_);
       if (stream) Write(document, *stream);
       return stream != nullptr;
     } catch (...) {
@@ -163,10 +165,7 @@ class NetworkSave {
   }
 
   void Write(SavedNetwork::Document& document, Stream& stream) {
-    if (follows_) {
-      Together const together(transport_, foreignFiles_);
-      foreign_.SaveTargets(document, result_);
-    }
+    if (follows_) foreign_.SaveTargets(document, result_);
     std::optional<ApplicationRecord> record;
     if (IsDocument(document.root)) SetSchemaVersion(document.root);
     if (document.root->Is("Document") && GetOption(options_, kRecordOption) == "true") {
@@ -194,7 +193,7 @@ class NetworkSave {
 
   /// Everything is in place: the documents are the same as what lies there, unless style sheets made that.
   void Settle() {
-    network_.TakeFile();
+    network_.TakeFiles(others_);
     String ignored;
     if (options_ && options_->Get(kTransformOption, ignored)) return;
     if (follows_) texts_.Store();
@@ -202,7 +201,7 @@ class NetworkSave {
     for (SavedNetwork::Document* other : others_) SettleDocument(other->root, other->place, resolver_);
     for (SavedNetwork::Document* other : others_) network_.NoteNeighbours(*other);
     SavedNetwork::Document& first = network_.GetFirst();
-    if (isInMemory_ || (excerpt_ && excerpt_ != first.root)) return;
+    if (!staysThere_ || (excerpt_ && excerpt_ != first.root)) return;
     SettleDocument(first.root, place_, resolver_);
     network_.NoteNeighbours(first);
   }
@@ -215,13 +214,12 @@ class NetworkSave {
   Result& result_;
   Object* excerpt_;  // null when whole documents are saved
   Pointer place_;
-  bool isInMemory_;
+  bool staysThere_;
   bool follows_;
   SavedNetwork network_;
   ReferenceTexts texts_;
   ForeignSave foreign_;
   SavedNetwork::Vector<SavedNetwork::Document*> others_;
-  FileReplacements foreignFiles_;
 };
 
 }  // namespace
@@ -239,9 +237,13 @@ void ReportFailedSave(String const& name, Result& result) {
 
 void SaveNetwork(Object* object, Adapter& adapter, PluginProcessData const& call, URIResolver& resolver,
                  Result& result) {
-  FileReplacements files;
-  std::unique_ptr<Stream> const stream = Open(adapter, call, files, result);
-  if (stream) NetworkSave(object, adapter, call, resolver, files, result).Run(*stream);
+  Result const before = result;
+  auto const save = [&] {
+    FileReplacements files;
+    std::unique_ptr<Stream> const stream = Open(adapter, call, files, false, result);
+    return !stream || NetworkSave(object, adapter, call, resolver, files, result).Run(*stream);
+  };
+  while (!save()) result = before;
 }
 
 }  // namespace orvane_adapter

@@ -1,5 +1,6 @@
 #include "orvane/documents/internal/writing/saved_network.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "orvane/documents/internal/locators.h"
@@ -14,20 +15,31 @@
 #include "orvane/model/internal/objects/object_access_guard.h"
 
 namespace orvane_api {
+namespace {
+
+/// An invalid pointer for a document that another one has replaced in its place, or that never had one.
+Pointer FindFormerPlace(Object* root) {
+  Pointer const place = GetPlacePointer(root);
+  return TakenFiles::HasLost(root, place) ? Pointer() : place;
+}
+
+/// Whether the document's file holds others, too. What is written holds only one.
+bool SharesFile(Object* root, String const& file) {
+  DocumentPlace const* const record = GetPlaceRecord(root);
+  return record && std::ranges::any_of(record->GetNeighbours(),
+                                       [&](auto const& neighbour) { return neighbour.second == file; });
+}
+
+}  // namespace
 
 SavedNetwork::SavedNetwork(Object* object, Pointer const& place, Adapter* transport, Configuration* options,
                            URIResolver& resolver, bool followsReferences)
     : object_(object),
       followsReferences_(followsReferences),
       transport_(transport),
-      package_(VLB::Find(transport)),
       resolver_(resolver),
-      permission_(resolver, options) {
-  if (transport && place.IsValid()) {
-    takenPlace_ = GetRealPlace(place);
-    if (IsFile(place) && !(package_ && package_->KeepsMembers())) takenFile_ = GetRealPath(place);
-    replacesFile_ = !takenFile_.IsEmpty() && Exists(place);
-  }
+      permission_(resolver, options),
+      places_(place, FindFormerPlace(object->GetRoot()), transport, resolver) {
   Add(object->GetRoot()).place = place;
   Survey(GetFirst());
 }
@@ -78,32 +90,32 @@ SavedNetwork::Document& SavedNetwork::Add(Object* root) {
   known = &documents_.emplace_back();
   Document& document = *known;
   document.root = root;
-  document.formerPlace = GetPlacePointer(root);
-  if (TakenFiles::HasLost(root, document.formerPlace)) document.formerPlace = Pointer();
-  // A caller may have told the resolver where a document will lie.
-  if (!document.formerPlace.IsValid() && resolver_.FindPointer(Handle(root), document.formerPlace)) {
-    document.canBeWritten = false;
+  document.formerPlace = FindFormerPlace(root);
+  bool const isFirst = &document == &GetFirst();
+  if (GetPlace(root).IsEmpty()) {
+    // A caller may have told the resolver where a document will lie.
+    if (resolver_.FindPointer(Handle(root), document.formerPlace)) document.canBeWritten = false;
+  } else if (!isFirst && IsGone(document.formerPlace)) {
+    document.formerPlace = Pointer();
   }
   if (!document.formerPlace.IsValid()) return document;
-  document.formerRealPlace = GetRealPlace(document.formerPlace);
-  if (&document != &GetFirst() && IsReplaced(document)) document.formerPlace = Pointer();
+  document.formerFile = GetRealFile(document.formerPlace);
+  if (!isFirst && places_.IsReplaced(document.formerPlace)) document.formerPlace = Pointer();
   StayInPlace(document);
   return document;
 }
 
+/// Whether a document's file was removed. Only the library's own resolver takes places for what they say.
+bool SavedNetwork::IsGone(Pointer const& place) const {
+  return !permission_.IsAsked() && IsFile(place) && !Exists(place);
+}
+
 void SavedNetwork::StayInPlace(Document& document) {
-  // Several documents may have come from one file.
-  if (document.formerPlace.IsValid()) byPlace_.emplace(document.formerRealPlace, &document);
+  if (document.formerPlace.IsValid()) places_.Hold(document.formerFile);
   if (&document == &GetFirst()) return;
   document.name = String();
   document.place = document.formerPlace;
-}
-
-/// Whether the first takes the document's place, or all of the file in which it lies.
-bool SavedNetwork::IsReplaced(Document const& document) const {
-  if (document.formerRealPlace == takenPlace_) return true;
-  return !takenFile_.IsEmpty() && IsFile(document.formerPlace) &&
-         GetRealPath(document.formerPlace) == takenFile_;
+  document.isNew = false;
 }
 
 SavedNetwork::Document* SavedNetwork::Find(Object* root) {
@@ -111,9 +123,13 @@ SavedNetwork::Document* SavedNetwork::Find(Object* root) {
   return known == byRoot_.end() ? nullptr : known->second;
 }
 
-void SavedNetwork::TakeFile() {
-  bool const isAnothers = replacesFile_ && !(GetFirst().formerRealPlace == takenPlace_);
-  if (isAnothers) TakenFiles::Add(GetFirst().place);
+void SavedNetwork::TakeFiles(Vector<Document*> const& others) const {
+  if (!places_.ReplacesAnother()) return;
+  TakenFiles::Add(documents_.front().place, true);
+  for (Document const* other : others) {
+    bool const isItsOwn = GetRealFile(other->place) == other->formerFile;
+    if (!other->isNew && !isItsOwn) TakenFiles::Add(other->place, false);
+  }
 }
 
 void SavedNetwork::NoteNeighbours(Document& document) {
@@ -128,15 +144,13 @@ void SavedNetwork::NoteNeighbours(Document& document) {
 // --- What has to be written ---
 
 SavedNetwork::Vector<SavedNetwork::Document*> SavedNetwork::ChooseOthers(Result& result) {
-  byPlace_.clear();
-  places_ = PlaceFinder();
-  byPlace_[takenPlace_] = &GetFirst();
+  places_.Restart();
   Vector<Document*> others;
   for (Document& document : documents_) StayInPlace(document);
   MarkChanged(result);
   for (Document& document : documents_) {
     if (!document.isChanged || &document == &GetFirst()) continue;
-    ChoosePlace(document);
+    if (document.name.IsEmpty()) ChoosePlace(document);
     auto const getPlace = [&] { return document.place; };
     if (permission_.IsGiven(URIResolver::kMayLoad, GetSite(document), getPlace, result)) {
       others.push_back(&document);
@@ -199,7 +213,7 @@ bool SavedNetwork::MayBeWritten(Document& document, Result& result) {
 
 bool SavedNetwork::Keep(Document& document) {
   document.canBeWritten = false;
-  if (package_) return false;  // a file that refuses one member won't take the others
+  if (VLB::Find(transport_)) return false;  // a file that refuses one member won't take the others
   Pointer const& place = document.formerPlace;
   return place.IsValid() && (!IsFile(place) || Exists(place));
 }
@@ -221,37 +235,27 @@ String SavedNetwork::MakeName(Document const& document) const {
                            .ownersId = document.entrance.owner->GetId()});
 }
 
-bool SavedNetwork::Moves(Document const& document) const {
+/// Whether the document gets another place; a changed one may take its own again.
+bool SavedNetwork::Moves(Document& document) {
   if (!document.formerPlace.IsValid()) return true;
-  if (&document == &documents_.front()) return !(takenPlace_ == document.formerRealPlace);
+  if (&document == &GetFirst()) return !places_.IsFirst(document.formerPlace);
+  if (SharesFile(document.root, document.formerFile)) return true;
   AdapterRef adapter(kNativeFormat, transport_);
-  return !(GetRealPlace(PlaceFinder::GetFirst(*adapter.GetAdapter(), MakeName(document))) ==
-           document.formerRealPlace);
+  if (!places_.GiveBack(*adapter.GetAdapter(), MakeName(document), document.formerFile,
+                        SavedPlaces::Kind::kDocument)) {
+    return true;
+  }
+  document.name = adapter->GetContext();
+  return false;
 }
 
 void SavedNetwork::ChoosePlace(Document& document) {
   AdapterRef adapter(kNativeFormat, transport_);
-  document.place = places_.FindFree(*adapter.GetAdapter(), MakeName(document),
-                                    [&](Pointer const& place) { return IsTaken(place, document); });
+  SavedPlaces::Choice const choice = places_.Choose(*adapter.GetAdapter(), MakeName(document),
+                                                    document.referrer->place, SavedPlaces::Kind::kDocument);
+  document.place = choice.place;
+  document.isNew = choice.isNew;
   document.name = adapter->GetContext();
-  byPlace_[GetRealPlace(document.place)] = &document;
-}
-
-/// A document may take its own place again.
-bool SavedNetwork::IsTaken(Pointer const& place, Document const& document) {
-  String const real = GetRealPlace(place);
-  auto const known = byPlace_.find(real);
-  if (known != byPlace_.end()) return known->second != &document;
-  Array<Handle> others;
-  return resolver_.FindObjects(place, others) || !IsFree(place, *document.referrer);
-}
-
-bool SavedNetwork::IsFree(Pointer const& place, Document& referrer) {
-  if (package_) return !package_->HasMember(place.GetControlString(0));
-  if (!IsFile(place) || !Exists(place)) return true;
-  if (TakenFiles::Has(place)) return false;
-  if (!referrer.formerNeighbours) referrer.formerNeighbours = ReadReferredFiles(referrer.place);
-  return referrer.formerNeighbours->count(GetRealFile(place)) != 0;
 }
 
 }  // namespace orvane_api

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <filesystem>
+#include <vector>
+
+#include "orvane/core/standard_allocator.h"
+
+namespace orvane_api {
+
+/// New files that are finished and take their places together, once all of them are.
+class FileReplacements {
+ public:
+  enum class Outcome {
+    kDone,
+    kTaken,  ///< A place that has to be free isn't any more.
+    kFailed,
+  };
+
+  FileReplacements() = default;
+  FileReplacements(FileReplacements const&) = delete;
+  FileReplacements& operator=(FileReplacements const&) = delete;
+  ~FileReplacements() { Discard(); }
+
+  /// Takes over a file that was written, and the path where it belongs. With `isNew`, it mustn't replace any.
+  void Add(std::filesystem::path written, std::filesystem::path target, bool isNew = false);
+  /// The same for all that the others hold, which come behind.
+  void Add(FileReplacements& others);
+  /// Puts the files in place in the order in which they came. When one can't take its place, those before it
+  /// give theirs back, as far as the file system can keep what they replaced.
+  Outcome PutInPlace();
+  /// Removes those that aren't in place.
+  void Discard();
+
+ private:
+  struct File {
+    bool Place();
+    void GiveBack();
+
+    std::filesystem::path written;
+    std::filesystem::path target;
+    std::filesystem::path former;  // names what was replaced, until all are in place
+    bool isNew;
+    bool hasReplacedNone = false;
+  };
+  std::vector<File, StandardAllocator<File>> files_;
+};
+
+}  // namespace orvane_api
