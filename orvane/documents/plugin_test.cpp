@@ -9,6 +9,7 @@
 
 #include "orvane/core/pointer.h"
 #include "orvane/core/testing/print_text.h"
+#include "orvane/documents/internal/plugins/adapter_record.h"
 #include "orvane/documents/internal/plugins/attached_plugins.h"
 #include "orvane/documents/internal/plugins/plugin_lock.h"
 #include "orvane/documents/internal/plugins/plugin_registry.h"
@@ -98,7 +99,9 @@ TEST(PluginRegistry, PrefersWhatAConfigurationCarries) {
       static_cast<Adapter*>(PluginRegistry::FindInstance(kAdapterPlugin, "TEST", &configuration, &isNew)));
   EXPECT_TRUE(isNew) << "the attached one is in use";
   EXPECT_NE(clone.get(), &attached);
+  AdapterRecord::Of(attached).currentDocument = &configuration;
   PluginRegistry::ReturnAdapter(attached);
+  EXPECT_EQ(AdapterRecord::Of(attached).currentDocument, nullptr) << "it may go";
   EXPECT_EQ(PluginRegistry::FindInstance(kAdapterPlugin, "TEST", &configuration, &isNew), &attached);
 
   URIResolver resolver;

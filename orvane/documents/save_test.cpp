@@ -446,7 +446,7 @@ TEST_F(SaveTest, KeepsReferencesToElementsWhoseClassHasNoIds) {
 }
 
 TEST_F(SaveTest, WritesReferencesAsTheOptionSays) {
-  folder.Write("top.xml", MakeDocument({{"id5", "a%20b.xml#id100"}}));
+  folder.Write("top.xml", MakeDocument({{"id5", "a%20b.xml#id100"}, {"id6", "a.dat#ORVANE(ORVANE-doc)"}}));
   folder.Write("a b.xml", MakeDocument({}));
   options.Set("adapters/ORVANE/references", "off");
   Object* top = Load(folder / "top.xml");
@@ -458,6 +458,7 @@ TEST_F(SaveTest, WritesReferencesAsTheOptionSays) {
   for (Object* const read : {LoadFromItsFolder("top.xml"), top = Load(folder / "top.xml")}) {
     EXPECT_FALSE(GetTarget(read, "id5"));
     EXPECT_EQ(GetText(read, "id5"), folder / "a b.xml#id100");
+    EXPECT_EQ(GetText(read, "id6"), folder / "a.dat#ORVANE(ORVANE-doc)");
   }
 
   Object* nowhere = Load(MakeDocument({}));

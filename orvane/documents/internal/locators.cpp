@@ -56,6 +56,8 @@ bool IsFile(Pointer const& pointer) {
   return (scheme.IsEmpty() || scheme == "file") && !pointer.GetFullPath().IsEmpty();
 }
 
+bool IsNative(Pointer const& pointer) { return pointer.GetFormat() == kNativeFormat; }
+
 bool IsInPackage(Pointer const& pointer) {
   return pointer.GetAdapterCount() > 1 && pointer.GetAdapterType(0) == kPackageFormat;
 }
@@ -110,8 +112,13 @@ String GetRealPlace(Pointer const& pointer) {
 
 Pointer GetPlacePointer(Object* document) {
   Pointer pointer(GetPlace(document));
-  if (pointer.IsValid()) pointer.EnsureFormat(kNativeFormat);
+  if (pointer.IsValid() && pointer.GetFormat().IsEmpty()) pointer.EnsureFormat(kNativeFormat);
   return pointer;
+}
+
+String GetFullText(Pointer const& document) {
+  bool const isTold = document.GetAdapterCount() != 1 || !document.GetLocatorString().IsEmpty();
+  return isTold ? document.GetString() : document.GetString() + "#ORVANE(" + document.GetFormat() + "-doc)";
 }
 
 Pointer AddLocator(Pointer document, String const& locator) {

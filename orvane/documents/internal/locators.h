@@ -24,6 +24,8 @@ bool IsPlainId(std::u16string_view id);
 /// Whether the document comes from a server.
 bool IsOnWeb(Pointer const& pointer);
 bool IsFile(Pointer const& pointer);
+/// Whether the document is of the library's own format.
+bool IsNative(Pointer const& pointer);
 /// Whether the document is a member of a package.
 bool IsInPackage(Pointer const& pointer);
 /// The package of a member, and the member's place within it. Any other place has no package, and is whole.
@@ -50,6 +52,9 @@ String GetRealPlace(Pointer const& pointer);
 /// Where a document was last read from or written to, as adapters know it; an invalid pointer when it has no
 /// such place.
 Pointer GetPlacePointer(Object* document);
+
+/// The text of a document's place that tells its format in any case.
+String GetFullText(Pointer const& document);
 
 /// The same document, with the locator of an element.
 Pointer AddLocator(Pointer document, String const& locator);

@@ -133,7 +133,8 @@ void SettleDocument(Object* document, Pointer const& place, URIResolver& resolve
   resolver.RegisterObject(Handle(document), place);
   // Only a caller's resolver may give relative places a meaning of its own.
   bool const isCallersOwn = Permission(resolver, nullptr).IsAsked();
-  SetPlace(document, (isCallersOwn ? place : MakeAbsolute(place)).GetString());
+  Pointer const lasting = isCallersOwn ? place : MakeAbsolute(place);
+  SetPlace(document, IsNative(lasting) ? lasting.GetString() : GetFullText(lasting));
 }
 
 }  // namespace orvane_api

@@ -10,7 +10,9 @@
 #include "orvane/documents/internal/plugins/plugin_lock.h"
 #include "orvane/documents/internal/plugins/plugin_registry.h"
 #include "orvane/documents/internal/plugins/stream_adapter.h"
+#include "orvane/documents/internal/references/document_places.h"
 #include "orvane/documents/internal/references/document_uses.h"
+#include "orvane/documents/internal/references/owner_format.h"
 #include "orvane/documents/internal/references/referred_files.h"
 #include "orvane/documents/uri_resolver.h"
 #include "orvane/model/internal/objects/class_data.h"
@@ -228,7 +230,8 @@ void ReferenceResolver::ResolveOutside(ExternalRep& value, ReferenceSite site, R
                                        ReferencesMode mode, Result& result) {
   if (mode == ReferencesMode::kOff) return;
   Object* related = nullptr;
-  String const formatOfOwner = FindTargetFormat(site.owner, &related);
+  String const formatOfOwner = FindOwnerFormat(site, value.GetString(), &related);
+  if (!formatOfOwner.IsEmpty()) value.SetFormat(formatOfOwner);
   Address const address(value.GetString(), formatOfOwner);
   auto getPointer = [&] { return AddLocator(address.MakePointer(), address.locator); };
   if (!permission_.IsGiven(URIResolver::kMayResolve, site, getPointer, result)) return;
@@ -236,7 +239,7 @@ void ReferenceResolver::ResolveOutside(ExternalRep& value, ReferenceSite site, R
   ObjectAccessGuard file(related);
   ExternalRep* const answer = related ? GetExternalReference(*file) : nullptr;
   if (answer && address.document.IsEmpty() && !address.format.IsEmpty() &&
-      GetTargetFormat(*answer, nullptr) == address.format) {
+      GetTargetFormat(*answer) == address.format) {
     Array<Handle> documents;
     answer->GetHandles(documents);
     return SetTargets(value, site, documents, address.MakePointer(), address.locator, result);
@@ -253,7 +256,7 @@ void ReferenceResolver::ResolveOutside(ExternalRep& value, ReferenceSite site, R
 
   auto getPlace = [&] { return AddLocator(destination.place, address.locator); };
   if (mode == ReferencesMode::kTranslate) {
-    return value.StoreText(EscapeLocator(MakeAbsolute(getPlace()).GetString()).View());
+    return value.StoreText(EscapeLocator(GetReferenceText(site, MakeAbsolute(getPlace()))).View());
   }
   if (!permission_.IsGiven(URIResolver::kMayLoad, site, getPlace, result)) return;
   if (destination.state == Destination::kPlaced) LoadDocuments(destination, site, result);
@@ -273,7 +276,7 @@ ReferenceResolver::Destination::State ReferenceResolver::FindPlace(ExternalRep& 
     return warn("External references are not supported for loading from a String.");
   }
 
-  String format = GetTargetFormat(value, site.owner);
+  String format = value.GetFormat();
   if (pointer.GetFormat().IsEmpty()) {
     if (format.IsEmpty() && !PluginRegistry::FindFormat(GetExtension(pointer), format)) {
       return Destination::kWithoutFormat;
@@ -316,7 +319,12 @@ void ReferenceResolver::LoadDocuments(Destination& destination, ReferenceSite si
     data.Set(kDocumentsKey, &documents);
     data.Set(kResolverKey, &resolver_);
     Send(*chain.GetAdapter(), data);
-    for (Handle const& document : documents) resolver_.RegisterObject(document, destination.place);
+    for (Handle const& document : documents) {
+      resolver_.RegisterObject(document, destination.place);
+      Object* const root = document.GetObject() ? document.GetObject()->GetRoot() : nullptr;
+      // What a caller's adapter has made lies there, too.
+      if (root && GetPlace(root).IsEmpty()) SettleDocument(root, destination.place, resolver_);
+    }
     if (!site.owner) unclaimed_ = documents;
   }
 

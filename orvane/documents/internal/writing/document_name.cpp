@@ -48,7 +48,7 @@ String MakeNameOfReference(NameSource const& source) {
 
 /// For a reference that names nothing: after the document itself, else after the element that refers to it.
 String MakeNameOfPlace(NameSource const& source) {
-  bool const isNative = source.reference.GetFormat() == kNativeFormat;
+  bool const isNative = IsNative(source.reference);
   String name = source.place.GetFile();
   if (name.IsEmpty() || !isNative) {
     constexpr int kLongest = 60;  // or names would grow along a chain of documents
@@ -67,7 +67,7 @@ String MakeDocumentName(NameSource const& source) {
   if (name.IsEmpty()) name = "document";
 
   String const format = source.reference.GetFormat().LowerCase();
-  bool const needsFormat = !(source.reference.GetFormat() == kNativeFormat) && !format.IsEmpty();
+  bool const needsFormat = !IsNative(source.reference) && !format.IsEmpty();
   if (needsFormat && !name.EndsWith("_" + format)) name = Join(name, format);
   for (char16_t unit : std::u16string_view(u"\\/:*?\"<>|")) name.Replace(unit, u'_');
   return name;

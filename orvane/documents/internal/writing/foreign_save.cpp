@@ -57,7 +57,7 @@ void ForeignSave::SaveTarget(SavedNetwork::Document& document, ReferenceData con
                              Result& result) {
   ReferenceSite const site{reference.owner, reference.field};
   ReferenceData::Value const value = reference.FindValue();
-  String const format = GetTargetFormat(*value, site.owner);
+  String const format = GetTargetFormat(*value);
   Pointer pointer(value->GetString());
   pointer.EnsureFormat(format);
   if (!permission_.IsGiven(

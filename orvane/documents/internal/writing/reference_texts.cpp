@@ -5,6 +5,7 @@
 #include "orvane/core/internal/unicode.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/plugins/plugin_registry.h"
+#include "orvane/documents/internal/references/owner_format.h"
 #include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/external_rep.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
@@ -83,13 +84,18 @@ void ReferenceTexts::AppendPlace(ReferenceData const& reference, ExternalRep con
   Object* const document = first.GetObject();
   Pointer const place = document ? GetPlacePointer(document->GetRoot()) : pointer;
   if (!place.IsValid() || place.IsRelative()) return AppendEscaped(value, text);
+  Pointer named = place;
+  named.EnsureFormat(pointer.GetFormat());  // a locator means nothing without it
+  AppendForeign(reference, named, pointer.GetLocatorString(), text);
+}
+
+/// Appends where something lies that isn't of the library's own format.
+void ReferenceTexts::AppendForeign(ReferenceData const& reference, Pointer const& place,
+                                   String const& locator, TextBuffer& text) {
   Pointer relative(GetRelativeText(place, current_->place));
-  relative.EnsureFormat(pointer.GetFormat());  // a locator means nothing without it
-  AppendLocator(relative, pointer.GetLocatorString(), text);
-  bool const isWhole = relative.GetAdapterCount() == 1 && pointer.GetLocatorString().IsEmpty();
-  if (isWhole && FindTargetFormat(reference.owner).IsEmpty() && !TellsFormat(relative)) {
-    AppendUTF16(("#ORVANE(" + relative.GetFormat() + "-doc)").View(), text);
-  }
+  relative.EnsureFormat(place.GetFormat());
+  Pointer const target = AddLocator(relative, locator);
+  AppendUTF16(EscapeLocator(GetReferenceText({reference.owner, reference.field}, target)).View(), text);
 }
 
 bool ReferenceTexts::AppendTarget(ReferenceData const& reference, Object* target, TextBuffer& text) {
@@ -97,6 +103,12 @@ bool ReferenceTexts::AppendTarget(ReferenceData const& reference, Object* target
   Object* const root = store->GetRoot();
   SavedNetwork::Document const* const document = network_.Find(root);
   if (!document || !document->place.IsValid()) return false;
+  if (!IsNative(document->place)) {
+    String const locator = target == root ? String() : store->GetStoredId().ToString();
+    if (locator.IsEmpty() && target != root) return false;
+    AppendForeign(reference, document->place, locator, text);
+    return true;
+  }
 
   // Documents are named by their place alone, and so is what lies in a file without a document around it.
   String const id = IsDocument(target) ? String() : store->GetStoredId().ToString();

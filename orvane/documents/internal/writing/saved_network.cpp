@@ -91,23 +91,23 @@ SavedNetwork::Document& SavedNetwork::Add(Object* root) {
   Document& document = *known;
   document.root = root;
   document.formerPlace = FindFormerPlace(root);
-  bool const isFirst = &document == &GetFirst();
-  if (GetPlace(root).IsEmpty()) {
-    // A caller may have told the resolver where a document will lie.
-    if (resolver_.FindPointer(Handle(root), document.formerPlace)) document.canBeWritten = false;
-  } else if (!isFirst && IsGone(document.formerPlace)) {
-    document.formerPlace = Pointer();
-  }
+  bool const wasPlaced = !GetPlace(root).IsEmpty();
+  // A caller may have told the resolver where a document will lie.
+  if (!wasPlaced && resolver_.FindPointer(Handle(root), document.formerPlace)) document.canBeWritten = false;
+  bool const isGone = (wasPlaced && IsGone(document.formerPlace)) || places_.IsReplaced(document.formerPlace);
+  if (isGone && &document != &GetFirst()) document.formerPlace = Pointer();
   if (!document.formerPlace.IsValid()) return document;
+  // What a caller's adapter has made stays as it lies there.
+  if (!IsNative(document.formerPlace)) document.canBeWritten = false;
   document.formerFile = GetRealFile(document.formerPlace);
-  if (!isFirst && places_.IsReplaced(document.formerPlace)) document.formerPlace = Pointer();
   StayInPlace(document);
   return document;
 }
 
-/// Whether a document's file was removed. Only the library's own resolver takes places for what they say.
+/// Whether a document's file was removed. Only the library's own resolver takes places for what they say, and
+/// other formats may need none.
 bool SavedNetwork::IsGone(Pointer const& place) const {
-  return !permission_.IsAsked() && IsFile(place) && !Exists(place);
+  return !permission_.IsAsked() && IsNative(place) && IsFile(place) && !Exists(place);
 }
 
 void SavedNetwork::StayInPlace(Document& document) {

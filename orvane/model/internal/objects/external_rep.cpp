@@ -121,7 +121,7 @@ ExternalRep* ExternalRep::Copy() const {
 String ExternalRep::GetString() const {
   if (DocumentPlace const* place = GetLastPlace()) {
     Pointer pointer(place->GetLocator());
-    pointer.EnsureFormat(kNativeFormat);
+    if (pointer.GetFormat().IsEmpty()) pointer.EnsureFormat(kNativeFormat);
     pointer.SetLocatorString(text_.ToString());
     return pointer.GetString();
   }

@@ -298,6 +298,7 @@ Result SetURI(ClassData& store, FieldDescriptor* field, Reference const& value) 
     bool const keepsText = NamesPlace(text) && ObjectAccessGuard(target)->GetRoot() != store.GetRoot();
     if (keepsText) uri->SetString(text, false);
     SetTargetObject(*uri, store.GetObject(), target, keepsText);
+    TellFileFormat(store.GetObject(), field, *uri);
     HoldTarget(store.GetObject(), target);
   } else {
     if (count == 0 || !value.GetString().IsEmpty()) uri->SetString(value.GetString(), true);
@@ -371,6 +372,7 @@ Result AddReferenceTo(ClassData& store, FieldKey key, Object* target) {
   } else {
     std::unique_ptr<ExternalRep> uri(New<ExternalRep>());
     SetTargetObject(*uri, store.GetObject(), target);
+    TellFileFormat(store.GetObject(), field, *uri);
     HoldTarget(store.GetObject(), target);
     FieldData& value = *store.GetOrAddValue(field);
     field->GetValueForm() == ValueForm::kUris ? value.UseURIList().Append(uri.get())

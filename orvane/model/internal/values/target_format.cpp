@@ -66,6 +66,11 @@ bool HasMixedCompounds(Object* representation) {
   return false;
 }
 
+/// Whether an element leaves its format to what it is based on.
+bool LacksFormat(Object* element) {
+  return !IsSomeFormat(GetFormatAttribute(element)) && !GetExternalReference(*ObjectAccessGuard(element));
+}
+
 void TellKeepers(Object* owner, String const& format) {
   Keeper const keeper = GetKeeper(owner);
   if (keeper != Keeper::kRepresentation && keeper != Keeper::kCompoundRep) return;
@@ -77,44 +82,48 @@ void TellKeepers(Object* owner, String const& format) {
 
 }  // namespace
 
-String FindTargetFormat(Object* owner, Object** related) {
-  switch (GetKeeper(owner)) {
+bool LeadsToFile(FieldDescriptor const* field) {
+  return field && (field->GetType() == kExternalField || field->GetName() == u"locationRef");
+}
+
+String FindFileFormat(Object* element, Object** related) {
+  switch (GetKeeper(element)) {
     case Keeper::kNone:
       return String();
     case Keeper::kRepresentation:
     case Keeper::kExternalFile:
-      return GetFormatAttribute(owner);
+      return GetFormatAttribute(element);
     case Keeper::kCompoundRep:
-      return GetFormatOfCompound(owner);
+      return GetFormatOfCompound(element);
     case Keeper::kLocatorRef:
       break;
   }
-  Object* const located = GetOwnerOf(owner);
+  Object* const located = GetOwnerOf(element);
   if (!located || ObjectAccessGuard(located)->GetClass()->GetName() == u"EntityMaterial") return String();
   if (related) *related = located;
   return GetKeeper(located) == Keeper::kCompoundRep ? GetFormatOfCompound(located)
                                                     : GetFormatAttribute(located);
 }
 
-String GetTargetFormat(ExternalRep& value, Object* owner) {
-  String const told = FindTargetFormat(owner);
-  if (!told.IsEmpty()) value.SetFormat(told);
-  if (value.GetFormat().IsEmpty() && value.GetObject()) value.SetFormat(kNativeFormat);
-  return value.GetFormat();
+void TellFileFormat(Object* owner, FieldDescriptor const* field, ExternalRep const& value) {
+  String const format = value.GetFormat();
+  if (format.IsEmpty()) return;
+  bool const isBase = field->GetName() == u"baseRef";
+  if (LeadsToFile(field) || (isBase && LacksFormat(owner))) TellKeepers(owner, format);
+}
+
+String GetTargetFormat(ExternalRep const& value) {
+  String const format = value.GetFormat();
+  return format.IsEmpty() && value.GetObject() ? String(kNativeFormat) : format;
 }
 
 void SetTargetObject(ExternalRep& value, Object* owner, Object* target, bool keepText) {
   static String const kNative(kNativeFormat);
-  auto const setFormat = [&](String const& format) {
-    if (format.IsEmpty()) return;
-    value.SetFormat(format);
-    TellKeepers(owner, format);
-  };
   Keeper const keeper = GetKeeper(target);
   if (keeper != Keeper::kRepresentation && keeper != Keeper::kCompoundRep) {
-    setFormat(kNative);
+    value.SetFormat(kNative);
   } else if (value.GetFormat().IsEmpty()) {
-    setFormat(GetFormatAttribute(target));
+    value.SetFormat(GetFormatAttribute(target));
   }
   value.SetObject(target, owner->GetRoot() != target->GetRoot(), keepText);
 }

@@ -5,17 +5,24 @@
 namespace orvane_api {
 
 class ExternalRep;
+class FieldDescriptor;
 class Object;
 
-/// Some elements know the format of what they refer to, or of what lies below them: representations, files,
-/// and the locators in either. Their references and their attributes "format" say the same.
+/// Some elements know the format of a file: representations, files, and the locators in either. Their
+/// references to it and their attributes "format" say the same. What else they refer to may have any other
+/// format.
 
-/// The format that the elements around a reference tell; empty when they don't. For a locator within a
-/// file, `related` is the element that refers to that file.
-String FindTargetFormat(Object* owner, Object** related = nullptr);
-/// The same, else the format that the reference itself has.
-String GetTargetFormat(ExternalRep& value, Object* owner);
+/// Whether a field of such an element leads to its file.
+bool LeadsToFile(FieldDescriptor const* field);
+/// The format of the file that an element belongs to; empty when it doesn't know any. For a locator within a
+/// file, `related` is the element that refers to that.
+String FindFileFormat(Object* element, Object** related = nullptr);
+/// Must be called when a caller has set the target of a reference. A shape that has no file, and doesn't know
+/// its format yet, gets that of the shape on which it is based.
+void TellFileFormat(Object* owner, FieldDescriptor const* field, ExternalRep const& value);
 
+/// The format of what a reference leads to, as far as it is known.
+String GetTargetFormat(ExternalRep const& value);
 /// Makes an object the target. Its id becomes the text, unless there is one to keep.
 void SetTargetObject(ExternalRep& value, Object* owner, Object* target, bool keepText = false);
 

@@ -370,7 +370,7 @@ TEST(AttributeValuesTest, LocationAndLoadAreTwoSidesOfOneValue) {
   SetText(sample, "location", u"a.jt");
   EXPECT_EQ((*sample)->GetValues().size(), 1u);
   SetText(sample, "format", u"JT");
-  EXPECT_EQ(GetTargetFormat(*GetExternalReference(**sample), &sample), "JT");
+  EXPECT_EQ(GetTargetFormat(*GetExternalReference(**sample)), "JT");
   SetText(sample, "load", u"");
   EXPECT_EQ(GetText(sample, "load"), "false");
   EXPECT_EQ(GetText(sample, "location"), "a.jt");
