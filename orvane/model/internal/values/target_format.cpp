@@ -106,10 +106,10 @@ String FindFileFormat(Object* element, Object** related) {
 }
 
 void TellFileFormat(Object* owner, FieldDescriptor const* field, ExternalRep const& value) {
-  String const format = value.GetFormat();
-  if (format.IsEmpty()) return;
   bool const isBase = field->GetName() == u"baseRef";
-  if (LeadsToFile(field) || (isBase && LacksFormat(owner))) TellKeepers(owner, format);
+  if (!LeadsToFile(field) && !(isBase && LacksFormat(owner))) return;
+  String const format = value.GetFormat();
+  if (!format.IsEmpty()) TellKeepers(owner, format);
 }
 
 String GetTargetFormat(ExternalRep const& value) {
