@@ -19,8 +19,6 @@
 namespace orvane_api {
 namespace {
 
-constexpr int kPermissionKey = 6;
-
 std::unique_ptr<Stream> OpenFile(String const& path, unsigned mode) {
   std::error_code isMissing;
   if (mode & kRegularFileMode && !std::filesystem::is_regular_file(ToUtf8(path.View()), isMissing)) {
@@ -69,7 +67,7 @@ void URIResolver::Process(PluginProcessData* data) {
   switch (data->operation) {
     case kMayResolve:
     case kMayLoad:
-      if (auto* permission = data->Get<int>(kPermissionKey)) *permission = 1;
+      if (auto* answer = data->Get<int>(kAnswerKey)) *answer = 1;
       break;
     case kOpen: {
       auto* location = data->Get<String>(kPathKey);

@@ -23,9 +23,18 @@ inline constexpr unsigned kRegularFileMode = 0x200000;
 class ORVANE_EXPORT URIResolver : public Allocator {
  public:
   enum Operation : int {
-    kMayResolve = 1,  // whether a reference may be followed: an int* under key 6 takes 1 for yes
-    kMayLoad = 2,     // the same, once the document's place is known
-    kOpen = 3,        // the path under key 9, in the mode under key 5, as a stream for key 7
+    kMayResolve = 1,  // whether a reference may be followed
+    kMayLoad = 2,     // the same, once its place is known; also for what schemas and style sheets name
+    kOpen = 3,        // the path under `kPathKey`, in the mode under `kModeKey`, as a stream for `kStreamKey`
+  };
+  /// The arguments of the first two, beside those that all plug-ins have. There is no owner and no field
+  /// where it isn't an element that refers to the file.
+  enum QuestionKey : int {
+    kOwnerKey = 2,    // Object*
+    kFieldKey = 3,    // char const*, its name
+    kPointerKey = 4,  // Pointer*, where the reference leads
+    kNotesKey = 5,    // int*, the resolver's own
+    kAnswerKey = 6,   // int*, takes 1 for yes
   };
 
   URIResolver();

@@ -1,11 +1,13 @@
 #include "orvane/validation/validate.h"
 
 #include <algorithm>
+#include <memory>
 #include <optional>
 #include <vector>
 
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/options.h"
+#include "orvane/documents/internal/plugins/attached_plugins.h"
 #include "orvane/documents/internal/references/reference_resolver.h"
 #include "orvane/model/object.h"
 #include "orvane/schema60/main.h"
@@ -25,10 +27,13 @@ using orvane_api::TraverseContext;
 /// Finds the targets of references, so that the walk goes on into their documents and rules find them there.
 class Resolver {
  public:
-  explicit Resolver(Configuration* options) {
+  explicit Resolver(Configuration* options) : options_(orvane_api::CopyOptions(nullptr)) {
     if (!options) options = orvane_api::ConfigurationRef::GetActiveConfiguration();
     staysWithinFile_ = orvane_api::GetOption(options, "validation/resolve_external") == "false";
-    if (staysWithinFile_) options_.Set("adapters/ORVANE/references", "off");
+    if (staysWithinFile_) options_->Set("adapters/ORVANE/references", "off");
+    // Whoever gives a resolver decides by it which files are opened.
+    if (orvane_api::URIResolver* const own = orvane_api::FindAttachedResolver(options))
+      orvane_api::AttachResolver(*options_, own);
   }
 
   void ResolveAll(Object* object) {
@@ -45,12 +50,11 @@ class Resolver {
   void Resolve(Object* object, orvane_api::FieldDescriptor* field, ExternalRep& reference) {
     if (reference.IsResolved() || field->GetType() == orvane_api::kExternalField) return;
     Result ignored;  // the check of the object reports it
-    orvane_api::ResolveReference(reference, object, field, staysWithinFile_ ? &options_ : nullptr,
-                                 staysWithinFile_, ignored);
+    orvane_api::ResolveReference(reference, object, field, options_.get(), staysWithinFile_, ignored);
   }
 
   bool staysWithinFile_;
-  Configuration options_;
+  std::unique_ptr<Configuration> options_;
 };
 
 /// The first walk: all references are resolved, and it is noted who refers to whom.

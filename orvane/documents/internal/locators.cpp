@@ -47,6 +47,7 @@ bool LieTogether(Pointer const& a, Pointer const& b) {
 bool IsPlainId(std::u16string_view id) { return !id.empty() && std::ranges::all_of(id, IsPlainIdUnit); }
 
 bool IsOnWeb(Pointer const& pointer) {
+  if (pointer.GetScheme().IsEmpty()) return false;  // almost always
   String const scheme = pointer.GetScheme().LowerCase();
   return scheme == "http" || scheme == "https";
 }

@@ -43,7 +43,10 @@ void ReportMissing(String const& location, Result& result) {
 }  // namespace
 
 SchemaLoader::SchemaLoader(Adapter& adapter, PluginProcessData const& operation)
-    : adapter_(adapter), operation_(operation) {}
+    : adapter_(adapter),
+      operation_(operation),
+      resolver_(FindResolver(operation)),
+      permission_(*resolver_.Get(), operation.Get<Configuration>(kConfigurationKey)) {}
 
 SchemaDocument const* SchemaLoader::Load(Result& result) {
   Import const asked = {adapter_.GetContext(), {}, {}};
@@ -103,8 +106,8 @@ SchemaDocument* SchemaLoader::Find(Import const& import, SchemaDocument const& u
   if (!user.GetPlace().IsValid()) return FindCarried(import, result);
   AdapterRef const place(user.GetPlace(), nullptr, operation_.Get<Configuration>(kConfigurationKey));
   Adapter* const folder = place.IsValid() ? place.GetAdapter()->GetPrevious() : nullptr;
-  SchemaDocument* found = folder ? FindAt(location, folder, import, &user, read) : nullptr;
-  if (!found && read.Ok()) found = FindAt(location, adapter_.GetPrevious(), import, &user, read);
+  SchemaDocument* found = folder ? FindAt(location, folder, import, user.GetPlace(), read) : nullptr;
+  if (!found && read.Ok()) found = FindAt(location, adapter_.GetPrevious(), import, user.GetPlace(), read);
   if (!found && read.Ok()) found = FindInContext(import, read);
   if (!found && read.Ok()) found = FindCarried(import, read);
   result.Merge(read);
@@ -113,14 +116,17 @@ SchemaDocument* SchemaLoader::Find(Import const& import, SchemaDocument const& u
 }
 
 SchemaDocument* SchemaLoader::FindAt(Pointer location, Adapter* folder, Import const& import,
-                                     SchemaDocument const* user, Result& result) {
+                                     Pointer const& namer, Result& result) {
   location.EnsureFormat(adapter_.GetFormat());
   AdapterRef const chain(location, folder, operation_.Get<Configuration>(kConfigurationKey));
   if (!chain.IsValid()) return nullptr;
   Pointer place;
   chain->ConstructPointer(place);
-  if (user && IsOnWeb(user->GetPlace()) && !IsOnWeb(place)) return nullptr;  // which opens no local files
-  AdapterRecord::Of(*chain.GetAdapter()).currentDocument = AdapterRecord::Of(adapter_).currentDocument;
+  Object* const document = AdapterRecord::Of(adapter_).currentDocument;
+  auto const getPlace = [&] { return place; };
+  Result ignored;  // it may lie elsewhere
+  if (!permission_.MayOpen(namer, {document}, getPlace, ignored)) return nullptr;
+  AdapterRecord::Of(*chain.GetAdapter()).currentDocument = document;
   return Read(*chain.GetAdapter(), import, result);
 }
 
@@ -130,7 +136,7 @@ SchemaDocument* SchemaLoader::FindInContext(Import const& import, Result& result
       GetOption(operation_.Get<Configuration>(kConfigurationKey), "adapters/XSD/import/schema_context");
   if (context.IsEmpty()) return nullptr;
   if (IsFolder(context)) context += "/" + Pointer(import.location).GetFileName();
-  return FindAt(context, nullptr, import, nullptr, result);
+  return FindAt(context, nullptr, import, Pointer(), result);
 }
 
 SchemaDocument* SchemaLoader::FindCarried(Import const& import, Result& result) {
@@ -148,8 +154,7 @@ SchemaDocument* SchemaLoader::Read(Adapter& reader, Import const& import, Result
   reader.ConstructPointer(place);
   auto const known = places_.find(MakeKey(place, import.namespaceURI));
   if (known != places_.end()) return known->second;
-  Result ignored;
-  std::unique_ptr<Stream> const stream = FetchStream(reader, kLoadMode, operation_, ignored);
+  std::unique_ptr<Stream> const stream = TryFetchStream(reader, operation_);
   if (!stream) return nullptr;
   // A copy of a file that the library carries needs no reading of its own.
   CarriedFile const* const carried = CarriedFile::Find(ToUtf8(place.GetFileName().View()));

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "orvane/documents/adapter.h"
+#include "orvane/documents/internal/plugins/permission.h"
 #include "orvane/schema_files/internal/schema_definitions.h"
 
 namespace orvane_api {
@@ -35,8 +36,9 @@ class SchemaLoader {
 
   bool LoadImports(SchemaDocument& first, Result& result);
   SchemaDocument* Find(Import const& import, SchemaDocument const& user, Result& result);
-  /// These answer null when there is no such file, and also when it can't be read, which is an error.
-  SchemaDocument* FindAt(Pointer location, Adapter* folder, Import const& import, SchemaDocument const* user,
+  /// These answer null when there is no such file, and also when it can't be read, which is an error. `namer`
+  /// is the place of the file that names the location; the caller's options have none.
+  SchemaDocument* FindAt(Pointer location, Adapter* folder, Import const& import, Pointer const& namer,
                          Result& result);
   SchemaDocument* FindInContext(Import const& import, Result& result);
   SchemaDocument* FindCarried(Import const& import, Result& result);
@@ -45,6 +47,8 @@ class SchemaLoader {
 
   Adapter& adapter_;
   PluginProcessData const& operation_;
+  URIResolverRef const resolver_;
+  Permission const permission_;
   std::deque<SchemaDocument> documents_;
   std::vector<SchemaDocument const*> parts_;  // without a namespace of their own
   std::map<String, SchemaDocument*> places_;

@@ -1,5 +1,6 @@
 #include "orvane/documents/internal/plugins/adapter_operation.h"
 
+#include "orvane/core/exception.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/plugins/attached_plugins.h"
 #include "orvane/documents/internal/plugins/plugin_lock.h"
@@ -31,6 +32,15 @@ std::unique_ptr<Stream> FetchStream(Adapter& adapter, unsigned mode, PluginProce
   std::unique_ptr<Stream> found(stream);
   result.Merge(opened);
   return opened.Ok() ? std::move(found) : nullptr;
+}
+
+std::unique_ptr<Stream> TryFetchStream(Adapter& adapter, PluginProcessData const& operation) {
+  Result ignored;
+  try {
+    return FetchStream(adapter, kLoadMode, operation, ignored);
+  } catch (Exception const&) {  // which is how a server's refusal comes
+    return nullptr;
+  }
 }
 
 }  // namespace orvane_api

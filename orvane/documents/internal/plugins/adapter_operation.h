@@ -39,5 +39,7 @@ inline constexpr unsigned kLoadMode = 0x30001;
 /// operation that needs them. Null when there are none; the result may tell why.
 std::unique_ptr<Stream> FetchStream(Adapter& adapter, unsigned mode, PluginProcessData const& operation,
                                     Result& result);
+/// The same for a load that can do without them. Null whatever the reason.
+std::unique_ptr<Stream> TryFetchStream(Adapter& adapter, PluginProcessData const& operation);
 
 }  // namespace orvane_api

@@ -15,18 +15,25 @@ Permission::Permission(URIResolver& resolver, Configuration* options)
 bool Permission::Ask(URIResolver::Operation question, ReferenceSite site, Pointer pointer,
                      Result& result) const {
   std::string field = site.field ? ToUtf8(site.field->GetName().View()) : std::string();
-  int notes = 0;  // the resolver's own
+  int notes = 0;
   int answer = 0;
   PluginProcessData data(question);
-  data.Set(0, &result);
-  data.Set(1, options_);
-  data.Set(2, site.owner);
-  data.Set(3, site.field ? field.data() : nullptr);
-  data.Set(4, &pointer);
-  data.Set(5, &notes);
-  data.Set(6, &answer);
+  data.Set(kResultKey, &result);
+  data.Set(kConfigurationKey, options_);
+  data.Set(URIResolver::kOwnerKey, site.owner);
+  data.Set(URIResolver::kFieldKey, site.field ? field.data() : nullptr);
+  data.Set(URIResolver::kPointerKey, &pointer);
+  data.Set(URIResolver::kNotesKey, &notes);
+  data.Set(URIResolver::kAnswerKey, &answer);
   Send(resolver_, data);
   return answer == 1;
+}
+
+bool Permission::StaysOnWeb(Pointer const& place, Result& result) {
+  if (IsOnWeb(place)) return true;
+  result.AddError(517, ErrorSeverity::Warning,
+                  "A document from the web can't open local files: " + place.GetString());
+  return false;
 }
 
 }  // namespace orvane_api

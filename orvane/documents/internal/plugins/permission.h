@@ -2,6 +2,7 @@
 
 #include "orvane/core/pointer.h"
 #include "orvane/core/result.h"
+#include "orvane/documents/internal/locators.h"
 #include "orvane/documents/uri_resolver.h"
 
 namespace orvane_api {
@@ -16,8 +17,8 @@ struct ReferenceSite {
   FieldDescriptor* field = nullptr;
 };
 
-/// Asks a resolver which references may be followed. The library's own allows everything, so only one that a
-/// caller wrote is asked.
+/// Asks a resolver which references may be followed. The library's own allows nearly everything, so only one
+/// that a caller wrote is asked.
 class Permission {
  public:
   Permission(URIResolver& resolver, Configuration* options);
@@ -30,8 +31,19 @@ class Permission {
     return !isAsked_ || Ask(question, site, getPointer(), result);
   }
 
+  /// Whether a file may be opened because another one names it. Everything that documents make the library
+  /// open goes through here: other documents, schemas with all that these import, and what style sheets read.
+  /// `namer` is the place of the one that names it, `getPlace` answers that of the other. What comes from the
+  /// web opens no local files, unless a caller's resolver allows it; the result says so.
+  template <class GetPlace>
+  bool MayOpen(Pointer const& namer, ReferenceSite site, GetPlace getPlace, Result& result) const {
+    if (isAsked_) return Ask(URIResolver::kMayLoad, site, getPlace(), result);
+    return !IsOnWeb(namer) || StaysOnWeb(getPlace(), result);
+  }
+
  private:
   bool Ask(URIResolver::Operation question, ReferenceSite site, Pointer pointer, Result& result) const;
+  static bool StaysOnWeb(Pointer const& place, Result& result);
 
   URIResolver& resolver_;
   Configuration* options_;

@@ -54,23 +54,13 @@ void DocumentSchemas::ReadFile(ReferenceSite site, String const& reference, Resu
     if (!chain.IsValid()) return result.Merge(chain.GetResult());
     Pointer place;
     chain->ConstructPointer(place);
-    if (!MayRead(site, place, result)) return;
+    auto const getPlace = [&] { return place; };
+    if (!permission_.MayOpen(place_, site, getPlace, result)) return;
     AdapterRecord::Of(*chain.GetAdapter()).currentDocument = site.owner;
-    Result ignored;
-    std::unique_ptr<Stream> const stream = FetchStream(*chain.GetAdapter(), kLoadMode, operation, ignored);
+    std::unique_ptr<Stream> const stream = TryFetchStream(*chain.GetAdapter(), operation);
     // Where there is none, the adapter may know another place, or else says so.
     if (stream || !folder) return Read(*chain.GetAdapter(), site.owner, stream.get(), result);
   }
-}
-
-bool DocumentSchemas::MayRead(ReferenceSite site, Pointer const& schema, Result& result) const {
-  if (IsOnWeb(place_) && !IsOnWeb(schema) && !permission_.IsAsked()) {
-    result.AddError(517, ErrorSeverity::Warning,
-                    "A document from the web can't open local files: " + schema.GetString());
-    return false;
-  }
-  return permission_.IsGiven(
-      URIResolver::kMayLoad, site, [&] { return schema; }, result);
 }
 
 void DocumentSchemas::Read(Adapter& adapter, Object* owner, Stream* stream, Result& result) const {

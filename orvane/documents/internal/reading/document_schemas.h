@@ -22,7 +22,6 @@ class DocumentSchemas {
   void ReadFile(ReferenceSite site, String const& reference, Result& result) const;
 
  private:
-  bool MayRead(ReferenceSite site, Pointer const& schema, Result& result) const;
   /// Has the schema read from the stream, or from where the adapter stands.
   void Read(Adapter& adapter, Object* owner, Stream* stream, Result& result) const;
 

@@ -33,6 +33,13 @@ LimitedParser::LimitedParser(orvane_api::Result& result) : result_(result) {
   setLoadExternalDTD(false);
 }
 
+void LimitedParser::Validate(orvane_api::Configuration* options) {
+  schemas_.emplace(options);
+  setValidationScheme(Val_Always);
+  setDoNamespaces(true);
+  setDoSchema(true);
+}
+
 void LimitedParser::Read(StreamSource& source) {
   if (getValidationScheme() == Val_Never && !source.MayHaveDocumentType()) {
     useScanner(xercesc::XMLUni::fgWFXMLScanner);  // faster, but knows no document types
@@ -57,8 +64,11 @@ void LimitedParser::doctypeDecl(xercesc::DTDElementDecl const&, XMLCh const*, XM
 }
 
 xercesc::InputSource* LimitedParser::resolveEntity(xercesc::XMLResourceIdentifier* resource) {
-  if (resource->getResourceIdentifierType() != xercesc::XMLResourceIdentifier::ExternalEntity) return nullptr;
-  throw Exception(4, "External entity refused: \"" + String(resource->getSystemId()) + "\".");
+  XMLCh const* const name = resource->getSystemId();
+  if (resource->getResourceIdentifierType() == xercesc::XMLResourceIdentifier::ExternalEntity)
+    throw Exception(4, "External entity refused: \"" + String(name) + "\".");
+  auto schema = schemas_ ? schemas_->OpenNamed(name, resource->getBaseURI()) : nullptr;
+  return schema ? schema.release() : MakeMissingSource(name).release();
 }
 
 /// References to parameter entities, which only the definitions of document types need, can't be limited:

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <xercesc/parsers/SAXParser.hpp>
@@ -7,18 +8,22 @@
 #include <xercesc/util/SecurityManager.hpp>
 
 #include "orvane/core/result.h"
+#include "orvane/documents/internal/reading/parser_files.h"
 
 namespace orvane_parser {
 
 class StreamSource;
 
-/// Reads documents that come from anywhere: it takes nothing from outside of the stream. An external entity
-/// ends the reading, an external DTD is left unread with a warning, and entities can't grow without limit.
+/// Reads documents that come from anywhere: it takes nothing from outside of the stream but schemas, when it
+/// is told to check the document. An external entity ends the reading, an external DTD is left unread with a
+/// warning, and entities can't grow without limit.
 class LimitedParser : public xercesc::SAXParser {
  public:
   /// Takes what doesn't end the reading.
   explicit LimitedParser(orvane_api::Result& result);
 
+  /// Has the document checked against the schemas that it names. The resolver of the options opens them.
+  void Validate(orvane_api::Configuration* options);
   /// Throws `Exception` 4 for a document that is wrong.
   void Read(StreamSource& source);
 
@@ -44,6 +49,7 @@ class LimitedParser : public xercesc::SAXParser {
   xercesc::XMLScanner& GetScanner() { return const_cast<xercesc::XMLScanner&>(getScanner()); }
 
   orvane_api::Result& result_;
+  std::optional<ParserFiles> schemas_;
   std::u16string name_;
   XMLSize_t longestEntity_ = 0;  // none was declared
   bool hasDefaults_ = false;

@@ -36,17 +36,6 @@
 namespace orvane_parser {
 namespace {
 
-std::string ReadAll(Stream& stream) {
-  std::string text;
-  char block[16384];
-  while (true) {
-    int const count = stream.Read(block, sizeof block, 1, 0);
-    if (count < 0) throw Exception(2, "Unable to read from stream: \"" + stream.GetName() + "\".");
-    if (count == 0) return text;
-    text.append(block, count);
-  }
-}
-
 // --- The document ---
 
 /// Builds the tree that the processor works on.
@@ -138,122 +127,28 @@ class SourceTree {
 
 // --- Style sheets ---
 
-/// Opens what the chain names.
-class Opener {
- public:
-  explicit Opener(Configuration& option) : resolver_(FindResolver(option)), root_(option.GetRoot()) {}
-
-  std::unique_ptr<Stream> Open(String location, Result& result) const {
-    Stream* stream = nullptr;
-    unsigned mode = kReadMode;
-    PluginProcessData request(URIResolver::kOpen);
-    request.Set(kResultKey, &result);
-    request.Set(kConfigurationKey, root_);
-    request.Set(kModeKey, &mode);
-    request.Set(kStreamKey, &stream);
-    request.Set(kPathKey, &location);
-    Send(*resolver_.Get(), request);
-    return std::unique_ptr<Stream>(stream);
-  }
-
- private:
-  /// One that the option itself carries goes before that of the load or save.
-  static URIResolver* FindResolver(Configuration& option) {
-    URIResolver* const own = FindAttachedResolver(&option);
-    return own ? own : FindAttachedResolver(option.GetRoot());
-  }
-
-  URIResolverRef resolver_;
-  Object* root_;
-};
-
-// Style sheets find what they name relative to their own address. Resolvers know files by their paths.
-
-constexpr char kFileScheme[] = "file://";
-
-String GetAddress(String const& location) {
-  Pointer const pointer(location);
-  if (!IsFile(pointer)) return location;
-  std::string address = kFileScheme;
-  for (char byte : ToUtf8(GetFilePath(MakeAbsolute(pointer)).View())) {
-    bool const isPlain = static_cast<unsigned char>(byte) > ' ' &&
-                         std::string_view("%#?").find(byte) == std::string_view::npos;
-    char escaped[4];
-    std::snprintf(escaped, sizeof escaped, "%%%02X", static_cast<unsigned char>(byte));
-    address += isPlain ? std::string(1, byte) : escaped;
-  }
-  return address.c_str();
-}
-
-String GetLocation(String const& address) {
-  std::string const text = ToUtf8(address.View());
-  std::string_view rest = text;
-  if (!rest.starts_with("file:")) return address;
-  rest.remove_prefix(5);
-  if (rest.starts_with("//")) rest.remove_prefix(2);
-  std::string path;
-  for (std::size_t i = 0; i < rest.size(); ++i) {
-    unsigned byte = 0;
-    bool const isEscaped = rest[i] == '%' && i + 2 < rest.size() &&
-                           std::from_chars(&rest[i + 1], &rest[i + 3], byte, 16).ptr == &rest[i + 3];
-    path += isEscaped ? static_cast<char>(byte) : rest[i];
-    if (isEscaped) i += 2;
-  }
-  return path.c_str();
-}
-
-/// Stands for a file that can't be had, which the parser reports as it does for others.
-class MissingSource : public xercesc::InputSource {
- public:
-  explicit MissingSource(XMLCh const* place) : InputSource(place) {}
-  xercesc::BinInputStream* makeStream() const override { return nullptr; }
-};
-
-/// The place that a name means in the file at an address.
-String Join(String const& address, XMLCh const* name) {
-  try {
-    if (!address.IsEmpty()) return xercesc::XMLURL(static_cast<char16_t const*>(address), name).getURLText();
-  } catch (xercesc::XMLException const&) {
-    // It isn't an address.
-  }
-  return name;
-}
-
 /// Opens what style sheets include, and what they read while they run.
 class SheetResolver : public xercesc::XMLEntityResolver {
  public:
-  SheetResolver(Opener const& opener, String const& address) : opener_(opener) { Remember(address); }
+  SheetResolver(ParserFiles const& files, String const& address) : files_(files) { Remember(address); }
 
   xercesc::InputSource* resolveEntity(xercesc::XMLResourceIdentifier* resource) override {
     XMLCh const* const name = resource->getSystemId();
-    if (resource->getBaseURI()) {
-      auto source = Open(Join(resource->getBaseURI(), name));
-      return source ? source.release() : new MissingSource(name);
-    }
-    // Of the XSLT function "document" the processor doesn't tell which file it names another for.
     std::unique_ptr<xercesc::InputSource> source;
-    String tried;
-    for (std::size_t i = 0; !source && i < folders_.size(); ++i) {
-      String const address = Join(folders_[i], name);
-      if (i > 0 && address == tried) break;  // it is absolute
-      source = Open(address);
-      tried = address;
+    if (resource->getBaseURI()) {
+      source = Open(name, resource->getBaseURI());
+    } else {
+      // Of the XSLT function "document" the processor doesn't tell which file it names another for.
+      for (std::size_t i = 0; !source && i < folders_.size(); ++i) source = Open(name, folders_[i]);
     }
-    return source ? source.release() : new MissingSource(name);
+    return source ? source.release() : MakeMissingSource(name).release();
   }
 
  private:
-  /// Null when nothing is there.
-  std::unique_ptr<xercesc::InputSource> Open(String const& address) {
-    Result opened;
-    std::unique_ptr<Stream> const stream = opener_.Open(GetLocation(address), opened);
-    if (!stream) return nullptr;
-    Remember(address);
-    std::string const text = ReadAll(*stream);
-    auto bytes = std::make_unique<XMLByte[]>(text.size() + 1);
-    std::ranges::copy(text, bytes.get());
-    XMLCh const* const name = static_cast<char16_t const*>(address);
-    return std::make_unique<xercesc::MemBufInputSource>(bytes.release(), text.size(), name, true);
+  std::unique_ptr<xercesc::InputSource> Open(XMLCh const* name, String const& sheet) {
+    std::unique_ptr<xercesc::InputSource> source = files_.OpenNamed(name, sheet);
+    if (source) Remember(source->getSystemId());
+    return source;
   }
 
   void Remember(String const& address) {
@@ -261,7 +156,7 @@ class SheetResolver : public xercesc::XMLEntityResolver {
     if (std::ranges::find(folders_, folder) == folders_.end()) folders_.push_back(folder);
   }
 
-  Opener const& opener_;
+  ParserFiles const& files_;
   std::vector<String> folders_;  // of all files so far, that of the style sheet itself first
 };
 
@@ -277,7 +172,8 @@ struct StyleSheet {
   String address;  // empty for one that the caller gave as a stream
 };
 
-std::optional<StyleSheet> ReadStyleSheet(Configuration const& step, Opener const& opener, Result& result) {
+std::optional<StyleSheet> ReadStyleSheet(Configuration const& step, ParserFiles const& files,
+                                         Result& result) {
   if (auto* const given = static_cast<Stream*>(step.GetUserPointer())) {
     // It serves every document of a load.
     unsigned long start = 0;
@@ -288,7 +184,7 @@ std::optional<StyleSheet> ReadStyleSheet(Configuration const& step, Opener const
   }
   String const location = step.GetValue();
   Result opened;
-  std::unique_ptr<Stream> const stream = opener.Open(location, opened);
+  std::unique_ptr<Stream> const stream = files.Open(location, opened);
   if (!stream && opened.Ok()) opened.AddError(2, "CompileStylesheet failed: " + location);
   result.Merge(opened);
   if (!opened.Ok()) return std::nullopt;
@@ -301,9 +197,9 @@ std::optional<StyleSheet> ReadStyleSheet(Configuration const& step, Opener const
 }
 
 /// The text that one style sheet makes of a document.
-std::unique_ptr<MemoryStream> Apply(StyleSheet const& sheet, Stream& document, Opener const& opener,
+std::unique_ptr<MemoryStream> Apply(StyleSheet const& sheet, Stream& document, ParserFiles const& files,
                                     Result& result) {
-  SheetResolver resolver(opener, sheet.address);
+  SheetResolver resolver(files, sheet.address);
   ThrowingHandler errors;
   xalanc::XalanTransformer processor(*xercesc::XMLPlatformUtils::fgMemoryManager);
   processor.setXMLEntityResolver(&resolver);
@@ -352,12 +248,12 @@ std::unique_ptr<MemoryStream> ApplyStyleSheets(Configuration& option, Stream& do
     return nullptr;
   }
   try {
-    Opener const opener(option);
+    ParserFiles const files(&option);
     std::unique_ptr<MemoryStream> made;
     for (Configuration const* step : steps) {
-      std::optional<StyleSheet> const sheet = ReadStyleSheet(*step, opener, result);
+      std::optional<StyleSheet> const sheet = ReadStyleSheet(*step, files, result);
       if (!sheet) return nullptr;
-      made = Apply(*sheet, made ? *made : document, opener, result);
+      made = Apply(*sheet, made ? *made : document, files, result);
     }
     return made;
   } catch (Exception const& exception) {

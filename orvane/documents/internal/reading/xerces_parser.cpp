@@ -36,12 +36,6 @@ class Scanner : public LimitedParser {
  public:
   Scanner(Reader& reader, Result& result) : LimitedParser(result), reader_(reader), result_(result) {}
 
-  void Validate() {
-    setValidationScheme(Val_Always);
-    setDoNamespaces(true);
-    setDoSchema(true);
-  }
-
  private:
   void startElement(xercesc::XMLElementDecl const& element, unsigned, XMLCh const* prefix,
                     xercesc::RefVectorOf<xercesc::XMLAttr> const& attributes, XMLSize_t count, bool isEmpty,
@@ -73,7 +67,7 @@ class Scanner : public LimitedParser {
 };
 
 template <class Reader>
-void Parse(Reader& reader, Stream& stream, Configuration const* options, Result& result) {
+void Parse(Reader& reader, Stream& stream, Configuration* options, Result& result) {
   if (!InitialisePlatform()) {
     result.AddError(82, "Unable to initialise parser.");
     return;
@@ -82,7 +76,7 @@ void Parse(Reader& reader, Stream& stream, Configuration const* options, Result&
     bool blanksControls = GetOption(options, "adapters/ORVANE/char_filter") == "true";
     StreamSource source(stream, {.blanksControls = blanksControls});
     Scanner<Reader> scanner(reader, result);
-    if (GetOption(options, "parsers/validate") == "true") scanner.Validate();
+    if (GetOption(options, "parsers/validate") == "true") scanner.Validate(options);
     scanner.Read(source);
   } catch (Exception const& exception) {
     result.AddError(exception.GetCode(), exception.GetMessage());
@@ -97,7 +91,7 @@ Configuration* FindTransform(Configuration const* options, char const* path) {
   return options ? options->Get(path, ignored) : nullptr;
 }
 
-void Import(Parser& reader, Stream& stream, Configuration const* options, Result& result) {
+void Import(Parser& reader, Stream& stream, Configuration* options, Result& result) {
   Configuration* const transform = FindTransform(options, "adapters/ORVANE/import/transform");
   if (!transform) return Parse(reader, stream, options, result);
   std::unique_ptr<Stream> const made = ApplyStyleSheets(*transform, stream, result);
@@ -162,7 +156,7 @@ PluginDescriptor* Xerces::GetPluginDescriptor() const { return xercesPlugin; }
 void Xerces::Process(PluginProcessData* data) {
   auto* const result = data->Get<Result>(0);
   auto* const stream = data->Get<Stream>(kSourceKey);
-  auto const* const options = data->Get<Configuration>(1);
+  auto* const options = data->Get<Configuration>(1);
   switch (data->operation) {
     case kParse:
       if (result && stream) Import(*this, *stream, options, *result);

@@ -258,7 +258,11 @@ void ReferenceResolver::ResolveOutside(ExternalRep& value, ReferenceSite site, R
   if (mode == ReferencesMode::kTranslate) {
     return value.StoreText(EscapeLocator(GetReferenceText(site, MakeAbsolute(getPlace()))).View());
   }
-  if (!permission_.IsGiven(URIResolver::kMayLoad, site, getPlace, result)) return;
+  if (!permission_.MayOpen(referrer.place, site, getPlace, result)) {
+    // Only a caller's resolver looks at more than the place.
+    if (!permission_.IsAsked()) destination.state = Destination::kUnreachable;
+    return;
+  }
   if (destination.state == Destination::kPlaced) LoadDocuments(destination, site, result);
   SetTargets(value, site, destination.documents, destination.place, address.locator, result);
 }
@@ -268,12 +272,10 @@ ReferenceResolver::Destination::State ReferenceResolver::FindPlace(ExternalRep& 
                                                                    Pointer pointer, Referrer& referrer,
                                                                    Pointer& place, Result& result) {
   if (!pointer.IsValid()) return Destination::kUnreachable;
-  auto warn = [&](String const& message) {
-    result.AddError(kReferenceWarning, ErrorSeverity::Warning, message);
-    return Destination::kUnreachable;
-  };
   if (IsStreamLocator(referrer.place)) {
-    return warn("External references are not supported for loading from a String.");
+    result.AddError(kReferenceWarning, ErrorSeverity::Warning,
+                    "External references are not supported for loading from a String.");
+    return Destination::kUnreachable;
   }
 
   String format = value.GetFormat();
@@ -295,9 +297,6 @@ ReferenceResolver::Destination::State ReferenceResolver::FindPlace(ExternalRep& 
     return Destination::kUnreachable;
   }
   chain->ConstructPointer(place);
-  if (IsOnWeb(referrer.place) && !IsOnWeb(place) && !permission_.IsAsked()) {
-    return warn("A document from the web can't open local files: " + place.GetString());
-  }
   return Destination::kPlaced;
 }
 
