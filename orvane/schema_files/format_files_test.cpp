@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cstdlib>
 
 #include "orvane/documents/testing/document_test.h"
 #include "orvane/schema_files/internal/carried_file.h"
@@ -40,8 +41,9 @@ TEST_F(FormatFilesTest, TheyDescribeTheLibrarysClasses) {
 
   std::string text = folder.Read("ORVANESchema.xsd");
   std::string const language = "name=\"language\" type=\"xsd:string\" default=\"en\"";
-  ASSERT_NE(text.find(language), text.npos);
-  text.replace(text.find(language) + language.size() - 3, 2, "de");
+  std::size_t const place = text.find(language, text.find("complexType name=\"DocumentBase\""));
+  ASSERT_NE(place, text.npos);
+  text.replace(place + language.size() - 3, 2, "de");
   folder.Write("ORVANESchema.xsd", text);  // as long as before, and known by then
   EXPECT_EQ(
       LoadSchema("ORVANESchema.xsd"),
@@ -64,6 +66,21 @@ TEST_F(FormatFilesTest, DocumentsAreValidByThem) {
   folder.Write("c.xml", text.replace(text.find("instanceTypeRef"), 15, "unknown"));
   LoadFromItsFolder("c.xml");
   EXPECT_NE(messages, "");
+}
+
+/// Other tools check them, too.
+TEST_F(FormatFilesTest, DocumentsAreValidWhateverTheirRootHolds) {
+  Object* const document = Load(folder.Write("a.xml", WrapElements(R"(
+      <Header id="id1"/><Description>x</Description><ApplicationRef label="x"/><UserData id="id2"/>
+      <ProductDef id="id3"/><ConstructionGeometry id="id4"/><Representation id="id5"/><Structure id="id6"/>
+      <StructureRevision id="id7" masterRef="#id6" revision="1"/><ViewControl id="id8"/><Text id="id9"/>)")));
+  EXPECT_EQ(messages, "");
+  Array<Object*> children;
+  document->GetElements(children);
+  EXPECT_EQ(children.GetSize(), 10);
+  EXPECT_EQ(Save(document, folder / "b.xml"), "");
+  std::string const command = "xmllint --nonet --noout --schema " + folder / "ORVANESchema.xsd" + " ";
+  EXPECT_EQ(std::system((command + folder / "b.xml").c_str()), 0) << folder.Read("b.xml");
 }
 
 }  // namespace

@@ -57,6 +57,7 @@ std::string ElementOf(Class const& written) {
 }
 
 bool IsContent(Field const& field) { return field.name == "Content"; }
+bool IsHeader(Field const& field) { return field.name == "Header"; }
 bool IsChild(Field const& field) { return HoldsChildren(field.kind) || field.isElement; }
 bool HasContent(Class const& written) { return std::ranges::any_of(written.fields, IsContent); }
 bool HasOwnChildren(Class const& written) { return std::ranges::any_of(written.fields, IsChild); }
@@ -224,6 +225,29 @@ class XsdWriter {
   void WriteClass(Class const& written) {
     WriteElement(written, ElementOf(written));
     if (!written.formerName.empty()) WriteElement(written, written.formerName);
+    std::ranges::any_of(written.fields, IsHeader) ? WriteDocumentType(written) : WriteType(written);
+  }
+
+  /// The header of a document stands before what it has from its bases. An extension can't say that, so the
+  /// type has no base, and the library is told which class it means.
+  void WriteDocumentType(Class const& written) {
+    std::vector<Class const*> parts;  // the farthest base first
+    for (Class const* part = &written; part; part = part->base.target) parts.insert(parts.begin(), part);
+    body_ << "  <xsd:complexType" << Attribute("name", written.typeName) << ">\n    "
+          << Annotation("sdkname=" + written.name + ";substituteType=" + written.name)
+          << "\n      <xsd:sequence>\n";
+    WriteChild(*std::ranges::find_if(written.fields, IsHeader));
+    for (Class const* part : parts) {
+      for (Field const& field : part->fields) {
+        if (!IsHeader(field)) WriteChild(field);
+      }
+    }
+    body_ << "      </xsd:sequence>\n";
+    for (Class const* part : parts) WriteAttributes(*part);
+    body_ << "  </xsd:complexType>\n";
+  }
+
+  void WriteType(Class const& written) {
     bool const isMixed = HasContent(written) && !HoldsValue(written) && !HasChildren(written.base.target);
     std::string annotations = ElementOf(written) == written.name ? "" : "sdkname=" + written.name;
     if (isMixed) annotations += "allowMixed=content";
@@ -238,25 +262,23 @@ class XsdWriter {
     if (!base.empty()) {
       body_ << "    <xsd:" << content << "><xsd:extension" << Attribute("base", base) << ">\n";
     }
-    WriteChildren(written);
-    bool const hasId = written.name == "IdObject" || (isValue && written.base.name == "IdObject");
-    if (hasId) body_ << "      <xsd:attributeGroup ref=\"ovx:idGroup\"/>\n";
-    for (Field const& field : written.fields) {
-      if (!IsChild(field) && !IsContent(field)) WriteAttribute(field);
-    }
+    WriteSequence(written);
+    WriteAttributes(written);
     if (!base.empty()) body_ << "    </xsd:extension></xsd:" << content << ">\n";
     body_ << "  </xsd:complexType>\n";
   }
 
-  void WriteChildren(Class const& written) {
+  void WriteSequence(Class const& written) {
     if (!HasOwnChildren(written)) return;
     body_ << "      <xsd:sequence>\n";
-    for (Field const& field : written.fields) {
-      if (!IsChild(field)) continue;
-      body_ << "        " << MakeParticle(field) << " minOccurs=\"0\""
-            << (field.kind == Kind::kChildren ? " maxOccurs=\"unbounded\"" : "") << "/>\n";
-    }
+    for (Field const& field : written.fields) WriteChild(field);
     body_ << "      </xsd:sequence>\n";
+  }
+
+  void WriteChild(Field const& field) {
+    if (!IsChild(field)) return;
+    body_ << "        " << MakeParticle(field) << " minOccurs=\"0\""
+          << (field.kind == Kind::kChildren ? " maxOccurs=\"unbounded\"" : "") << "/>\n";
   }
 
   std::string MakeParticle(Field const& field) {
@@ -269,6 +291,14 @@ class XsdWriter {
         child && ElementOf(*child) == field.name && child->module->xmlNamespace == module_.xmlNamespace;
     if (isNamedByClass) return "<xsd:element" + Attribute("ref", Use(*child->module, field.name));
     return "<xsd:element" + Attribute("name", field.name) + Attribute("type", TypeOf(field.classes[0]));
+  }
+
+  void WriteAttributes(Class const& written) {
+    bool const hasId = written.name == "IdObject" || (HoldsValue(written) && written.base.name == "IdObject");
+    if (hasId) body_ << "      <xsd:attributeGroup ref=\"ovx:idGroup\"/>\n";
+    for (Field const& field : written.fields) {
+      if (!IsChild(field) && !IsContent(field)) WriteAttribute(field);
+    }
   }
 
   void WriteAttribute(Field const& field) {
