@@ -6,6 +6,8 @@
 #include <vector>
 
 #include "orvane/core/bound.h"
+#include "orvane/core/internal/unicode.h"
+#include "orvane/schema60/annotation.h"
 #include "orvane/schema60/main.h"
 
 namespace orvane60 {
@@ -21,6 +23,14 @@ std::vector<double> ValuesOf(Bound const& bound) {
   Array<double> values;
   bound.GetValues(values);
   return {values.begin(), values.end()};
+}
+
+TEST(Ann3DTextItem, TellsTheFormatThatItIsGiven) {
+  Ann3DTextItem item;
+  orvane_api::Result const result = item.SetFormat("qZV");
+  EXPECT_EQ(result.GetCode(), 523);
+  EXPECT_THAT(orvane_api::ToUtf8(result.GetMessage().View()), testing::HasSubstr("\"qZV\""));
+  EXPECT_EQ(item.GetFormat().ToString(), "ORVANE");
 }
 
 TEST(Bound, HoldsABoxOrASphere) {

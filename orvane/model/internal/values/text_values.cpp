@@ -250,8 +250,6 @@ void SetURIText(ClassData& store, FieldKey key, FieldDescriptor* field, std::u16
 Result StoreText(ClassData& store, FieldKey key, FieldDescriptor* field, std::u16string_view text,
                  TextOptions const& options) {
   bool const isFormat = field->GetName() == u"format";
-  if (isFormat && text == u"qZV") text = u"ORVANE";
-
   Result result;
   if (field->GetValueForm() == ValueForm::kUri) {
     SetURIText(store, key, field, text);
@@ -260,6 +258,10 @@ Result StoreText(ClassData& store, FieldKey key, FieldDescriptor* field, std::u1
     FieldData made(field);
     result = ConvertText(store, text, options.recent, made);
     if (result.HasError()) return result;
+    if (isFormat && text == u"qZV") {  // the former name of the format itself; the result is about this one
+      text = u"ORVANE";
+      ConvertText(store, text, options.recent, made);
+    }
     result.Merge(StoreValue(store, key, made, options.markChanged));
   }
   ExternalRep* const external = isFormat ? GetExternalReference(store) : nullptr;
