@@ -174,7 +174,9 @@ Result ClassDescriptor::SetProperty(String const& name, String const& value, voi
 Result ClassDescriptor::GetProperty(String const&, String&) { return Result(6); }
 Result ClassDescriptor::GetProperty(String const&, String&, void*&) { return Result(6); }
 
-int ClassDescriptor::RegisterField(String const& name, int kind) { return impl_->RegisterField(name, kind); }
+int ClassDescriptor::RegisterField(String const& name, int kind) {
+  return impl_->RegisterField(name, kind) != nullptr;
+}
 
 int ClassDescriptor::SetFieldClass(String const& field, String const& classes, int searchAllNamespaces) {
   return impl_->ChangeField(field, [&](FieldDescriptor& changed) {

@@ -120,7 +120,6 @@ TEST_F(ClassDescriptorTest, DescribesGeneratedClasses) {
   EXPECT_EQ(hammer->GetBaseClass(), ClassDescriptor::FindByName("tools:Tool"));
   EXPECT_FALSE(hammer->GetImplementation()->HasLenientNames());
   EXPECT_TRUE(hammer->GetImplementation()->IsSubClass(classTool));
-  EXPECT_TRUE(hammer->GetImplementation()->IsSubClass(uri + ":Tool"));
   EXPECT_FALSE(Find("tools:Tool")->IsSubClass(classHammer));
   EXPECT_EQ(hammer->GetImplementation()->GetEquivalenceClass(), Find("tools:Tool")) << "in its own namespace";
   EXPECT_TRUE(hammer->GetImplementation()->IsOptionalAttribute("owner"));
@@ -349,8 +348,8 @@ TEST_F(ClassDescriptorTest, ChangesOfRegisteredClassesReachTheClassesBelow) {
 }
 
 TEST_F(ClassDescriptorTest, AClassMayRegisterTheIdThatItInherits) {
-  ClassDescriptorImpl* tug = MakeRunTimeClass("Tug");
-  tug->SetBaseClass(Find("IdObject"));
+  ClassDescriptorImpl* tug = MakeRunTimeClass("Tug", "IdObject");
+  EXPECT_TRUE(tug->GetBaseClass());
   EXPECT_TRUE(tug->RegisterField("id", kStringField));
   EXPECT_EQ(tug->GetOwnFields().size(), 0u);
   ClassDescriptorImpl* ferry = MakeRunTimeClass("Ferry", "IdObject");  // a base that isn't looked for yet

@@ -5,7 +5,8 @@ namespace orvane_api {
 namespace {
 
 /// Answers the schema of an element <m:Data> with an attribute, which stands in for user data.
-std::string MakeSchema(std::string const& attribute, std::string const& version = "1.0") {
+std::string MakeSchema(std::string const& attribute, std::string const& version = "1.0",
+                       std::string const& type = "int") {
   return "<xsd:schema xmlns:xsd=\"http://www.w3.org/2001/XMLSchema\" xmlns:m=\"http://example.org/m\" "
          "xmlns:f=\"" ORVANE_SCHEMAS
          "ORVANESchema\" targetNamespace=\"http://example.org/m\" "
@@ -18,18 +19,19 @@ std::string MakeSchema(std::string const& attribute, std::string const& version 
          "<xsd:element name=\"Data\" type=\"m:DataType\" substitutionGroup=\"f:UserData\"></xsd:element>"
          "<xsd:complexType name=\"DataType\"><xsd:complexContent><xsd:extension base=\"f:UserDataType\">"
          "<xsd:attribute name=\"" +
-         attribute +
-         "\" type=\"xsd:int\"></xsd:attribute>"
+         attribute + "\" type=\"xsd:" + type +
+         "\"></xsd:attribute>"
          "</xsd:extension></xsd:complexContent></xsd:complexType></xsd:schema>";
 }
 
 /// A document with this in its header, and such an element.
-std::string MakeDocument(std::string const& schema, std::string const& attribute) {
+std::string MakeDocument(std::string const& schema, std::string const& attribute,
+                         std::string const& value = "7") {
   return "<ORVANE xmlns=\"" ORVANE_SCHEMAS
          "ORVANESchema\" xmlns:m=\"http://example.org/m\" schemaVersion=\"6\" "
          "date=\"2024-03-09\" time=\"07:05:00\" author=\"Jo\"><Header id=\"id1\">" +
-         schema + "</Header><ProductDef id=\"id2\"><m:Data id=\"id3\" " + attribute +
-         "=\"7\"></m:Data></ProductDef></ORVANE>";
+         schema + "</Header><ProductDef id=\"id2\"><m:Data id=\"id3\" " + attribute + "=\"" + value +
+         "\"></m:Data></ProductDef></ORVANE>";
 }
 
 class DocumentSchemasTest : public DocumentTest {
@@ -112,10 +114,15 @@ TEST_F(DocumentSchemasTest, NamedSchemasLieBesideTheDocument) {
 }
 
 TEST_F(DocumentSchemasTest, NoDocumentTakesAllClassesOfTheProcess) {
-  auto const addTypes = [](int count) {
-    std::string types;
-    for (int i = 0; i < count; ++i) types += "<xsd:complexType name=\"T" + std::to_string(i) + "\"/>";
+  auto const repeat = [](int count, std::string const& start, std::string const& end) {
+    std::string elements;
+    for (int i = 0; i < count; ++i) elements += start + std::to_string(i) + end;
+    return elements;
+  };
+  auto const addTypes = [&](int count, std::string const& content = "") {
     std::string schema = MakeSchema("size");
+    std::string const types =
+        repeat(count, "<xsd:complexType name=\"T", "\">" + content + "</xsd:complexType>");
     return "<Schema>" + schema.insert(schema.rfind("</xsd:schema>"), types) + "</Schema>";
   };
   Load(folder.Write("a.xml", MakeDocument(addTypes(30000), "size")));
@@ -125,6 +132,13 @@ TEST_F(DocumentSchemasTest, NoDocumentTakesAllClassesOfTheProcess) {
     Load(smaller);
     EXPECT_EQ(messages, "");
   }
+
+  std::string wide = addTypes(1000, "<xsd:attributeGroup ref=\"m:G\"/>");
+  wide.insert(wide.rfind("</xsd:schema>"),
+              "<xsd:attributeGroup name=\"G\">" +
+                  repeat(1000, "<xsd:attribute name=\"a", "\" type=\"xsd:int\"/>") + "</xsd:attributeGroup>");
+  Load(folder.Write("c.xml", MakeDocument(wide, "size")));
+  EXPECT_TRUE(messages.starts_with("!520 The schema of a document has too many fields.|")) << messages;
 }
 
 TEST_F(DocumentSchemasTest, DocumentsTakeNothingFromTheProgramsClasses) {
@@ -138,6 +152,32 @@ TEST_F(DocumentSchemasTest, DocumentsTakeNothingFromTheProgramsClasses) {
   EXPECT_EQ(GetNumber(document, "weight"), 7);
   EXPECT_TRUE(data->IsField("size", 2));
   EXPECT_EQ(data->GetVersion(), "1.0");
+  for (Handle& handle : classes) handle.Destroy();
+}
+
+TEST_F(DocumentSchemasTest, DocumentsMayDisagreeOnTheTypeOfAnAttribute) {
+  auto const write = [&](char const* name, char const* version, char const* type, char const* value) {
+    return folder.Write(
+        name,
+        MakeDocument("<Schema id=\"id4\">" + MakeSchema("size", version, type) + "</Schema>", "size", value));
+  };
+  std::string const paths[] = {write("a.xml", "1.0", "double", "0.25"), write("b.xml", "2.0", "int", "7"),
+                               write("c.xml", "2.0", "string", "large")};
+  auto const saves = [&](Object* document, char const* value) {
+    EXPECT_EQ(Save(document, folder / "saved.xml"), "");
+    return folder.Read("saved.xml").find(std::string("size=\"") + value + "\"") != std::string::npos;
+  };
+  for (std::vector<int> const& order : {std::vector{0, 1, 2, 0}, {2, 1, 0, 1}, {1, 0, 2, 1}}) {
+    Object* const first = Load(paths[order[0]]);
+    char const* const values[] = {"0.25", "7", "large"};
+    for (int i : order) {
+      Object* const document = Load(paths[i]);
+      EXPECT_EQ(messages, "");
+      EXPECT_TRUE(saves(document, values[i])) << folder.Read("saved.xml");
+    }
+    EXPECT_TRUE(saves(first, values[order[0]])) << folder.Read("saved.xml");
+    ForgetClasses();
+  }
 }
 
 }  // namespace

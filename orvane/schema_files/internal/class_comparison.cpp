@@ -19,22 +19,23 @@ bool AreEqualValues(FieldDescriptor const& a, FieldDescriptor const& b) {
                      [&](String const& value) { return b.FindAllowedValue(value.View()); });
 }
 
-FieldDescriptor* FindOwnField(ClassDescriptorImpl& owner, FieldDescriptor const& like) {
-  for (FieldDescriptor* field : owner.GetOwnFields()) {
-    bool const isAlike = field->IsElement() == like.IsElement() && field->IsContent() == like.IsContent();
-    if (isAlike && field->GetName() == like.GetName()) return field;
-  }
-  return nullptr;
-}
-
 bool HasSameKind(FieldDescriptor const& a, FieldDescriptor const& b) {
   return a.IsEnum() ? b.IsEnum() : a.GetType() == b.GetType();
+}
+
+bool HoldSameValues(FieldDescriptor const& a, FieldDescriptor const& b) {
+  return HasSameKind(a, b) && a.GetValueForm() == b.GetValueForm() && a.GetLength() == b.GetLength();
+}
+
+/// Documents leave out a value that is the default.
+bool HaveSameDefault(FieldDescriptor const& a, FieldDescriptor const& b) {
+  return NormaliseDefault(a) == NormaliseDefault(b);
 }
 
 bool IsSameField(FieldDescriptor& a, FieldDescriptor& b) {
   return HasSameKind(a, b) && AreEqualValues(a, b) &&
          (a.IsEnum() || a.GetClassValue() == b.GetClassValue()) &&
-         (a.IsReference() || a.GetLength() == b.GetLength()) && NormaliseDefault(a) == NormaliseDefault(b) &&
+         (a.IsReference() || a.GetLength() == b.GetLength()) && HaveSameDefault(a, b) &&
          a.GetRequired() == b.GetRequired();
 }
 
@@ -54,10 +55,40 @@ bool HasAllFields(ClassDescriptorImpl& registered, ClassDescriptorImpl& describe
 
 }  // namespace
 
+FieldDescriptor* FindOwnField(ClassDescriptorImpl& owner, FieldDescriptor const& like) {
+  FieldMask const group = like.IsElement() ? kElements : like.IsContent() ? kContent : kAttributes;
+  FieldDescriptor* const found = owner.FindExactField(like.GetName().View(), group);
+  return found && found->GetOwner() == &owner ? found : nullptr;
+}
+
 bool IsSameClass(ClassDescriptorImpl& registered, ClassDescriptorImpl& described) {
   return registered.GetBaseClass() == described.GetBaseClass() &&
          registered.GetEquivalenceClass() == described.GetEquivalenceClass() &&
          HasAllFields(registered, described, IsSameField) && HasAllFields(described, registered, IsSameField);
+}
+
+bool AgreeOnValues(ClassDescriptorImpl& registered, ClassDescriptorImpl& described) {
+  return std::ranges::all_of(described.GetOwnFields(), [&](FieldDescriptor* field) {
+    FieldDescriptor* const known = FindOwnField(registered, *field);
+    return !known || (HoldSameValues(*known, *field) && HaveSameDefault(*known, *field));
+  });
+}
+
+void Reconcile(ClassDescriptorImpl& registered, ClassDescriptorImpl& described) {
+  for (FieldDescriptor* field : described.GetOwnFields()) {
+    FieldDescriptor* const known = FindOwnField(registered, *field);
+    if (!known) continue;
+    bool const hasSameValues = HoldSameValues(*known, *field);
+    bool const hasSameDefault = HaveSameDefault(*known, *field);
+    if (hasSameValues && hasSameDefault) continue;
+    auto const agree = [&](FieldDescriptor& changed) {
+      if (!hasSameValues) changed.HoldAnything();
+      if (!hasSameDefault) changed.SetDefault(String());
+      return true;
+    };
+    registered.ChangeField(*known, agree);
+    described.ChangeField(*field, agree);
+  }
 }
 
 bool KeepsFields(ClassDescriptorImpl& registered, ClassDescriptorImpl& described) {

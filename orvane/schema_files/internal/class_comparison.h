@@ -4,11 +4,19 @@
 
 namespace orvane_api {
 
+/// A class's own field of the same name and group as another field; null when there is none.
+FieldDescriptor* FindOwnField(ClassDescriptorImpl& owner, FieldDescriptor const& like);
+
 /// Whether a schema describes a registered class as it is.
 bool IsSameClass(ClassDescriptorImpl& registered, ClassDescriptorImpl& described);
 
 /// Whether a new description leaves a class all the fields that the program's accessors rely on, and their
 /// kinds.
 bool KeepsFields(ClassDescriptorImpl& registered, ClassDescriptorImpl& described);
+
+/// Whether a document that follows one description can be read by the other, as far as both have a field.
+bool AgreeOnValues(ClassDescriptorImpl& registered, ClassDescriptorImpl& described);
+/// Has them agree: what they give different types holds whatever documents write there.
+void Reconcile(ClassDescriptorImpl& registered, ClassDescriptorImpl& described);
 
 }  // namespace orvane_api

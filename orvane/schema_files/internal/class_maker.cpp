@@ -9,6 +9,7 @@
 #include "orvane/model/enum_base.h"
 #include "orvane/model/generic_object.h"
 #include "orvane/model/internal/classes/class_registry.h"
+#include "orvane/model/internal/classes/namespace.h"
 #include "orvane/schema_files/internal/app_info.h"
 
 namespace orvane_api {
@@ -45,14 +46,29 @@ bool HasValueClass(SchemaElement const& definition) {
   return definition.name == u"simpleType" && GetAppInfo(definition, u"createClass") == u"true";
 }
 
+/// The classes that a reference may lead to.
+void SetTargets(FieldDescriptor& field, SchemaElement const& attribute, SimpleType const& type) {
+  Array<String> types;
+  attribute.GetOfFormat(u"refType").Split(" ", types);
+  String classes;
+  for (String const& name : types) {
+    classes += (classes.IsEmpty() ? String() : String(" ")) + attribute.Resolve(name).text;
+  }
+  bool const isById = type.kind == kIdRefField || type.kind == kIdRefsField;
+  if (classes.IsEmpty() && isById) classes = type.fieldClass;
+  if (types.GetSize() > 1) {
+    field.SetAllowedClasses(classes);
+  } else if (!classes.IsEmpty()) {
+    field.SetClass(classes, false);
+  }
+}
+
 /// References are known by their names.
-void CheckAttributeName(ClassDescriptorImpl& made, String const& name) {
+void CheckAttributeName(FieldDescriptor const& field) {
+  String const& name = field.GetName();
   if (IsUpper(name))
     throw Exception(525, Show("attribute", {{"name", name}}) + " must start with a lowercase character.");
-  if (name == u"id") return;
-  FieldDescriptor const* field = made.FindField(name.View(), kAttributes);
-  if (!field) throw Refuse("Unable to register attribute: " + name + "\n");
-  int const kind = field->GetType();
+  int const kind = field.GetType();
   bool const isList = kind == kIdRefsField || kind == kUrisField;
   bool const isSingle = kind == kIdRefField || kind == kUriField || kind == kExternalField;
   if ((isList && !name.EndsWith("Refs")) || (isSingle && !name.EndsWith("Ref"))) {
@@ -82,8 +98,7 @@ int ClassMaker::CountNewClasses() const {
   return static_cast<int>(std::ranges::count_if(document_.GetRoot().children, [&](auto const& child) {
     bool const isShared = FindSharedType(*child);
     if (!isShared && !(child->name == u"complexType") && !HasValueClass(*child)) return false;
-    String const name = isShared ? child->Get(u"name") : definitions_.GetClassName(*child);
-    return !ClassDescriptorNameMap::Get().Find(XmlQualifiedName(document_.GetNamespace(), name).text);
+    return !FindOwnClass(isShared ? child->Get(u"name") : definitions_.GetClassName(*child));
   }));
 }
 
@@ -137,6 +152,7 @@ void ClassMaker::MakeClass(SchemaElement const& type) {
   if (auto const deprecated = GetDeprecated(type)) made->SetDeprecated(*deprecated);
 
   AddContent(*made, type);
+  attributes_.clear();
   attributeGroups_.clear();
   AddAttributes(*made, type);
   AddElements(*made, type);
@@ -146,20 +162,28 @@ void ClassMaker::MakeClass(SchemaElement const& type) {
 SchemaElement const* ClassMaker::FindSharedType(SchemaElement const& element) const {
   if (!(element.name == u"element") || element.Get(u"type").IsEmpty()) return nullptr;
   SchemaElement const* type = definitions_.Find("complexType", element.Resolve(element.Get(u"type")));
-  return type && definitions_.FindElementOfType(*type) != &element ? type : nullptr;
+  if (!type) return nullptr;
+  XmlQualifiedName const name(document_.GetNamespace(), element.Get(u"name"));
+  bool const hasItsName = definitions_.GetQualifiedClassName(*type).text == name.text;
+  // The library finds the classes of its documents without that.
+  bool const isDocument =
+      name.namespaceURI == kFormatNamespace && definitions_.FindElementOfType(*type) == &element;
+  return hasItsName || isDocument ? nullptr : type;
+}
+
+ClassDescriptorImpl* ClassMaker::FindOwnClass(String const& name) const {
+  return ClassDescriptorNameMap::Get().Find(name.View(), Namespace(document_.GetNamespace(), String()));
 }
 
 /// The class adds nothing to that of the type.
 void ClassMaker::MakeElementClass(SchemaElement const& element) {
-  ClassDescriptorNameMap& classes = ClassDescriptorNameMap::Get();
-  XmlQualifiedName const name(document_.GetNamespace(), element.Get(u"name"));
   SchemaElement const& type = *FindSharedType(element);
   XmlQualifiedName const base = ReferToClass(type);
-  ClassDescriptorImpl const* const known = classes.Find(name.text);
+  ClassDescriptorImpl const* const known = FindOwnClass(element.Get(u"name"));
   bool const isOfLibrary = known && !known->IsGeneric();
-  bool const hasBase = classes.Find(base.text) || ComesLater(type);
-  if (isOfLibrary || base.text == name.text || !hasBase || !IsOutput(element)) return;
-  DescribedClass made = Describe(name.localName);
+  bool const hasBase = ClassDescriptorNameMap::Get().Find(base.text) || ComesLater(type);
+  if (isOfLibrary || !hasBase || !IsOutput(element)) return;
+  DescribedClass made = Describe(element.Get(u"name"));
   made->SetBaseClass(base.text);
   SetEquivalence(*made, element);
   classes_.Add(std::move(made), element);
@@ -234,10 +258,9 @@ void ClassMaker::AddContent(ClassDescriptorImpl& made, SchemaElement const& type
   }
   if (FindBase(type)) return;
   SimpleType const& value = types_.Get(extension->Get(u"base"), *extension);
-  if (value.allowedValues.GetSize() > 0)
-    throw Refuse("<simpleContent> based on enumerations are not implemented yet.");
-  made.RegisterField("Content", value.kind);
-  made.GetDescriptor()->SetFieldLength("Content", value.length);
+  if (value.allowedValues) throw Refuse("<simpleContent> based on enumerations are not implemented yet.");
+  if (FieldDescriptor* const field = made.RegisterField("Content", value.kind))
+    field->SetLength(value.length);
 }
 
 void ClassMaker::AddAttributes(ClassDescriptorImpl& made, SchemaElement const& declaration) {
@@ -273,10 +296,9 @@ void ClassMaker::AddAttribute(ClassDescriptorImpl& made, SchemaElement const& at
       !typeName.IsEmpty() && attribute.Resolve(typeName).text == u"http://www.w3.org/2001/XMLSchema:ID";
   if (isId && made.GetBaseClassName() == "Object" && !(made.GetQualifiedName() == kIdObject))
     made.SetBaseClass(kIdObject);
-  if (isId && name == u"id" && made.IsIdObject()) return;  // all such objects share the field
+  if (name == u"id" && made.IsIdObject()) return;  // all such objects share the field
 
-  bool const isEnumeration = type.kind == SimpleType::kEnumeration;
-  if (!made.RegisterField(name, isEnumeration ? EnumBase::Init() : type.kind))
+  if (!attributes_.insert(name).second)
     throw Refuse("The field: \"" + name + "\" already exists in: \"" + made.GetQualifiedName() + "\".");
   String const& use = attribute.Get(u"use");
   if (!use.IsEmpty() && !(use == u"required") && !(use == u"optional")) {
@@ -284,29 +306,15 @@ void ClassMaker::AddAttribute(ClassDescriptorImpl& made, SchemaElement const& at
                  "\" for: " + Show("attribute", {{"name", name}, {"type", typeName}}) +
                  " of: " + ShowType(made.GetName()));
   }
-  std::optional<bool> const deprecated = GetDeprecated(attribute);
-  String targets;
-  Array<String> targetTypes;
-  attribute.GetOfFormat(u"refType").Split(" ", targetTypes);
-  for (String const& target : targetTypes) {
-    targets += (targets.IsEmpty() ? String() : String(" ")) + attribute.Resolve(target).text;
-  }
-  if (targets.IsEmpty() && (type.kind == kIdRefField || type.kind == kIdRefsField)) targets = type.fieldClass;
-
-  made.ChangeField(name, [&](FieldDescriptor& field) {
-    field.SetLength(type.length);
-    if (targetTypes.GetSize() > 1) {
-      field.SetAllowedClasses(targets);
-    } else if (!targets.IsEmpty()) {
-      field.SetClass(targets, false);
-    }
-    if (isEnumeration) field.SetAllowedValues(type.allowedValues);
-    field.SetRequired(use == u"required");
-    if (!attribute.Get(u"default").IsEmpty()) field.SetDefault(attribute.Get(u"default"));
-    if (deprecated) field.SetDeprecated(*deprecated);
-    return true;
-  });
-  if (IsNameChecked(attribute)) CheckAttributeName(made, name);
+  int const kind = type.kind == SimpleType::kEnumeration ? EnumBase::Init() : type.kind;
+  FieldDescriptor& field = made.AddField(name, kind, made.GetNamespacePrefix(), true);
+  field.SetLength(type.length);
+  field.SetRequired(use == u"required");
+  if (type.allowedValues) field.ShareAllowedValues(type.allowedValues);
+  if (!attribute.Get(u"default").IsEmpty()) field.SetDefault(attribute.Get(u"default"));
+  if (std::optional<bool> const deprecated = GetDeprecated(attribute)) field.SetDeprecated(*deprecated);
+  SetTargets(field, attribute, type);
+  if (IsNameChecked(attribute)) CheckAttributeName(field);
 }
 
 SimpleType const& ClassMaker::GetAttributeType(SchemaElement const& attribute) {
@@ -353,13 +361,11 @@ void ClassMaker::AddElements(ClassDescriptorImpl& made, SchemaElement const& typ
       throw Refuse("\t" + Show("element", {{"name", name}, {"type", elementClass.text}}) +
                    " already exists in: \"" + made.GetQualifiedName() + "\".");
     }
-    made.RegisterField(name, kElementsField);
-    made.GetDescriptor()->SetFieldClass(name, elementClass.text, 0);
+    made.RegisterField(name, kElementsField)->SetClass(elementClass.text, false);
   }
   SchemaElement const* extension = type.Find(u"complexContent/extension");
   if ((extension ? extension : &type)->Find(u"sequence/any")) {
-    made.RegisterField(String(), kElementsField);
-    made.GetDescriptor()->SetFieldClass(String(), "Object", 0);
+    made.RegisterField(String(), kElementsField)->SetClass(String("Object"), false);
   }
 }
 
@@ -387,13 +393,11 @@ void ClassMaker::AddElement(ClassDescriptorImpl& made, SchemaElement const& elem
   String const fieldClass = value ? GetValueClass(*value) : GetElementClass(declaration, isReference);
   std::optional<bool> const deprecated = GetDeprecated(element);
 
-  made.RegisterField(name, kind);
-  made.ChangeField(name, [&](FieldDescriptor& field) {
-    field.SetClass(fieldClass, false);
-    if (value) field.SetLength(value->length);
-    if (deprecated) field.SetDeprecated(*deprecated);
-    return true;
-  });
+  FieldDescriptor& field = *made.RegisterField(name, kind);  // elements may have a name again
+  field.SetClass(fieldClass, false);
+  field.SetDeclaresElements(!isReference);
+  if (value) field.SetLength(value->length);
+  if (deprecated) field.SetDeprecated(*deprecated);
 }
 
 SimpleType const* ClassMaker::FindValueType(SchemaElement const& declaration) {

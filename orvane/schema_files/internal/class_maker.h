@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <unordered_set>
 
 #include "orvane/model/internal/classes/class_descriptor_impl.h"
@@ -26,6 +27,8 @@ class ClassMaker {
   void MakeElementClass(SchemaElement const& element);
   /// The type of an element that its type's class isn't named after; null for all others.
   SchemaElement const* FindSharedType(SchemaElement const& element) const;
+  /// The registered class of the schema's own namespace that has the name; null when there is none.
+  ClassDescriptorImpl* FindOwnClass(String const& name) const;
   /// One that has its names, but no fields yet.
   DescribedClass Describe(String const& className) const;
   void SetBase(ClassDescriptorImpl& made, SchemaElement const& type);
@@ -59,7 +62,8 @@ class ClassMaker {
   SimpleTypes types_;
   ElementCollector elements_;
   std::unordered_set<SchemaElement const*> const users_;      // the roots of files that import this one
-  std::unordered_set<SchemaElement const*> attributeGroups_;  // that the class has already
+  std::set<String> attributes_;                               // that the class has already
+  std::unordered_set<SchemaElement const*> attributeGroups_;  // the same
   DefinitionPath groupPath_;
 };
 

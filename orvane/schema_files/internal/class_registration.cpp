@@ -14,31 +14,55 @@ void ReleaseClass::operator()(ClassDescriptorImpl* released) const {
   ClassDescriptorNameMap::Get().Release(released);
 }
 
+/// A process keeps what documents describe, and groups of attributes let a short text describe very much. No
+/// document takes more than half of the fields that are left.
+ClassRegistration::ClassRegistration(Mode mode, Result& result) : mode_(mode), result_(result) {
+  constexpr std::ptrdiff_t kMostFields = 200'000;
+  auto const known = static_cast<std::ptrdiff_t>(ClassDescriptorNameMap::Get().CountFieldsOfDocuments());
+  freeFields_ = (kMostFields - known) / 2;
+}
+
 void ClassRegistration::Add(DescribedClass described, SchemaElement const& type) {
   ClassDescriptorNameMap& registry = ClassDescriptorNameMap::Get();
   std::lock_guard const lock(registry.GetMutex());
   ClassDescriptorImpl* const known = registry.FindNamesake(*described);
   if (!known && mode_ == Mode::kTest)
     throw Exception(520, "Unable to find existing ClassDescriptor: " + described->GetName());
+  if (mode_ == Mode::kDocument) CountFields(known, *described);
   bool const isNewer =
       !known || CompareVersions(described->GetVersion().View(), known->GetVersion().View()) > 0;
-  bool const isOfProgram = known && !known->IsFromDocument();
-  bool const addsFields = known && (isOfProgram ? mode_ == Mode::kDocument : !isNewer);
-  bool const isRight = !known || (mode_ == Mode::kTest ? IsSameClass(*known, *described)
-                                                       : !isNewer || addsFields || known->IsGeneric() ||
-                                                             KeepsFields(*known, *described));
-  if (!isRight) {
-    throw Exception(520, "<complexType name=\"" + type.Get(u"name") +
-                             "\"> conflicts with an existing ClassDescriptor name=\"" + known->GetName() +
-                             "\"");
-  }
+  if (known) Compare(*known, *described, isNewer, type);
 
+  bool const isOfDocuments = known && known->IsFromDocument();
   if (known && mode_ != Mode::kDocument) known->SetFromDocument(false);
-  if (addsFields) {
-    if (known->AddFields(*described)) classes_.push_back(registry.Share(*known));
-  } else if (isNewer) {
+  if (isNewer && (!known || isOfDocuments || mode_ != Mode::kDocument)) {
     described->SetFromDocument(mode_ == Mode::kDocument);
     classes_.push_back(registry.Register(described.release()));
+  } else if ((isOfDocuments || mode_ == Mode::kDocument) && known->AddFields(*described)) {
+    classes_.push_back(registry.Share(*known));
+  }
+}
+
+void ClassRegistration::CountFields(ClassDescriptorImpl* known, ClassDescriptorImpl& described) {
+  freeFields_ -= std::ranges::count_if(described.GetOwnFields(), [&](FieldDescriptor const* field) {
+    return !known || !FindOwnField(*known, *field);
+  });
+  if (freeFields_ < 0) throw Exception(520, "The schema of a document has too many fields.");
+}
+
+void ClassRegistration::Compare(ClassDescriptorImpl& known, ClassDescriptorImpl& described, bool isNewer,
+                                SchemaElement const& type) {
+  String const conflict = "<complexType name=\"" + type.Get(u"name") +
+                          "\"> conflicts with an existing ClassDescriptor name=\"" + known.GetName() + "\"";
+  if (mode_ != Mode::kDocument) {
+    bool const isRight = mode_ == Mode::kTest
+                             ? IsSameClass(known, described)
+                             : !isNewer || known.IsGeneric() || KeepsFields(known, described);
+    if (!isRight) throw Exception(520, conflict);
+  } else if (!known.IsFromDocument()) {
+    if (!AgreeOnValues(known, described)) result_.AddError(520, ErrorSeverity::Warning, conflict);
+  } else if (!known.IsForeign()) {
+    Reconcile(known, described);
   }
 }
 
@@ -55,7 +79,7 @@ void ClassRegistration::Check() const {
       report("an unresolved reference to Equivalence ClassDescripor: \"" + replaced);
     }
     for (FieldDescriptor* field : checked->GetOwnFields()) {
-      if (!field->IsElement() || field->GetClassValue() != -999) continue;
+      if (!field->IsElement() || field->GetClassValue() != kNoClass) continue;
       if (!isMissing(field->GetClassName())) continue;
       report("an element field (\"" + field->GetName() +
              "\") that has an unresolved ClassDescriptor reference to \"" + field->GetClassName());

@@ -1,9 +1,11 @@
 #pragma once
 
+#include <cstddef>
 #include <memory>
 #include <set>
 #include <vector>
 
+#include "orvane/core/result.h"
 #include "orvane/model/internal/classes/class_descriptor_impl.h"
 #include "orvane/schema_files/internal/schema_element.h"
 
@@ -24,10 +26,11 @@ class ClassRegistration {
     kTest,      // all classes must be there already, and be the same
   };
 
-  explicit ClassRegistration(Mode mode) : mode_(mode) {}
+  /// The result takes warnings.
+  ClassRegistration(Mode mode, Result& result);
 
   /// `type` is what the class was made of. Throws `Exception` 520 for one that contradicts a class of the
-  /// library, or in a test any other.
+  /// library, or in a test any other, and when a document describes too many fields.
   void Add(DescribedClass described, SchemaElement const& type);
   /// Lets the classes name one that comes with a later schema.
   void Expect(String const& className) { expected_.insert(className); }
@@ -37,7 +40,13 @@ class ClassRegistration {
   std::vector<ClassDescriptorImpl*> const& GetClasses() const { return classes_; }
 
  private:
+  void CountFields(ClassDescriptorImpl* known, ClassDescriptorImpl& described);
+  void Compare(ClassDescriptorImpl& known, ClassDescriptorImpl& described, bool isNewer,
+               SchemaElement const& type);
+
   Mode const mode_;
+  Result& result_;
+  std::ptrdiff_t freeFields_;  // that the document may still describe
   std::vector<ClassDescriptorImpl*> classes_;
   std::set<String> expected_;
 };

@@ -99,7 +99,7 @@ void ORVANESchema::Load(PluginProcessData const& data) {
     for (SchemaDocument const* schema : schemas) {
       if (!schema) return;
       ClassRegistration::Mode const mode = GetMode(*this, data.Get<Configuration>(kConfigurationKey));
-      ClassRegistration classes(mode);
+      ClassRegistration classes(mode, result);
       for (SchemaDocument const* part : loader.CollectParts(*schema)) {
         ClassMaker maker(*part, loader.GetDefinitions(), classes);
         if (mode == ClassRegistration::Mode::kDocument) CheckSize(maker);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "orvane/core/testing/web_server.h"
 #include "orvane/documents/adapter.h"
 #include "orvane/documents/library.h"
 #include "orvane/documents/testing/document_test.h"
@@ -97,10 +98,11 @@ class SchemaAdapterTest : public DocumentTest {
   std::string RoundTrip(std::string const& elements) {
     std::string const head = "<ProductDef id=\"id1\">";
     Object* document = nullptr;
-    String const text =
-        ("<ORVANE xmlns='" ORVANE_SCHEMAS "ORVANESchema' xmlns:m='http://example.org/m' schemaVersion='6'>" +
-         head + elements + "</ProductDef></ORVANE>")
-            .c_str();
+    String const text = ("<ORVANE xmlns='" ORVANE_SCHEMAS
+                         "ORVANESchema' xmlns:m='http://example.org/m' xmlns:ns1='http://example.org/n' "
+                         "schemaVersion='6'>" +
+                         head + elements + "</ProductDef></ORVANE>")
+                            .c_str();
     messages = JoinMessages(LoadDocument(text, options, document));
     document_.reset(document);
     if (!document) return "";
@@ -221,6 +223,37 @@ TEST_F(SchemaAdapterTest, ElementsMayShareAType) {
   EXPECT_EQ(messages, "");
 }
 
+TEST_F(SchemaAdapterTest, ElementsBelongToTheSchemaThatDeclaresThem) {
+  std::string const lid = Extend("Lid", "<xsd:attribute name='size' type='xsd:int'/>");
+  std::string const jar = Extend("Jar",
+                                 "<xsd:sequence><xsd:element name='Label' type='xsd:string'/>"
+                                 "<xsd:element name='Spoon' type='m:LidType'/></xsd:sequence>");
+  std::string const file =
+      folder.Write("n.xsd", MakeSchema("n.xsd", kImportFormat + lid + jar, "http://example.org/n"));
+  EXPECT_EQ(LoadFile(file), "http://example.org/n:Lid http://example.org/n:Jar");
+
+  std::string const cup = Extend("Cup",
+                                 "<xsd:sequence xmlns:n='http://example.org/n'>"
+                                 "<xsd:element name='Lid' type='n:LidType'/><xsd:element ref='n:Lid'/>"
+                                 "<xsd:element name='Cap' type='n:LidType'/>"
+                                 "<xsd:element name='UserData' type='f:UserDataType'/></xsd:sequence>");
+  std::string const pot =
+      "<xsd:element name='Pot' type='m:PotType' substitutionGroup='f:UserData'/>"
+      "<xsd:complexType name='PotType'><xsd:complexContent>"
+      "<xsd:extension xmlns:n='http://example.org/n' "
+      "base='n:JarType'/></xsd:complexContent></xsd:complexType>";
+  LoadSchema("<xsd:import namespace='http://example.org/n' schemaLocation='n.xsd'/>" + cup + pot);
+  EXPECT_EQ(messages, "");
+  std::string const elements =
+      "<m:Cup id=\"id2\"><m:Lid id=\"id3\" size=\"1\"></m:Lid><ns1:Lid id=\"id4\" size=\"2\"></ns1:Lid>"
+      "<m:Cap id=\"id5\" size=\"3\"></m:Cap><m:UserData id=\"id6\"></m:UserData></m:Cup>"
+      "<m:Pot id=\"id7\"><ns1:Label>x</ns1:Label><ns1:Spoon id=\"id8\" size=\"4\"></ns1:Spoon></m:Pot>";
+  EXPECT_EQ(RoundTrip(elements), elements);
+  EXPECT_EQ(messages, "");
+  for (char const* id : {"id3", "id4", "id5", "id8"})
+    EXPECT_TRUE(document_->ResolveId(id)->IsSubClass("http://example.org/n:Lid")) << id;
+}
+
 TEST_F(SchemaAdapterTest, AttributesOfXmlSchemaAreNotThoseOfTheElement) {
   LoadSchema(Extend("Data", "<xsd:attribute name='type' type='xsd:string'/>"));
   std::string const declaration = " xmlns:xsi='http://www.w3.org/2001/XMLSchema-instance'";
@@ -285,6 +318,46 @@ TEST_F(SchemaAdapterTest, DocumentsOfAnotherFormatKeepTheOrderOfTheirSchema) {
   EXPECT_EQ(Save(document, folder / "b.xml"), "");
   std::string const saved = folder.Read("b.xml");
   EXPECT_LT(saved.find("\"b\""), saved.find("<BOX></BOX>")) << saved;
+}
+
+TEST_F(SchemaAdapterTest, TypesMayBeNamedLikeThoseOfTheLibrary) {
+  auto const describe = [](std::string const& name, std::string const& content) {
+    return "<xsd:element name='" + name + "' type='" + name + "Type'/><xsd:complexType name='" + name +
+           "Type'>" + content + "</xsd:complexType>";
+  };
+  std::string const note = "<xsd:attribute name='note' type='xsd:string'/>";
+  std::string const definitions =
+      describe(
+          "Plan",
+          "<xsd:sequence><xsd:element ref='Point'/><xsd:element ref='Object'/><xsd:any/></xsd:sequence>") +
+      describe("Point", note) + describe("Object", note) +
+      describe("Dot", "<xsd:complexContent><xsd:extension base='PointType'/></xsd:complexContent>");
+  EXPECT_EQ(LoadFile(folder.Write("plan.xsd", MakeSchema("plan.xsd", definitions, ""))),
+            "Plan Point ObjectType Dot");
+  EXPECT_EQ(messages, "");
+  Object* const document =
+      Load(folder.Write("a.xml", "<Plan><Point note='a'/><Object note='b'/><Dot note='c'/></Plan>"));
+  EXPECT_EQ(messages, "");
+  EXPECT_EQ(Save(document, folder / "b.xml"), "");
+  for (char const* note : {"<Point note=\"a\">", "<Object note=\"b\">", "<Dot note=\"c\">"})
+    EXPECT_NE(folder.Read("b.xml").find(note), std::string::npos) << folder.Read("b.xml");
+}
+
+TEST_F(SchemaAdapterTest, ElementsAreFoundWhateverTheirClassIsCalled) {
+  std::string definitions = Extend("Box", "<xsd:attribute name='size' type='xsd:int'/>");
+  definitions.insert(definitions.rfind("<xsd:complexContent>"),
+                     "<xsd:annotation><xsd:appinfo "
+                     "source='ORVANESchemaGenerator'>sdkname=Gadget</xsd:appinfo></xsd:annotation>");
+  EXPECT_EQ(LoadSchema(definitions), "http://example.org/m:Gadget http://example.org/m:Box");
+  std::string const element = "<m:Box id=\"id2\" size=\"7\"></m:Box>";
+  EXPECT_EQ(RoundTrip(element), element);
+  EXPECT_EQ(messages, "");
+  Object* const root = Load(folder.Write("a.xml", "<m:Box xmlns:m='http://example.org/m' size='7'/>"));
+  EXPECT_EQ(messages, "");
+  ASSERT_TRUE(root);
+  EXPECT_TRUE(root->IsSubClass("http://example.org/m:Gadget"));
+  EXPECT_EQ(Save(root, folder / "b.xml"), "");
+  EXPECT_NE(folder.Read("b.xml").find("<m:Box "), std::string::npos) << folder.Read("b.xml");
 }
 
 TEST_F(SchemaAdapterTest, ImportedFilesAreReadOnceWhateverTheirNames) {
@@ -372,6 +445,19 @@ TEST_F(SchemaAdapterTest, MissingFilesAreLookedForWhereTheOptionSays) {
   folder.Write("context/n.xsd", MakeSchema("n.xsd", ""));
   options.Set("adapters/XSD/import/schema_context", (folder / "context").c_str());
   EXPECT_EQ(LoadSchema(import + Extend("Data", "")), "http://example.org/m:Data");
+  EXPECT_EQ(messages, "");
+}
+
+TEST_F(SchemaAdapterTest, TheFormatsOwnFilesNeedNotLieOnAServer) {
+  std::string const schema = MakeSchema("m.xsd", "<xsd:import namespace='" ORVANE_SCHEMAS
+                                                 "ORVANESchema' schemaLocation='ORVANESchema.xsd'/>" +
+                                                     Extend("Data", ""));
+  WebServer server([&](std::string const& request) {
+    if (request.find(" /m.xsd ") == request.npos) return std::string("HTTP/1.1 404 Not Found\r\n\r\n");
+    return "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(schema.size()) + "\r\n\r\n" +
+           (request.starts_with("GET") ? schema : "");
+  });
+  EXPECT_EQ(LoadFile(server.GetUrl("/m.xsd")), "http://example.org/m:Data");
   EXPECT_EQ(messages, "");
 }
 

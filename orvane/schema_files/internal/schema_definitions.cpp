@@ -52,7 +52,7 @@ SchemaElement const* SchemaDefinitions::FindElementOfType(SchemaElement const& t
   return found == elementsOfType_.end() ? nullptr : found->second;
 }
 
-String SchemaDefinitions::GetClassName(SchemaElement const& type) const {
+String SchemaDefinitions::ChooseClassName(SchemaElement const& type) const {
   String const chosen = GetAppInfo(type, u"sdkname");
   if (!chosen.IsEmpty()) return chosen;
   SchemaElement const* element = type.name == u"complexType" ? FindElementOfType(type) : nullptr;
@@ -60,6 +60,13 @@ String SchemaDefinitions::GetClassName(SchemaElement const& type) const {
   String const& name = type.Get(u"name");
   bool const hasEnding = name.EndsWith("Base") || name.EndsWith("Type");
   return hasEnding ? name.Substring(0, name.GetLength() - 4) : name;
+}
+
+String SchemaDefinitions::GetClassName(SchemaElement const& type) const {
+  String const name = ChooseClassName(type);
+  // All classes derive from the library's "Object", which has no namespace.
+  bool const isTaken = name == u"Object" && type.GetRoot().Get(u"targetNamespace").IsEmpty();
+  return isTaken ? String("ObjectType") : name;
 }
 
 XmlQualifiedName SchemaDefinitions::GetQualifiedClassName(SchemaElement const& type) const {

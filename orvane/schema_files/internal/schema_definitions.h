@@ -28,6 +28,8 @@ class SchemaDefinitions {
   SchemaElement const* FindElementOfType(SchemaElement const& type) const;
 
  private:
+  String ChooseClassName(SchemaElement const& type) const;
+
   /// Made of the documents' own texts, since the format alone has a thousand definitions.
   struct Key {
     bool operator==(Key const&) const = default;

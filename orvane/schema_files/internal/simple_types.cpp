@@ -1,6 +1,7 @@
 #include "orvane/schema_files/internal/simple_types.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "orvane/core/exception.h"
 #include "orvane/core/string_constant.h"
@@ -47,16 +48,16 @@ SimpleType TranslateBuiltIn(XmlQualifiedName const& type, SchemaElement const& d
   BuiltInTypes const& known = FindBuiltIn(type);
   SimpleType translated = {.kind = known.kind, .fieldClass = known.fieldClass, .allowedValues = {}};
   Array<String> values;
+  values.Add("unset");
   for (auto const& child : declaration.children) {
     if (child->name == u"enumeration") values.Add(child->Get(u"value"));
   }
   bool const isEnumeration =
-      known.kind == SimpleType::kEnumeration || (type.localName == u"string" && values.GetSize() > 0);
+      known.kind == SimpleType::kEnumeration || (type.localName == u"string" && values.GetSize() > 1);
   if (!isEnumeration) return translated;
   translated.kind = SimpleType::kEnumeration;
   translated.fieldClass = String();
-  translated.allowedValues.Add("unset");
-  translated.allowedValues.Add(values.GetSize(), values.GetData());
+  translated.allowedValues = ValueTable::Share(std::move(values));
   return translated;
 }
 

@@ -1,8 +1,8 @@
 #pragma once
 
+#include <memory>
 #include <unordered_map>
 
-#include "orvane/core/array.h"
 #include "orvane/model/internal/classes/field_descriptor.h"
 #include "orvane/schema_files/internal/schema_definitions.h"
 
@@ -15,8 +15,8 @@ struct SimpleType {
 
   int kind = kUnsetField;
   int length = 1;
-  String fieldClass;            // of references, and of the values in child elements
-  Array<String> allowedValues;  // of an enumeration
+  String fieldClass;                                // of references, and of the values in child elements
+  std::shared_ptr<ValueTable const> allowedValues;  // of an enumeration, null for others
 };
 
 /// Translates simple types. Each function throws `Exception` 520 for what it can't translate.

@@ -89,7 +89,8 @@ FieldDescriptor* FindFieldForAny(ClassDescriptorImpl& parentClass) {
   return found;
 }
 
-/// An element whose class stands in for another one can lie in the fields of that.
+/// An element whose class stands in for another one can lie in the fields of that, but in place of no element
+/// that the parent's schema declares itself.
 FieldDescriptor* FindFieldByEquivalence(ClassDescriptorImpl& parentClass, ClassDescriptorImpl& elementClass) {
   std::vector<ClassDescriptorImpl*> replaced;
   for (auto* each = elementClass.GetEquivalenceClass(); each; each = each->GetEquivalenceClass()) {
@@ -97,7 +98,7 @@ FieldDescriptor* FindFieldByEquivalence(ClassDescriptorImpl& parentClass, ClassD
     replaced.push_back(each);
   }
   for (FieldDescriptor* field : parentClass.GetAllFields()) {
-    if (!field->IsElement()) continue;
+    if (!field->IsElement() || field->DeclaresElements()) continue;
     if (std::find(replaced.begin(), replaced.end(), field->GetFieldClass()) != replaced.end()) return field;
   }
   return nullptr;
@@ -195,9 +196,11 @@ ElementRule ElementRules::Make(ClassDescriptorImpl& parentClass, Object* parent,
   }
 
   if (FieldDescriptor* field = FindFieldByName(parentClass, element)) {
-    return MakeForField(field, UseFieldClass(field, element), element);
+    ElementRule rule = MakeForField(field, UseFieldClass(field, element), element);
+    if (field->DeclaresElements()) rule.elementName = ElementName::kNameOfField;  // in its namespace
+    return rule;
   }
-  ClassDescriptorImpl* objectClass = FindClass(element);
+  ClassDescriptorImpl* objectClass = FindClass(element, &parentClass);
   FieldDescriptor* field = objectClass ? FindFieldByEquivalence(parentClass, *objectClass) : nullptr;
   if (field) return MakeForField(field, objectClass, element);
 
@@ -224,13 +227,15 @@ ElementRule ElementRules::MakeForField(FieldDescriptor* field, ClassDescriptorIm
 ElementRule ElementRules::MakeForRunTimeParent(ClassDescriptorImpl& parentClass,
                                                ClassDescriptorImpl* objectClass, Element const& element) {
   if (!objectClass) objectClass = MakeClass(element);
+  if (!objectClass) return Skip(ErrorSeverity::Error);
   return MakeObject(*objectClass, UseChildField(parentClass, element.name, *objectClass), element.name);
 }
 
 ElementRule ElementRules::MakeForAnyField(FieldDescriptor* field, ClassDescriptorImpl* objectClass,
                                           Element const& element) {
-  if (!objectClass && skipsUnknown_ && !isDelta_) return Skip(ErrorSeverity::Error);
-  return MakeObject(objectClass ? *objectClass : *MakeClass(element), field, element.name);
+  bool const isKept = !skipsUnknown_ || isDelta_;
+  if (!objectClass && isKept) objectClass = MakeClass(element);
+  return objectClass ? MakeObject(*objectClass, field, element.name) : Skip(ErrorSeverity::Error);
 }
 
 ElementRule ElementRules::MakeForUnknown(ClassDescriptorImpl& parentClass, ClassDescriptorImpl* objectClass,
@@ -238,7 +243,7 @@ ElementRule ElementRules::MakeForUnknown(ClassDescriptorImpl& parentClass, Class
   FieldDescriptor* field = FindFieldForUnknown(parentClass);
   if (!field) return Skip(ErrorSeverity::Unset);
   if (!objectClass) objectClass = MakeClass(element, field->GetFieldClass());
-  return MakeObject(*objectClass, field, element.name);
+  return objectClass ? MakeObject(*objectClass, field, element.name) : Skip(ErrorSeverity::Error);
 }
 
 bool ElementRules::IsBare(Element const& element) const {
@@ -254,7 +259,8 @@ FieldDescriptor* ElementRules::FindFieldByName(ClassDescriptorImpl& parentClass,
   };
   // The fields of classes made at run time may be those of elements from other namespaces.
   auto isNamesake = [&](FieldDescriptor* field) {
-    ClassDescriptorImpl* fieldClass = field->GetOwner()->IsGeneric() ? field->GetFieldClass() : nullptr;
+    bool const mayBe = field->GetOwner()->IsGeneric() && !field->DeclaresElements();
+    ClassDescriptorImpl* fieldClass = mayBe ? field->GetFieldClass() : nullptr;
     return fieldClass && fieldClass->GetOutputName().View() == element.name && !isOfNamespace(fieldClass);
   };
   for (FieldDescriptor* field : parentClass.GetAllFields()) {
@@ -265,10 +271,11 @@ FieldDescriptor* ElementRules::FindFieldByName(ClassDescriptorImpl& parentClass,
   return nullptr;
 }
 
-ClassDescriptorImpl* ElementRules::UseFieldClass(FieldDescriptor* field, Element const& element) const {
+ClassDescriptorImpl* ElementRules::UseFieldClass(FieldDescriptor* field, Element const& element) {
   ClassDescriptorImpl* fieldClass = field->GetFieldClass();
   if (fieldClass || !field->IsElement() || !field->GetOwner()->IsGeneric()) return fieldClass;
   fieldClass = MakeClass(element);
+  if (!fieldClass) return nullptr;
   field->GetOwner()->ChangeField(field->GetName(), [&](FieldDescriptor& changed) {
     changed.SetClass(fieldClass);
     return true;
@@ -276,14 +283,20 @@ ClassDescriptorImpl* ElementRules::UseFieldClass(FieldDescriptor* field, Element
   return fieldClass;
 }
 
-ClassDescriptorImpl* ElementRules::FindClass(Element const& element) const {
+ClassDescriptorImpl* ElementRules::FindClass(Element const& element,
+                                             ClassDescriptorImpl const* parentClass) const {
   ClassDescriptorNameMap& classes = ClassDescriptorNameMap::Get();
   if (!element.space) return classes.Find(String(element.name));
   unsigned search = admitsBareNames_ ? unsigned{ClassDescriptorNameMap::kUnchangedName} : 0;
+  if (parentClass && IsBare(element)) search |= parentClass->GetSearch(String(element.name));
   return classes.Find(element.name, element.space->space, search);
 }
 
-ClassDescriptorImpl* ElementRules::MakeClass(Element const& element, ClassDescriptorImpl* model) const {
+/// A process has a limited number of classes. No document takes more than half of those that are left.
+ClassDescriptorImpl* ElementRules::MakeClass(Element const& element, ClassDescriptorImpl* model) {
+  if (!freeClasses_) freeClasses_ = ClassDescriptorNameMap::Get().CountFreeValues() / 2;
+  if (*freeClasses_ == 0) return nullptr;
+  --*freeClasses_;
   return MakeRunTimeClass(element.name, IsBare(element) ? nullptr : element.space, model);
 }
 

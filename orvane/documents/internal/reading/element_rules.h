@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <deque>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -111,16 +112,18 @@ class ElementRules {
   bool IsBare(Element const& element) const;
   FieldDescriptor* FindFieldByName(ClassDescriptorImpl& parentClass, Element const& element) const;
   /// The class that a field's children have.
-  ClassDescriptorImpl* UseFieldClass(FieldDescriptor* field, Element const& element) const;
-  /// The registered class of an element; null when there is none.
-  ClassDescriptorImpl* FindClass(Element const& element) const;
-  /// A new class for an element that has none.
-  ClassDescriptorImpl* MakeClass(Element const& element, ClassDescriptorImpl* model = nullptr) const;
+  ClassDescriptorImpl* UseFieldClass(FieldDescriptor* field, Element const& element);
+  /// The registered class of an element below objects of another one; null when there is none.
+  ClassDescriptorImpl* FindClass(Element const& element,
+                                 ClassDescriptorImpl const* parentClass = nullptr) const;
+  /// A new class for an element that has none; null when the document has got as many as it may.
+  ClassDescriptorImpl* MakeClass(Element const& element, ClassDescriptorImpl* model = nullptr);
 
   bool skipsUnknown_ = true;
   bool admitsBareNames_ = false;
-  bool isDelta_ = false;       // the document holds changes, and so elements of any kind
-  std::uint64_t changes_ = 0;  // of the classes, when the rules were made
+  bool isDelta_ = false;            // the document holds changes, and so elements of any kind
+  std::optional<int> freeClasses_;  // that the document may still have, once it has asked for one
+  std::uint64_t changes_ = 0;       // of the classes, when the rules were made
   std::unordered_map<Key, KnownRule, Hash> rules_;
   KnownRule* last_ = nullptr;
   std::deque<ElementRule> all_;  // also those that no longer hold: elements that are open follow them

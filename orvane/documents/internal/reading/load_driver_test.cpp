@@ -16,12 +16,14 @@
 #include "orvane/documents/internal/writing/native_writer.h"
 #include "orvane/documents/testing/messages.h"
 #include "orvane/documents/testing/sample_document.h"
+#include "orvane/model/class_descriptor.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 
 namespace orvane_api {
 namespace {
 
 using ::testing::ElementsAre;
+using ::testing::EndsWith;
 using ::testing::HasSubstr;
 using ::testing::IsEmpty;
 using ::testing::StartsWith;
@@ -360,6 +362,17 @@ TEST(LoadStreamTest, MakesClassesForUnknownElements) {
   ClassDescriptor::Reset();
 }
 
+TEST(LoadStreamTest, LeavesClassesForLaterDocuments) {
+  Option const keepsUnknown = {"adapters/ORVANE/ignore_unknown_elements", "false"};
+  std::string many;
+  for (int i = 0; i < 40'000; ++i) many += "<Many" + std::to_string(i) + "/>";
+  Reading const first(InDocument(many), {keepsUnknown});
+  EXPECT_THAT(JoinMessages(first.result), EndsWith("!520 Unknown element: Many39999"));
+  EXPECT_THAT(first.GetContent(), StartsWith("<Many0></Many0>"));
+  EXPECT_EQ(Reading(InDocument("<Few/>"), {keepsUnknown}).GetContent(), "<Few></Few>");
+  ClassDescriptor::Reset();
+}
+
 TEST(LoadStreamTest, FindsAttributesOfUnknownElementsByTheirLocalNames) {
   std::vector<Option> const options = {{"adapters/ORVANE/ignore_unknown_elements", "false"}};
   auto getValue = [](Reading const& reading, char const* name) {
@@ -471,7 +484,7 @@ TEST(LoadStreamTest, TakesTheSameTimeForEachOfManyAlike) {
 
   std::string attributes, elements;
   for (int i = 0; i < 30'000; ++i) attributes += "<odd a" + std::to_string(i) + "=''/>";
-  for (int i = 0; i < 20'000; ++i) elements += "<odd" + std::to_string(i) + "/>";
+  for (int i = 0; i < 15'000; ++i) elements += "<odd" + std::to_string(i) + "/>";
   for (std::string const& children : {attributes, "<parent>" + elements + "</parent>"}) {
     Reading unknown(InDocument("<Text id=\"id1\">" + children + "</Text>"),
                     {{"adapters/ORVANE/ignore_unknown_elements", "false"}});

@@ -1,5 +1,7 @@
 #include "orvane/documents/internal/reading/run_time_classes.h"
 
+#include <algorithm>
+
 #include "orvane/documents/internal/reading/document_namespaces.h"
 #include "orvane/model/generic_object.h"
 #include "orvane/model/internal/classes/class_registry.h"
@@ -23,11 +25,26 @@ ClassDescriptorImpl* MakeRunTimeClass(std::u16string_view name, DocumentNamespac
   return registered;
 }
 
+namespace {
+
+/// The field in which elements of the name can lie that the parent's schema doesn't declare itself.
+FieldDescriptor* FindChildField(ClassDescriptorImpl& parentClass, std::u16string_view name) {
+  FieldDescriptor* const first = parentClass.FindExactField(name, kElements);
+  if (!first || !first->DeclaresElements()) return first;
+  auto const isSuch = [&](FieldDescriptor const* field) {
+    return field->IsElement() && !field->DeclaresElements() && field->HasExactName(name);
+  };
+  auto const fields = parentClass.GetAllFields();
+  auto const found = std::ranges::find_if(fields, isSuch);
+  return found == fields.end() ? nullptr : *found;
+}
+
+}  // namespace
+
 FieldDescriptor* UseChildField(ClassDescriptorImpl& parentClass, std::u16string_view name,
                                ClassDescriptorImpl& childClass) {
-  if (FieldDescriptor* field = parentClass.FindExactField(name, kElements)) return field;
-  parentClass.RegisterField(String(name), kElementsField);
-  FieldDescriptor* made = parentClass.FindExactField(name, kElements);
+  if (FieldDescriptor* field = FindChildField(parentClass, name)) return field;
+  FieldDescriptor* const made = parentClass.RegisterField(String(name), kElementsField);
   parentClass.ChangeField(*made, [&](FieldDescriptor& field) {
     field.SetClass(&childClass);
     return true;
@@ -58,13 +75,14 @@ FieldDescriptor* UseAttributeField(ClassDescriptorImpl& objectClass, std::u16str
   bool const isPlain = !space && name != u"Content" && !objectClass.FindExactField(name, kElements);
   String const uri = space ? space->GetURI() : String();
   String const fieldName = isPlain ? String(name) : "{" + uri + "}" + String(name);
-  objectClass.RegisterField(fieldName, kStringField, space ? space->GetPrefix() : String(), true);
-  return objectClass.FindExactField(fieldName.View(), kAttributes);
+  FieldDescriptor* const known = objectClass.FindExactField(fieldName.View(), kAttributes);
+  if (known) return known;
+  return objectClass.RegisterField(fieldName, kStringField, space ? space->GetPrefix() : String(), true);
 }
 
 FieldDescriptor* UseContentField(ClassDescriptorImpl& objectClass) {
-  if (!objectClass.GetContentField()) objectClass.RegisterField("Content", kStringField);
-  return objectClass.GetContentField();
+  FieldDescriptor* const known = objectClass.GetContentField();
+  return known ? known : objectClass.RegisterField("Content", kStringField);
 }
 
 }  // namespace orvane_api

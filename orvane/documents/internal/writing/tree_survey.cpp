@@ -63,9 +63,19 @@ class Surveyor {
     if (state == ClassState::kUnknown) {
       ClassDescriptorImpl* objectClass = store.GetClass();
       state = objectClass && objectClass->IsIdObject() ? ClassState::kHasIds : ClassState::kHasNoIds;
-      if (objectClass) AddNamespace(Namespace::FindByURI(objectClass->GetNamespace()));
+      if (objectClass) AddElementNamespaces(*objectClass);
     }
     if (state == ClassState::kHasNoIds && !store.GetStoredId().IsEmpty()) survey_.hidesIds = true;
+  }
+
+  /// Those of a class, and of the bases whose schemas declare some of its elements.
+  void AddElementNamespaces(ClassDescriptorImpl& objectClass) {
+    AddNamespace(Namespace::FindByURI(objectClass.GetNamespace()));
+    for (FieldDescriptor const* field : objectClass.GetAllFields()) {
+      bool const isDeclared = field->DeclaresElements() || field->GetType() == kContentElementField;
+      if (isDeclared && field->GetOwner() != &objectClass)
+        AddNamespace(Namespace::FindByURI(field->GetOwner()->GetNamespace()));
+    }
   }
 
   void AddNamespaceOf(FieldDescriptor* field) {

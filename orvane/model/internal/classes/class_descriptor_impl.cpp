@@ -135,10 +135,16 @@ String const& ClassDescriptorImpl::GetEquivalenceClassName() const {
                                     [this] { return String(table_ ? table_->equivalent : nullptr); });
 }
 
+/// Schemas without a namespace have types like the library's, and mean their own.
+unsigned ClassDescriptorImpl::GetSearch(String const& name) const {
+  bool const hasOwnKind = IsGeneric() && GetNamespace().IsEmpty() && !(name == u"Object");
+  return hasOwnKind ? unsigned{ClassDescriptorNameMap::kBareFirst} : 0;
+}
+
 ClassDescriptorImpl* ClassDescriptorImpl::FindClass(String const& name) const {
   if (name.IsEmpty()) return nullptr;
   ClassDescriptorNameMap& registry = ClassDescriptorNameMap::Get();
-  ClassDescriptorImpl* found = registry.Find(name);
+  ClassDescriptorImpl* found = registry.Find(name, GetSearch(name));
   if (found || IsInFormatNamespace() || name.Find(u":") >= 0) return found;
   Namespace* own = Namespace::FindByURI(GetNamespace());
   return own ? registry.Find(name.View(), *own) : nullptr;
@@ -188,14 +194,6 @@ void ClassDescriptorImpl::SetBaseClass(String const& name) {
   Forget();
 }
 
-void ClassDescriptorImpl::SetBaseClass(ClassDescriptorImpl* base) {
-  std::lock_guard lock(GetMutex());
-  if (base && base->IsSubClass(value_)) return;
-  SetBase(base);
-  ClassDescriptorNameMap::Get().ForgetBelow(*this);
-  Forget();
-}
-
 void ClassDescriptorImpl::SetEquivalenceClass(String const& name) {
   std::lock_guard lock(GetMutex());
   equivalenceName_.Set(name == "0" ? String() : name);  // what some descriptions write for none
@@ -219,12 +217,6 @@ ClassDescriptorImpl* ClassDescriptorImpl::GetEquivalenceClass() {
 bool ClassDescriptorImpl::IsSubClass(short classValue) {
   ClassDescriptorImpl* each = this;
   while (each && each->value_ != classValue) each = each->GetBaseClass();
-  return each != nullptr;
-}
-
-bool ClassDescriptorImpl::IsSubClass(String const& qualifiedName) {
-  ClassDescriptorImpl* each = this;
-  while (each && each->GetQualifiedName() != qualifiedName) each = each->GetBaseClass();
   return each != nullptr;
 }
 
@@ -313,12 +305,18 @@ bool ClassDescriptorImpl::HasField(String const& name) {
   return found && (found->GetOwner() == this || found->HasExactName(name.View()));
 }
 
-bool ClassDescriptorImpl::RegisterField(String const& name, int kind, String const& prefix, bool append) {
+FieldDescriptor* ClassDescriptorImpl::RegisterField(String const& name, int kind, String const& prefix,
+                                                    bool append) {
   std::lock_guard lock(GetMutex());
   bool mayRecur = kind == kElementField || kind == kElementsField || kind == kContentElementField;
-  // The "id" that all identified objects share serves a class that registers one of its own.
-  if (!mayRecur && HasField(name)) return kind == kStringField && name == u"id";
+  if (!mayRecur && HasField(name))
+    return kind == kStringField && name == u"id" ? FieldDescriptor::GetIdField() : nullptr;
+  return &AddField(name, kind, prefix, append);
+}
 
+FieldDescriptor& ClassDescriptorImpl::AddField(String const& name, int kind, String const& prefix,
+                                               bool append) {
+  std::lock_guard lock(GetMutex());
   FieldPointer field(New<FieldDescriptor>(this, name, kind, prefix, HasLenientNames()));
   FieldDescriptor* added = field.get();
   fields_.insert(append ? fields_.end() : fields_.begin(), std::move(field));
@@ -326,7 +324,7 @@ bool ClassDescriptorImpl::RegisterField(String const& name, int kind, String con
   FieldIndex* index = index_.Get();
   if (index && !(append && index->Add(added))) index_.Clear();
   if (state_ != State::kDescribed) ClassDescriptorNameMap::Get().ForgetBelow(*this);
-  return true;
+  return *added;
 }
 
 bool ClassDescriptorImpl::ChangeField(String const& name, FieldChange const& change) {
@@ -337,6 +335,7 @@ bool ClassDescriptorImpl::ChangeField(String const& name, FieldChange const& cha
 
 bool ClassDescriptorImpl::ChangeField(FieldDescriptor& field, FieldChange const& change) {
   std::lock_guard lock(GetMutex());
+  if (field.GetOwner() != this) return false;
   if (state_ == State::kDescribed) return change(field);
 
   FieldPointer changed(

@@ -60,11 +60,12 @@ class ClassDescriptorImpl : public Allocator {
 
   String const& GetBaseClassName() const;
   String const& GetEquivalenceClassName() const;
+  /// How it looks for a class that it names, by the bits of `ClassDescriptorNameMap::Search`.
+  unsigned GetSearch(String const& name) const;
   /// Both find the class by its name when they are first asked; null for none.
   ClassDescriptorImpl* GetBaseClass();
   ClassDescriptorImpl* GetEquivalenceClass();
   bool IsSubClass(short classValue);
-  bool IsSubClass(String const& qualifiedName);
   bool IsIdObject() { return HasTrait(kIdObject); }
   bool IsDocumentBase() { return HasTrait(kDocumentBase); }
   bool IsTransform() { return HasTrait(kTransform); }
@@ -121,19 +122,20 @@ class ClassDescriptorImpl : public Allocator {
   /// Makes this a run-time class.
   void SetGenericMakeFunction(MakeGeneric make) { makeGeneric_ = make; }
   void SetBaseClass(String const& name);
-  /// The base need not be registered, and the name of the base stays what it is.
-  void SetBaseClass(ClassDescriptorImpl* base);
   void SetEquivalenceClass(String const& name);
   void SetIsAbstract(bool isAbstract) { isAbstract_ = isAbstract; }
   void SetDeprecated(bool deprecated) { isDeprecated_ = deprecated; }
   void SetFormerClassValue(short* variable) { formerValue_ = variable; }
   void AddOptionalAttribute(String const& name);
 
-  /// Answers false when the class has an attribute or content of that name already.
-  bool RegisterField(String const& name, int kind) {
+  /// Answers the new field; null when the class has an attribute or content of that name already. For the
+  /// text "id" of a class that inherits one that is the field which all such classes share.
+  FieldDescriptor* RegisterField(String const& name, int kind) {
     return RegisterField(name, kind, GetNamespacePrefix(), true);
   }
-  bool RegisterField(String const& name, int kind, String const& prefix, bool append);
+  FieldDescriptor* RegisterField(String const& name, int kind, String const& prefix, bool append);
+  /// The same for a name that is known to be new.
+  FieldDescriptor& AddField(String const& name, int kind, String const& prefix, bool append);
   using FieldChange = std::function<bool(FieldDescriptor&)>;
   /// Changes an own field by `change`, which answers whether it did. Answers false when there is no such
   /// field. One whose values are stored differently from then on gives way to another one.

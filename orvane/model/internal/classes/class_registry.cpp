@@ -148,10 +148,11 @@ ClassDescriptorImpl* ClassDescriptorNameMap::Look(Key const& key, bool isGeneric
   });
 }
 
-/// Classes of the library come before those made at run time.
+/// Classes of the library come before those made at run time, unless the search says otherwise.
 ClassDescriptorImpl* ClassDescriptorNameMap::Find(Key const& key, Key const* unchanged,
                                                   unsigned search) const {
-  ClassDescriptorImpl* found = Look(key, false);
+  ClassDescriptorImpl* found = unchanged && search & kBareFirst ? Look(*unchanged, true) : nullptr;
+  if (!found) found = Look(key, false);
   if (!found && unchanged) found = Look(*unchanged, false);
   if (!found && !(search & kUnchangedName)) found = Look(key, true);
   if (!found && unchanged) found = Look(*unchanged, true);
@@ -231,6 +232,16 @@ int ClassDescriptorNameMap::CountFreeValues() {
   int count = 0;
   for (short value = 1; value <= ClassValues::kHighest; ++value) {
     if (!ClassValues::Find(value)) ++count;
+  }
+  return count;
+}
+
+std::size_t ClassDescriptorNameMap::CountFieldsOfDocuments() {
+  std::lock_guard lock(mutex_);
+  std::size_t count = 0;
+  for (short value = 1; value <= highestValue_; ++value) {
+    ClassDescriptorImpl const* const known = ClassValues::Find(value);
+    if (known && known->IsFromDocument() && !known->IsForeign()) count += known->fields_.size();
   }
   return count;
 }

@@ -31,6 +31,7 @@ class ClassDescriptorNameMap {
   enum Search : unsigned {
     kAllNamespaces = 1,  // for a name without a prefix
     kUnchangedName = 2,  // also find a class without a namespace by the bare name
+    kBareFirst = 4,      // of classes with the bare name, one made at run time goes before the library's
   };
 
   static ClassDescriptorNameMap& Get();
@@ -46,6 +47,8 @@ class ClassDescriptorNameMap {
 
   /// How many more classes there can be.
   int CountFreeValues();
+  /// How many fields the classes have that schemas of documents describe.
+  std::size_t CountFieldsOfDocuments();
   /// A class to describe and then to register, or to release. Throws `Exception` 2 when all class values are
   /// in use.
   ClassDescriptorImpl* Create();

@@ -18,6 +18,10 @@ ValueTable::ValueTable(Array<String> texts)
   }
 }
 
+std::shared_ptr<ValueTable const> ValueTable::Share(Array<String> texts) {
+  return std::allocate_shared<ValueTable const>(StandardAllocator<ValueTable>(), std::move(texts));
+}
+
 int ValueTable::Find(std::u16string_view text) const {
   if (slots_.empty()) return -1;
   std::size_t slot = HashText(text) & (slots_.size() - 1);

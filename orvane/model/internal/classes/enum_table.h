@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <memory>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -16,6 +17,8 @@ class ValueTable {
  public:
   ValueTable() = default;
   explicit ValueTable(Array<String> texts);
+  /// For all fields that take these texts.
+  static std::shared_ptr<ValueTable const> Share(Array<String> texts);
 
   Array<String> const& GetTexts() const { return texts_; }
   /// The position of a text, or -1. One hash.

@@ -11,20 +11,10 @@
 namespace orvane_api {
 namespace {
 
-constexpr short kNoClass = -999;
-
-/// The classes that stand for plain values, as `GetClassValue` answers them.
-struct ValueClass {
-  std::u16string_view name;
-  short value;
-};
-constexpr ValueClass kValueClasses[] = {{u"Integer", -21}, {u"Int", -21}, {u"Double", -22}, {u"String", -23}};
-
 short FindValueClass(String const& name) {
-  for (ValueClass const& known : kValueClasses) {
-    if (name.View() == known.name) return known.value;
-  }
-  return kNoClass;
+  if (name == u"Integer" || name == u"Int") return kIntegerClass;
+  if (name == u"Double") return kDoubleClass;
+  return name == u"String" ? kStringClass : kNoClass;
 }
 
 bool IsUpper(char16_t unit) { return unit >= u'A' && unit <= u'Z'; }
@@ -75,7 +65,7 @@ FieldDescriptor::FieldDescriptor(ClassDescriptorImpl* owner, String const& name,
   if (IsElement()) groups_ |= kElements;
   if (isContent_) groups_ |= kContent;
   if (groups_ == 0) groups_ = kAttributes;
-  FindStorage();
+  FindValueForm();
 }
 
 FieldDescriptor::FieldDescriptor(ClassDescriptorImpl* owner, FieldTable const& table, bool lowerCase)
@@ -96,10 +86,10 @@ FieldDescriptor::FieldDescriptor(ClassDescriptorImpl* owner, FieldTable const& t
   hasAllowedClasses_ = table.classes && std::string_view(table.classes).find(' ') != std::string_view::npos;
   length_ = table.length;
   isList_ = table.length == 0;
-  FindStorage();
+  FindValueForm();
 }
 
-void FieldDescriptor::FindStorage() {
+void FieldDescriptor::FindValueForm() {
   bool isSingle = length_ == 1 && !isList_;
   auto choose = [&] {
     switch (kind_) {
@@ -127,11 +117,11 @@ void FieldDescriptor::FindStorage() {
         return ValueForm::kUris;
       case kContentElementField:
         switch (FindValueClass(GetClassName())) {
-          case -21:
+          case kIntegerClass:
             return isSingle ? ValueForm::kInt : ValueForm::kInts;
-          case -22:
+          case kDoubleClass:
             return isSingle ? ValueForm::kDouble : ValueForm::kDoubles;
-          case -23:
+          case kStringClass:
             return ValueForm::kText;
           default:
             return ValueForm::kNone;
@@ -140,7 +130,7 @@ void FieldDescriptor::FindStorage() {
         return IsEnum() ? ValueForm::kEnumeration : ValueForm::kNone;
     }
   };
-  storage_ = choose();
+  valueForm_ = choose();
 }
 
 bool FieldDescriptor::IsReference() const {
@@ -171,7 +161,7 @@ bool FieldDescriptor::SetClass(String const& className, bool searchAllNamespaces
   searchesAllNamespaces_ = searchAllNamespaces;
   hasAllowedClasses_ = false;
   fieldClass_.Forget();
-  FindStorage();
+  FindValueForm();
   return true;
 }
 
@@ -203,7 +193,7 @@ bool FieldDescriptor::SetAllowedValues(Array<String> const& values) {
   if (!IsEnum()) return false;
   Array<String> all = GetAllowedValues();
   all.Add(values.GetSize(), values.GetData());
-  allowedValues_.Set(std::allocate_shared<ValueTable const>(StandardAllocator<ValueTable>(), std::move(all)));
+  ShareAllowedValues(ValueTable::Share(std::move(all)));
   return true;
 }
 
@@ -211,8 +201,22 @@ bool FieldDescriptor::SetLength(int length) {
   if (length < 0) return false;
   length_ = length;
   if (length == 0) isList_ = true;
-  FindStorage();
+  FindValueForm();
   return true;
+}
+
+void FieldDescriptor::HoldAnything() {
+  if (IsElement()) {
+    kind_ = kElementsField;
+  } else {
+    if (kind_ != kContentElementField) kind_ = kStringField;
+    classNames_.Set(u"String");
+    hasAllowedClasses_ = false;
+    allowedValues_.Clear();
+    length_ = 1;
+    isList_ = false;
+  }
+  FindValueForm();
 }
 
 void FieldDescriptor::SetOptions(FieldDescriptor const& other) {
@@ -223,6 +227,7 @@ void FieldDescriptor::SetOptions(FieldDescriptor const& other) {
   isRequired_ = other.isRequired_.load();
   isDeprecated_ = other.isDeprecated_.load();
   suppressesId_ = other.suppressesId_.load();
+  declaresElements_ = other.declaresElements_.load();
   searchesAllNamespaces_ = other.searchesAllNamespaces_.load();
   if (GetOutputName() != other.GetOutputName()) outputName_.Set(other.GetOutputName());
   if (GetDefault() != other.GetDefault()) default_.Set(other.GetDefault());
@@ -230,7 +235,7 @@ void FieldDescriptor::SetOptions(FieldDescriptor const& other) {
   classNames_.Set(other.GetClassNames());
   hasAllowedClasses_ = other.hasAllowedClasses_.load();
   fieldClass_.Forget();
-  FindStorage();
+  FindValueForm();
 }
 
 void FieldDescriptor::KeepEnumeration(FieldDescriptor const& older) {
@@ -242,7 +247,7 @@ void FieldDescriptor::KeepEnumeration(FieldDescriptor const& older) {
   for (String const& value : GetAllowedValues()) {
     if (!older.FindAllowedValue(value.View())) all.Add(value);
   }
-  allowedValues_.Set(std::allocate_shared<ValueTable const>(StandardAllocator<ValueTable>(), std::move(all)));
+  ShareAllowedValues(ValueTable::Share(std::move(all)));
 }
 
 ClassDescriptorImpl* FieldDescriptor::GetFieldClass() {
@@ -250,13 +255,17 @@ ClassDescriptorImpl* FieldDescriptor::GetFieldClass() {
   return fieldClass_.Get([this] { return FindFieldClass(); });
 }
 
+ClassDescriptorImpl* FieldDescriptor::FindClass(String const& name) const {
+  unsigned const search = searchesAllNamespaces_ ? ClassDescriptorNameMap::kAllNamespaces : 0u;
+  return ClassDescriptorNameMap::Get().Find(name, owner_ ? search | owner_->GetSearch(name) : search);
+}
+
 /// A field that allows several classes has the nearest base that they share.
 ClassDescriptorImpl* FieldDescriptor::FindFieldClass() {
-  ClassDescriptorNameMap& registry = ClassDescriptorNameMap::Get();
   if (hasAllowedClasses_) {
     ClassDescriptorImpl* shared = nullptr;
     for (String const& name : GetAllowedClassNames()) {
-      ClassDescriptorImpl* allowed = registry.Find(name);
+      ClassDescriptorImpl* allowed = FindClass(name);
       if (!allowed) continue;
       if (!shared) shared = allowed;
       while (shared && !allowed->IsSubClass(shared->GetClassValue())) shared = shared->GetBaseClass();
@@ -267,9 +276,8 @@ ClassDescriptorImpl* FieldDescriptor::FindFieldClass() {
 
   String const& name = GetClassName();
   if (FindValueClass(name) != kNoClass) return nullptr;
-  unsigned search = searchesAllNamespaces_ ? ClassDescriptorNameMap::kAllNamespaces : 0u;
-  ClassDescriptorImpl* found = name.IsEmpty() ? nullptr : registry.Find(name, search);
-  if (!found && IsElement() && !name_.IsEmpty()) found = registry.Find(name_, search);
+  ClassDescriptorImpl* found = name.IsEmpty() ? nullptr : FindClass(name);
+  if (!found && IsElement() && !name_.IsEmpty()) found = FindClass(name_);
   return found;
 }
 
@@ -293,7 +301,7 @@ Array<String> FieldDescriptor::GetAllowedClassNames() const {
 bool FieldDescriptor::IsAllowedClass(ClassDescriptorImpl* targetClass) {
   if (!hasAllowedClasses_) return true;
   for (String const& name : GetAllowedClassNames()) {
-    ClassDescriptorImpl* allowed = ClassDescriptorNameMap::Get().Find(name);
+    ClassDescriptorImpl* allowed = FindClass(name);
     if (allowed && targetClass && targetClass->IsSubClass(allowed->GetClassValue())) return true;
   }
   return false;

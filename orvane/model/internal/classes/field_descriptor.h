@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <memory>
 #include <string_view>
+#include <utility>
 
 #include "orvane/core/allocator.h"
 #include "orvane/core/array.h"
@@ -39,6 +40,12 @@ enum FieldKind : int {
   kLastPlainKind = 10000,
 };
 
+/// What a field answers as the class of its values where that is no registered one.
+inline constexpr short kNoClass = -999;
+inline constexpr short kIntegerClass = -21;
+inline constexpr short kDoubleClass = -22;
+inline constexpr short kStringClass = -23;
+
 /// How the values of a field are held: all that the field store needs to know of kind, class and length.
 enum class ValueForm : std::uint8_t {
   kNone,  // can't hold a value
@@ -68,7 +75,7 @@ class FieldDescriptor : public Allocator {
   FieldDescriptor(ClassDescriptorImpl* owner, FieldTable const& table, bool lowerCase);
 
   int GetType() const { return kind_; }
-  ValueForm GetValueForm() const { return storage_; }
+  ValueForm GetValueForm() const { return valueForm_; }
   String const& GetName() const { return name_; }
   /// The name by which callers know a reference, without "Ref" or "Refs", or an attribute with a namespace.
   String const& GetBaseName() const { return baseName_.IsEmpty() ? name_ : baseName_; }
@@ -107,6 +114,8 @@ class FieldDescriptor : public Allocator {
   bool GetDeprecated() const { return isDeprecated_; }
   /// Children are written without their ids.
   bool GetSuppressId() const { return suppressesId_; }
+  /// Whether the children are elements of the owner's namespace, whatever that of their class.
+  bool DeclaresElements() const { return declaresElements_; }
   /// Whether a query for these fields, a `FieldMask`, means this one too.
   bool Admits(unsigned mask) const { return (groups_ & mask) != 0; }
 
@@ -116,9 +125,14 @@ class FieldDescriptor : public Allocator {
   bool SetDefault(String const& value);
   /// Appends to the values allowed so far.
   bool SetAllowedValues(Array<String> const& values);
+  /// Replaces them.
+  void ShareAllowedValues(std::shared_ptr<ValueTable const> values) { allowedValues_.Set(std::move(values)); }
   bool SetLength(int length);
   void SetRequired(bool required) { isRequired_ = required; }
   void SetDeprecated(bool deprecated) { isDeprecated_ = deprecated; }
+  void SetDeclaresElements(bool declaresElements) { declaresElements_ = declaresElements; }
+  /// Has it hold whatever a document may write there: a text, or any number of children.
+  void HoldAnything();
   /// Takes over everything but the names and the owner.
   void SetOptions(FieldDescriptor const& other);
   /// Where this is a newer description of an enumerated field: takes over what the program knows that by,
@@ -127,7 +141,7 @@ class FieldDescriptor : public Allocator {
 
   /// The class that elements or targets of references must have; null when the field leaves it open.
   ClassDescriptorImpl* GetFieldClass();
-  /// The value of that class, -999 when there is none.
+  /// The value of that class, or one of those above.
   short GetClassValue();
   bool IsAllowedClass(ClassDescriptorImpl* targetClass);
   /// Their addresses stay valid as long as the field.
@@ -161,8 +175,10 @@ class FieldDescriptor : public Allocator {
     if (place) *place = this;
   }
   /// To be called after each change that the storage depends on.
-  void FindStorage();
+  void FindValueForm();
   ClassDescriptorImpl* FindFieldClass();
+  /// The class that the field's owner means by a name.
+  ClassDescriptorImpl* FindClass(String const& name) const;
   /// The class's name, or those of the allowed classes with blanks between them.
   String const& GetClassNames() const;
   Array<String> GetAllowedClassNames() const;
@@ -182,7 +198,7 @@ class FieldDescriptor : public Allocator {
       nullptr;  // where the accessors of a generated class find this field
   std::atomic<int> kind_;
   std::atomic<int> length_ = 1;
-  std::atomic<ValueForm> storage_ = ValueForm::kNone;
+  std::atomic<ValueForm> valueForm_ = ValueForm::kNone;
   std::uint8_t groups_ = 0;
   bool isContent_;
   bool isQualified_;
@@ -191,6 +207,7 @@ class FieldDescriptor : public Allocator {
   std::atomic<bool> isRequired_ = false;
   std::atomic<bool> isDeprecated_ = false;
   std::atomic<bool> suppressesId_ = false;
+  std::atomic<bool> declaresElements_ = false;
   std::atomic<bool> hasAllowedClasses_ = false;
   std::atomic<bool> searchesAllNamespaces_ = false;
 };

@@ -211,27 +211,22 @@ String const& GetText(ElementName name, ClassDescriptorImpl const& childClass, F
   }
 }
 
-}  // namespace
-
-String const& GetElementName(ClassDescriptorImpl& childClass, FieldDescriptor& field, ElementName name,
-                             String* prefix) {
-  if (name == ElementName::kUnset) name = ChooseElementName(&childClass, &field);
-  String const& written = GetText(name, childClass, field);
-  if (prefix) {
-    *prefix = childClass.GetNamespacePrefix();
-    // A class made at run time takes every element as it is, also those of the format, which have no prefix.
-    bool isOwnName = field.GetOwner()->IsGeneric() && written == childClass.GetOutputName();
-    bool isNamedByField = !field.GetOutputName().IsEmpty() && !isOwnName;
-    if (prefix->IsEmpty() && isNamedByField) *prefix = field.GetNamespacePrefix();
-  }
-  return written;
+/// Whether an element is of the namespace of the field's owner, and not of that of its class.
+bool BelongsToOwner(String const& element, ClassDescriptorImpl& childClass, FieldDescriptor const& field) {
+  if (childClass.IsGeneric() || !childClass.GetNamespacePrefix().IsEmpty()) return false;
+  // A class made at run time takes every element as it is, also those of the format, which have no prefix.
+  bool const isOwnName = field.GetOwner()->IsGeneric() && element == childClass.GetOutputName();
+  return !isOwnName && !field.GetOutputName().IsEmpty() && !field.GetNamespacePrefix().IsEmpty();
 }
 
+}  // namespace
+
 ElementTag GetElementTag(ClassDescriptorImpl& childClass, FieldDescriptor& field, ElementName name) {
-  String prefix;
-  String const& written = GetElementName(childClass, field, name, &prefix);
-  bool const isOfField = !childClass.IsGeneric() && !(prefix == childClass.GetNamespacePrefix());
-  return {written, isOfField ? *field.GetOwner() : childClass};
+  if (name == ElementName::kUnset) name = ChooseElementName(&childClass, &field);
+  String const& written = GetText(name, childClass, field);
+  bool const isOfOwner = field.DeclaresElements() ? name != ElementName::kOutputNameOfClass
+                                                  : BelongsToOwner(written, childClass, field);
+  return {written, isOfOwner ? *field.GetOwner() : childClass};
 }
 
 namespace {
@@ -264,7 +259,9 @@ String const& GetChildElementName(Object const* owner, Object const* child, Stri
   ClassDescriptorImpl* childClass = store->GetClass();
   FieldDescriptor* field = FindFieldOf(owner, child);
   if (!childClass || !field) return String::EmptyString();
-  return GetElementName(*childClass, *field, store->GetElementName(), prefix);
+  ElementTag const tag = GetElementTag(*childClass, *field, store->GetElementName());
+  if (prefix) *prefix = tag.namespaceClass.GetNamespacePrefix();
+  return tag.name;
 }
 
 String const& GetElementName(Object const* object) {

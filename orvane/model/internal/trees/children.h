@@ -35,15 +35,13 @@ FieldDescriptor* FindFieldOf(Object const* owner, Object const* child);
 /// isn't one of the owner's.
 String const& GetChildElementName(Object const* owner, Object const* child, String* prefix = nullptr);
 String const& GetElementName(Object const* object);
-/// The same for any child of a class in a field. Chooses the name where the child doesn't know it yet.
-String const& GetElementName(ClassDescriptorImpl& childClass, FieldDescriptor& field, ElementName name,
-                             String* prefix);
 
 /// How documents write the element of a child.
 struct ElementTag {
   String const& name;
   ClassDescriptorImpl& namespaceClass;  ///< The name is in the namespace of this class.
 };
+/// For any child of a class in a field. Chooses the name where the child doesn't know it yet.
 ElementTag GetElementTag(ClassDescriptorImpl& childClass, FieldDescriptor& field, ElementName name);
 /// The name by which documents write an attribute that isn't a qualified one.
 String GetAttributeName(FieldDescriptor const& attribute);
