@@ -9,8 +9,9 @@ using namespace orvane_api;
 namespace {
 
 Configuration& GetConfiguration(jlong handle) {
-  if (handle == 0) throw Refusal(JNU_Exception::IllegalArgument);
-  return *reinterpret_cast<Configuration*>(handle);
+  auto* const configuration = dynamic_cast<Configuration*>(&GetObject(handle, kNoMessage));
+  if (!configuration) throw Refusal(JNU_Exception::IllegalArgument);
+  return *configuration;
 }
 
 }  // namespace

@@ -1,3 +1,4 @@
+#include <list>
 #include <memory>
 #include <vector>
 
@@ -6,7 +7,9 @@
 #include "orvane/documents/internal/options.h"
 #include "orvane/documents/load.h"
 #include "orvane/java/internal/load_options.h"
+#include "orvane/java/internal/memory_growth.h"
 #include "orvane/java/internal/native_call.h"
+#include "orvane/model/internal/objects/document_network.h"
 #include "orvane/schema60/delta.h"
 #include "orvane/structure/occurrences.h"
 #include "orvane/validation/validate.h"
@@ -21,12 +24,17 @@ namespace {
 template <class LoadDocuments>
 jobjectArray LoadWithOptions(JNIEnv* env, jobject options, jobject result, LoadDocuments load) {
   std::unique_ptr<Configuration> const own = MakeLoadOptions(Take<Configuration*>(env, options));
+  CollectGarbageAfterGrowth(env);
   Array<Handle> documents;
   Result const loaded = load(own.get(), documents);
   if (documents.GetSize() == 0) throw Refusal(JNU_Exception::SdkException, loaded.GetMessage());
 
-  // What can't be handed over goes again.
-  Holds const holds(documents);
+  std::list<Hold> holds;  // what can't be handed over goes again
+  for (Handle const& document : documents) {
+    if (!document.IsObject()) continue;
+    holds.emplace_back(document);
+    HoldByJava(document->GetRoot());  // once more: a load takes what is there already for its caller's own
+  }
   Local answer(env, ToJava(env, documents));
   if (result) AddErrors(env, result, loaded);
   return answer.Detach();
@@ -109,8 +117,10 @@ jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1delta_1create(JNIEnv* env, jobjec
   return Call(env, [&] {
     Object& original = GetObject(master, "obj1");
     Object& changed = GetObject(modified, "obj2");
+    auto* const given = Take<Configuration*>(env, options);
+    CollectGarbageAfterGrowth(env);
     orvane60::ORVANEDelta* made = nullptr;
-    Result const result = CreateDelta(&original, &changed, made, Take<Configuration*>(env, options));
+    Result const result = CreateDelta(&original, &changed, made, given);
     std::unique_ptr<Object> delta(made);
     Require(result);  // beside an error, a delta lacks changes
     return HandOver(env, std::move(delta));
@@ -132,9 +142,11 @@ jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1createOccurrenceSet(JNIEnv* 
                                                                         jobject options) {
   return Call(env, [&] {
     Object& structure = GetObject(handle, kNoMessage);
+    auto* const given = Take<Configuration*>(env, options);
+    CollectGarbageAfterGrowth(env);
     Array<Object*> occurrences;
-    Result const result = CreateOccurrenceSet(&structure, occurrences, Take<Configuration*>(env, options));
-    for (Object* occurrence : occurrences) JoinTrees(CollectOccurrences(occurrence));
+    Result const result = CreateOccurrenceSet(&structure, occurrences, given);
+    for (Object* occurrence : occurrences) HeldObjects::Get().Join(CollectOccurrences(occurrence));
     Require(result);
     return MakeArray(env, java::peerClass.Get(env), occurrences);
   });

@@ -44,8 +44,8 @@ struct Filter {
   String field;
 };
 
-/// The Java class for an array of children.
-jclass FindElementClass(JNIEnv* env, Object const& owner, Filter const& filter) {
+/// New peers of all children that the filter lets through.
+jobjectArray ToJava(JNIEnv* env, Object const& owner, Filter const& filter) {
   ClassDescriptor* common = nullptr;
   bool isGeneric = false;
   if (filter.IsByClass()) {
@@ -57,7 +57,7 @@ jclass FindElementClass(JNIEnv* env, Object const& owner, Filter const& filter) 
     isGeneric = fieldClass && fieldClass->IsGeneric();
   }
   if (!common) common = ClassDescriptor::FindByClass(orvaneClassObject);
-  return FindPeerClass(env, *common, isGeneric).type;
+  return ToJava(env, filter.GetChildren(owner), *common, isGeneric);
 }
 
 }  // namespace
@@ -82,9 +82,7 @@ jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1getElements(JNIEnv* env, job
       env,
       [&] {
         Object const& owner = GetObject(handle, kInvalid);
-        Filter const filter(env, className, fieldName);
-        Array<Object*> const children = filter.GetChildren(owner);
-        return MakeArray(env, FindElementClass(env, owner, filter), children);
+        return ToJava(env, owner, Filter(env, className, fieldName));
       },
       kFailure);
 }

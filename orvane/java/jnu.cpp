@@ -129,8 +129,7 @@ jclass JNU_GetORVANEClass(JNIEnv* env, ClassDescriptor* objectClass, int isGener
 jobjectArray JNU_ObjectArray(JNIEnv* env, ClassDescriptor* objectClass, Array<Object*> const& objects, int,
                              int isGeneric) {
   CollectionLock const lock;
-  return OrNull(
-      [&] { return MakeArray(env, FindPeerClass(env, *objectClass, isGeneric != 0).type, objects); });
+  return OrNull([&] { return ToJava(env, objects, *objectClass, isGeneric != 0); });
 }
 
 jlong JNU_GetHandle(JNIEnv* env, jobject peer) {
@@ -141,14 +140,8 @@ void JNU_ResetObject(JNIEnv* env, jobject peer) {
   OrThrow(env, [&] { java::resetPeer.Call(env, peer); });
 }
 
-int JNU_GetRefCount(Object* object) {
-  std::lock_guard const lock(GetJavaLock());
-  return CountPeers(object);
-}
-int JNU_GetRootRefCount(Object* object) {
-  std::lock_guard const lock(GetJavaLock());
-  return CountPeersOfTree(object);
-}
+int JNU_GetRefCount(Object* object) { return HeldObjects::Get().Count(object); }
+int JNU_GetRootRefCount(Object* object) { return HeldObjects::Get().CountInTree(object); }
 int JNU_GetRefCount(JNIEnv* env, jobject peer) {
   return JNU_GetRefCount(reinterpret_cast<Object*>(JNU_GetHandle(env, peer)));
 }
@@ -430,10 +423,12 @@ jobject JNU_Result::getResult(JNIEnv* env, Result const& value) {
   return OrNull([&] { return ToJava(env, value); });
 }
 int JNU_Result::updateResult(JNIEnv* env, jobject result, Result const& value) {
-  return OrFalse([&] {
+  try {
     AddErrors(env, result, value);
-    return true;
-  });
+    return 1;
+  } catch (JavaExceptionPending const&) {
+    return 0;
+  }
 }
 
 jobject JNU_FieldInfo::getFieldInfo(JNIEnv* env, FieldInfo const& field, short classValue) {

@@ -181,7 +181,7 @@ class ORVANE_EXPORT JNU_Result {
   /// All errors that come from Java have code 2. Throws `Exception` 2 for one without message or severity.
   static Result getResult(JNIEnv* env, jobject result);
   static jobject getResult(JNIEnv* env, Result const& value);
-  /// Adds the errors to a result that Java has.
+  /// Adds the errors to a result that Java has. Throws `Exception` 2 for one whose severity means nothing.
   static int updateResult(JNIEnv* env, jobject result, Result const& value);
 };
 

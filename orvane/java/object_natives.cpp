@@ -1,3 +1,4 @@
+#include "orvane/java/internal/memory_growth.h"
 #include "orvane/java/internal/native_call.h"
 #include "orvane/java/internal/peer_classes.h"
 #include "orvane_sdk_orvane_ObjectBase.h"
@@ -62,8 +63,10 @@ jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1setOwner(JNIEnv* env, jobject, jl
 
 jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1copy(JNIEnv* env, jobject, jlong handle, jint flags) {
   return Call(env, [&] {
+    Object const& object = GetObject(handle, kNoMessage);
+    if (flags & Object::kCopyDeep) CollectGarbageAfterGrowth(env);
     Object* made = nullptr;
-    Result const result = GetObject(handle, kNoMessage).Copy(made, flags);
+    Result const result = object.Copy(made, flags);
     std::unique_ptr<Object> copy(made);
     Require(result);
     return HandOver(env, std::move(copy));
@@ -143,15 +146,15 @@ jlong Java_orvane_sdk_orvane_ObjectBase_JNI_1newInstance(JNIEnv* env, jobject pe
         }
         std::unique_ptr<Object> made(objectClass->MakeObject());
         if (!made) throw Refusal(JNU_Exception::SdkException, kFailure);
-        AddPeer(env, made.get(), peer);
+        Hold(made.get()).HandTo(env, peer);
         return reinterpret_cast<jlong>(made.release());
       },
       kFailure);
 }
 
 void Java_orvane_sdk_orvane_ObjectBase_JNI_1releaseObject(JNIEnv* env, jobject peer, jlong handle) {
-  Call(env, [&] {
-    GetObject(handle);
+  CallWithoutLock(env, [&] {
+    if (handle == 0) throw Refusal(JNU_Exception::IllegalArgument, kInvalidObject);
     if (!env->ExceptionCheck()) ReleasePeer(env, peer, handle);
   });
 }

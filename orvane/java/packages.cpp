@@ -36,20 +36,26 @@ std::u16string_view GetVersion(String const& package) {
 
 // --- The Java class of a class ---
 
-/// Null, and no exception, when there is none.
+bool IsAbstract(JNIEnv* env, jclass found) {
+  constexpr jint kAbstract = 0x400;
+  return java::getModifiers.Call<jint>(env, found) & kAbstract;
+}
+
+/// Null, and no exception, when there is none that derives from `ObjectBase`.
 jclass Look(JNIEnv* env, String const& package, String const& name) {
   String path = package;
   path.Replace(u'.', u'/');
   path += "/" + name;
-  jclass const found = env->FindClass(path);
+  Local found(env, env->FindClass(path));
   if (!found) env->ExceptionClear();
-  return found;
+  return found && env->IsAssignableFrom(found, java::peerClass.Get(env)) ? found.Detach() : nullptr;
 }
 
-jclass FindOwnPeerClass(JNIEnv* env, ClassDescriptor const& objectClass) {
+jclass FindOwnPeerClass(JNIEnv* env, ClassDescriptor const& objectClass, bool hasObjects) {
   for (Package const& package : GetPackages().all) {
     if (!(package.uri == objectClass.GetNamespace())) continue;
-    if (jclass const found = Look(env, package.name, objectClass.GetName())) return found;
+    Local found(env, Look(env, package.name, objectClass.GetName()));
+    if (found && !(hasObjects && IsAbstract(env, found))) return found.Detach();
   }
   return nullptr;
 }
@@ -59,7 +65,7 @@ jclass SearchPeerClass(JNIEnv* env, ClassDescriptor& objectClass, bool isGeneric
        each = const_cast<ClassDescriptor*>(each->GetBaseClass())) {
     if (each->GetClass() == orvaneClassObject)
       return JNU_GetClass(env, isGeneric ? "GenericObject" : "ObjectBase");
-    if (jclass const found = FindOwnPeerClass(env, *each)) return found;
+    if (jclass const found = FindOwnPeerClass(env, *each, isGeneric)) return found;
   }
   String const message = "Unable to find Java class for: " + objectClass.GetQualifiedName() + ".";
   Throw(env, JNU_Exception::SdkException, &message);
@@ -77,7 +83,7 @@ class KnownPeerClasses {
 
     Local const found(env, SearchPeerClass(env, objectClass, isGeneric));
     ThrowPending(env);
-    PeerClass made{nullptr, env->GetMethodID(found, "<init>", "(J)V")};
+    PeerClass made{nullptr, isGeneric ? env->GetMethodID(found, "<init>", "(J)V") : nullptr};
     ThrowPending(env);
     made.type = static_cast<jclass>(env->NewWeakGlobalRef(found));
     ThrowPending(env);

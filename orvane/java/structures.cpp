@@ -15,25 +15,45 @@ namespace {
 
 constexpr char kObjectFormat[] = "ORVANE";
 
+/// The object at an address that a peer has told just now; null for one that is gone.
+Object* FindObjectOfPeer(jlong address) {
+  auto* const object = reinterpret_cast<Object*>(address);
+  return HeldObjects::Get().Contains(object) ? object : nullptr;
+}
+
+PeerClass FindPeerClassOf(JNIEnv* env, Object const& object) {
+  ClassDescriptor* const objectClass = object.GetClassDescriptor();
+  if (!objectClass) throw Exception(2, "an object without a class");
+  return FindPeerClass(env, *objectClass, true);
+}
+
 }  // namespace
 
 // --- Objects ---
 
 jobject ToJava(JNIEnv* env, Object* value) {
   if (!value) return nullptr;
-  ClassDescriptor* const objectClass = value->GetClassDescriptor();
-  if (!objectClass) throw Exception(2, "an object without a class");
-  PeerClass const peerClass = FindPeerClass(env, *objectClass, true);
+  PeerClass const peerClass = FindPeerClassOf(env, *value);
+  Hold hold(value);  // the constructor may call natives already
   Local peer(env, env->NewObject(peerClass.type, peerClass.make, reinterpret_cast<jlong>(value)));
   ThrowPending(env);
-  AddPeer(env, value, peer);
+  hold.HandTo(env, peer);
   return peer.Detach();
+}
+
+jobjectArray ToJava(JNIEnv* env, Array<Object*> const& values, ClassDescriptor& common, bool isGeneric) {
+  jclass const expected = FindPeerClass(env, common, isGeneric).type;
+  bool const fits = std::ranges::all_of(values, [&](Object const* value) {
+    return !value || env->IsAssignableFrom(FindPeerClassOf(env, *value).type, expected);
+  });
+  return MakeArray(env, fits ? expected : java::peerClass.Get(env), values);
 }
 
 bool FromJava(JNIEnv* env, jobject peer, Configuration*& options) {
   if (!peer) return true;
-  options = reinterpret_cast<Configuration*>(JNU_GetHandle(env, peer));
-  return options != nullptr;
+  auto* const given = dynamic_cast<Configuration*>(FindObjectOfPeer(JNU_GetHandle(env, peer)));
+  if (given) options = given;
+  return given != nullptr;
 }
 
 // --- Handles ---
@@ -49,9 +69,9 @@ bool FromJava(JNIEnv* env, jobject handle, Handle& value) {
   if (format == kObjectFormat) {
     Local const peer(env, java::getObject.Call<jobject>(env, handle));
     if (peer) {
-      jlong const address = env->GetLongField(peer, java::peerHandle.Get(env));
-      if (address != 0) value = Handle(reinterpret_cast<Object*>(address));
-      return address != 0;
+      Object* const object = FindObjectOfPeer(env->GetLongField(peer, java::peerHandle.Get(env)));
+      if (object) value = Handle(object);
+      return object != nullptr;
     }
   }
   void* const data = reinterpret_cast<void*>(java::getData.Call<jlong>(env, handle));
@@ -143,20 +163,37 @@ bool FromJava(JNIEnv* env, jobject result, Result& value) {
   return true;
 }
 
+namespace {
+
+/// Null for a number that means none: a caller's adapter may give any.
+jobject SeverityToJava(JNIEnv* env, ErrorSeverity severity) {
+  if (static_cast<std::size_t>(severity) >= std::size(java::severities)) return nullptr;
+  JavaStaticField& field = java::severities[severity];
+  return env->GetStaticObjectField(field.GetOwner().Get(env), field.Get(env));
+}
+
+void AddError(JNIEnv* env, jobject result, Error const& error, jobject severity) {
+  Local const message(env, ToJava(env, error.GetMessage()));
+  java::addError.Call(env, result, Local(env, java::makeError.New(env, message.Get(), severity)).Get());
+}
+
+}  // namespace
+
 jobject ToJava(JNIEnv* env, Result const& value) {
   Local result(env, java::makeResult.New(env));
-  AddErrors(env, result, value);
+  for (int i = 0; i < value.NumberOfErrors(); ++i) {
+    Error const& error = *value.GetError(i);
+    AddError(env, result, error, Local(env, SeverityToJava(env, error.GetSeverity())).Get());
+  }
   return result.Detach();
 }
 
 void AddErrors(JNIEnv* env, jobject result, Result const& value) {
   for (int i = 0; i < value.NumberOfErrors(); ++i) {
     Error const& error = *value.GetError(i);
-    Local const message(env, ToJava(env, error.GetMessage()));
-    JavaStaticField& field = java::severities[error.GetSeverity()];
-    Local const severity(env, env->GetStaticObjectField(field.GetOwner().Get(env), field.Get(env)));
-    Local const made(env, java::makeError.New(env, message.Get(), severity.Get()));
-    java::addError.Call(env, result, made.Get());
+    Local const severity(env, SeverityToJava(env, error.GetSeverity()));
+    if (!severity) throw Exception(2, "Unexpected severity type.");
+    AddError(env, result, error, severity);
   }
 }
 

@@ -144,6 +144,7 @@ class EmptySlabs {
     if (Chunk* chunk = warm_.first) {
       warm_.Remove(chunk);
       if (chunk->emptyCount == kSlabsInChunk) --keptCount_;
+      warmSlabs_ -= chunk->emptyCount;
       return HandOver(chunk);
     }
     if (!cold_.first && !AddChunks()) return nullptr;
@@ -157,16 +158,23 @@ class EmptySlabs {
     Chunk* chunk = chunks + (slab - slabs) / kSlabsInChunk;
     if (!chunk->empty) warm_.Add(chunk);
     Add(slab, chunk);
+    ++warmSlabs_;
     if (chunk->emptyCount < kSlabsInChunk) return;
     if (keptCount_ < kKeptChunks) {
       ++keptCount_;
       return;
     }
     warm_.Remove(chunk);
+    warmSlabs_ -= kSlabsInChunk;
     lock.unlock();
     madvise(MemoryOf(chunk), kChunkSize, MADV_DONTNEED);
     lock.lock();
     cold_.Add(chunk);
+  }
+
+  std::size_t GetKeptMemory() {
+    std::lock_guard lock(mutex_);
+    return warmSlabs_ * kSlabSize;
   }
 
  private:
@@ -196,6 +204,7 @@ class EmptySlabs {
   List<Chunk> warm_;
   List<Chunk> cold_;
   std::size_t chunkCount_ = 0;
+  std::size_t warmSlabs_ = 0;
   int keptCount_ = 0;
 };
 constinit EmptySlabs emptySlabs;
@@ -361,5 +370,7 @@ bool Deallocate(void* memory) noexcept {
   }
   return true;
 }
+
+std::size_t GetKeptMemory() noexcept { return emptySlabs.GetKeptMemory(); }
 
 }  // namespace orvane_api::slabs

@@ -20,4 +20,7 @@ std::size_t GetBlockSize(std::size_t size) noexcept;
 /// Answers false for a block that came from elsewhere, and leaves it alone.
 bool Deallocate(void* block) noexcept;
 
+/// The memory of empty slabs that the system gets back only later: the next documents take it first.
+std::size_t GetKeptMemory() noexcept;
+
 }  // namespace orvane_api::slabs

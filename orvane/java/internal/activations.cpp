@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "orvane/documents/configuration.h"
-#include "orvane/java/internal/collection.h"
+#include "orvane/java/internal/held_objects.h"
 
 namespace orvane_api {
 namespace {
@@ -45,12 +45,12 @@ class Activations {
 
 void Activate(Configuration* configuration) {
   Activations::Get().Add(configuration);
-  AddHold(configuration);
+  HeldObjects::Get().Hold(configuration);
 }
 
 bool Deactivate(Configuration* configuration) {
   if (!Activations::Get().Remove(configuration)) return false;
-  ReleaseHold(configuration);
+  HeldObjects::Get().Release(configuration);
   return true;
 }
 

@@ -63,7 +63,10 @@ jobjectArray ToJava(JNIEnv* env, Array<FieldInfo> const& values, short classValu
 jobject ToJava(JNIEnv* env, ClassDescriptor const* value);  // null for null
 jobject ToJava(JNIEnv* env, Object* value);                 // a new peer; null for null
 
-/// Adds to a result that Java has.
+/// New peers, in an array of the class that stands for this one, unless that has no room for some of them.
+jobjectArray ToJava(JNIEnv* env, Array<Object*> const& values, ClassDescriptor& common, bool isGeneric);
+
+/// Adds to a result that Java has. Throws `Exception` 2 for an error whose severity means nothing.
 void AddErrors(JNIEnv* env, jobject result, Result const& value);
 /// Null for a kind of fields that has no name.
 jobject FieldTypeToJava(JNIEnv* env, int kind);

@@ -159,6 +159,13 @@ inline constinit JavaMethod hashCode(objectClass, "hashCode", "()I");
 inline constinit JavaClass referentClass("java/lang/ref/Reference");
 inline constinit JavaMethod getReferent(referentClass, "get", "()Ljava/lang/Object;");
 
+inline constinit JavaClass classClass("java/lang/Class");
+inline constinit JavaMethod getModifiers(classClass, "getModifiers", "()I");
+inline constinit JavaMethod getClassName(classClass, "getName", "()Ljava/lang/String;");
+
+inline constinit JavaClass systemClass("java/lang/System");
+inline constinit JavaStaticMethod collectGarbage(systemClass, "gc", "()V");
+
 inline constinit JavaClass stringClass("java/lang/String");
 inline constinit JavaClass booleansClass("[Z");
 inline constinit JavaClass intsClass("[I");

@@ -35,11 +35,13 @@ inline void Require(Result const& result) {
 }
 
 constexpr char const* kNoMessage = nullptr;
+constexpr char const* kInvalidObject = "Invalid Object state.";
 
 /// The object that a handle of Java stands for.
-inline Object& GetObject(jlong handle, char const* refusal = "Invalid Object state.") {
-  if (handle == 0) throw Refusal(JNU_Exception::IllegalArgument, refusal);
-  return *reinterpret_cast<Object*>(handle);
+inline Object& GetObject(jlong handle, char const* refusal = kInvalidObject) {
+  Object* const object = CollectionLock::FindObject(handle);
+  if (!object) throw Refusal(JNU_Exception::IllegalArgument, refusal);
+  return *object;
 }
 
 /// The value of an argument. One that can't be converted ends the native.

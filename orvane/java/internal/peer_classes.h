@@ -10,12 +10,15 @@ namespace orvane_api {
 /// A Java class whose objects stand for those of a class.
 struct PeerClass {
   jclass type;     // a weak reference
-  jmethodID make;  // its constructor from an address
+  jmethodID make;  // its constructor from an address; null when no peers can be made
 };
 
 /// To be called with the lock of the natives held. Raises an exception in Java where there is no such class,
-/// and throws `JavaExceptionPending`. Without `isGeneric`, objects that have no class of their own are of the
-/// class `ObjectBase`, else `GenericObject`.
+/// and throws `JavaExceptionPending`.
+///
+/// With `isGeneric`, peers can be made of it, and objects that have no class of their own are of the class
+/// `GenericObject`. Else it is for arrays and the like: it may be abstract, and the last base is
+/// `ObjectBase`.
 PeerClass FindPeerClass(JNIEnv* env, ClassDescriptor& objectClass, bool isGeneric);
 
 /// The class that a Java class stands for, by its name with dots; null for none.

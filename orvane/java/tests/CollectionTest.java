@@ -1,5 +1,6 @@
 package orvane.sdk.tests;
 
+import java.lang.ref.WeakReference;
 import orvane.sdk.orvane.Configuration;
 import orvane.sdk.orvane.ORVANESession;
 import orvane.sdk.orvane.ObjectBase;
@@ -17,6 +18,7 @@ final class CollectionTest {
     takesWhatWasLoadedTwice();
     keepsOccurrencesTogether();
     deletesWhileTheFinaliserReleases();
+    collectsWhenMemoryGrows();
   }
 
   private static int goneAfter(Expect.Action action) throws Throwable {
@@ -114,5 +116,14 @@ final class CollectionTest {
       }
       PeerTest.collect();
     }));
+  }
+
+  /** The collector sees nothing of what lies behind the peers. */
+  private static void collectsWhenMemoryGrows() throws NoSuchFieldException {
+    String text = "x".repeat(16 << 20);
+    WeakReference<Object> garbage = new WeakReference<>(new Object());
+    ObjectBase source = Sample.load("");
+    for (int i = 0; i < 40 && garbage.get() != null; ++i) source.copy(4).setAttribute("name", text);
+    Expect.equal("after 640 MB", null, garbage::get);
   }
 }

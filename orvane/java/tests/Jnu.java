@@ -23,6 +23,8 @@ final class Jnu {
   static native Object number(Object value, Class<?> as);
   static native Handle[] handles(Handle[] handles);
   static native Result result(Result result);
+  /** An error of any severity, in a new result or added to one. */
+  static native Result error(int severity, Result result);
 
   /** What the library's own calls of Java's methods answer; null when they fail. */
   static native String callText(Object object, String method);

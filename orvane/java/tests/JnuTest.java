@@ -87,5 +87,7 @@ final class JnuTest {
     Result nameless = new Result();
     nameless.addError(new Result.Error("A", null));
     Expect.raises("no severity", ORVANEException.class, "Internal Exception.", () -> Jnu.result(nameless));
+    Expect.equal("a severity that means nothing", null, () -> Jnu.error(7, null).getError(0).getSeverity());
+    Expect.raises("one more", ORVANEException.class, "Internal Exception.", () -> Jnu.error(7, new Result()));
   }
 }

@@ -1,11 +1,13 @@
 package orvane.sdk.tests;
 
 import java.lang.reflect.Constructor;
+import java.util.concurrent.CompletableFuture;
 import orvane.sdk.orvane.ClassDescriptor;
 import orvane.sdk.orvane.GenericObject;
 import orvane.sdk.orvane.ORVANEException;
 import orvane.sdk.orvane.ORVANESession;
 import orvane.sdk.orvane.ObjectBase;
+import orvane.sdk.tests.pkg71.InstanceGraph;
 
 /** Which Java classes stand for objects, and how they are counted. */
 final class PeerTest {
@@ -16,6 +18,7 @@ final class PeerTest {
     belongsToItsTree();
     forgetsWhatIsGone();
     findsItsClass();
+    releasesWhileOthersWork();
     forgetsWhateverAPeerDoes();
     refusesOneTooMany();
   }
@@ -66,7 +69,7 @@ final class PeerTest {
   }
 
   private static void findsItsClass() {
-    ObjectBase document = Sample.load("<ProductDef id='def'><InstanceGraph><ProductInstance id='i'/></InstanceGraph>"
+    ObjectBase document = Sample.load("<ProductDef id='def'><InstanceGraph id='graph'><ProductInstance id='i'/></InstanceGraph>"
         + "</ProductDef>");
     String uri = ClassDescriptor.find("ProductInstance").getNamespace();
     Expect.equal("without packages", GenericObject.class, () -> document.resolveId("i").getClass());
@@ -78,10 +81,27 @@ final class PeerTest {
     Expect.equal("of that version", orvane.sdk.tests.pkg71.ProductInstance.class,
         () -> document.resolveId("i").getClass());
     Expect.equal("of the base", orvane.sdk.tests.pkg71.AttribOwner.class, () -> document.resolveId("def").getClass());
+    Expect.equal("of the base of an abstract one", orvane.sdk.tests.pkg71.AttribOwner.class,
+        () -> ClassDescriptor.find("Material").newInstance().getClass());
+    ObjectBase graph = document.resolveId("i").getOwner();
+    Expect.equal("its constructor", "graph", () -> ((InstanceGraph) graph).id);
     Expect.equal("an array", orvane.sdk.tests.pkg71.ProductInstance[].class,
-        () -> document.resolveId("i").getOwner().getElements("ProductInstance", null).getClass());
+        () -> graph.getElements("ProductInstance", null).getClass());
+    Expect.equal("an array for others as well", ObjectBase[].class,
+        () -> graph.getElements("AttribOwner", null).getClass());
     Expect.equal("a new object", "ProductInstance",
         () -> new orvane.sdk.tests.pkg60.ProductInstance().getClassDescriptor().getName());
+  }
+
+  /** A finaliser that waited for a load would keep all others waiting. */
+  private static void releasesWhileOthersWork() {
+    ObjectBase document = Sample.load("<ProductDef><InstanceGraph id='graph'/></ProductDef>");
+    ObjectBase dropped = Jnu.makeCounted(true);
+    int before = Jnu.gone();
+    InstanceGraph.task = () -> CompletableFuture.runAsync(dropped::release).join();
+    Expect.equal("a peer made meanwhile", InstanceGraph.class, () -> document.resolveId("graph").getClass());
+    Expect.equal("gone by now", before + 1, Jnu::gone);
+    InstanceGraph.task = () -> {};
   }
 
   private static void forgetsWhateverAPeerDoes() {

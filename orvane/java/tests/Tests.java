@@ -18,6 +18,7 @@ public final class Tests {
     PeerTest.run();
     CollectionTest.run();
     RandomTest.run();
+    ThreadTest.run();
     ORVANESession.terminate();
     PeerTest.collect();  // the finaliser goes on
     Expect.report();

@@ -108,6 +108,15 @@ jobject Java_orvane_sdk_tests_Jnu_result(JNIEnv* env, jclass, jobject result) {
   return OrRaise(env, [&] { return JNU_Result::getResult(env, JNU_Result::getResult(env, result)); });
 }
 
+jobject Java_orvane_sdk_tests_Jnu_error(JNIEnv* env, jclass, jint severity, jobject result) {
+  return OrRaise(env, [&] {
+    Result const error(2, static_cast<ErrorSeverity>(severity), "A");
+    if (!result) return JNU_Result::getResult(env, error);
+    JNU_Result::updateResult(env, result, error);
+    return result;
+  });
+}
+
 jstring Java_orvane_sdk_tests_Jnu_callText(JNIEnv* env, jclass, jobject object, jstring method) {
   String name, text;
   JNU_GetUString(env, method, name);

@@ -47,7 +47,7 @@ struct JavaServices {
   bool (*collectsDocuments)() = [] { return false; };
   /// The object, and with it all below it, belongs to another tree from now on.
   void (*changeRoot)(Object* object, Object* formerRoot) = [](Object*, Object*) {};
-  /// An object goes that has Java peers, or is the root of some that have.
+  /// An object goes that has or had Java peers, or is the root of some that have.
   void (*reset)(Object* object) = [](Object*) {};
 };
 

@@ -121,7 +121,8 @@ class ClassData : public Allocator {
   void SetNetworkGoes() { SetFlag(kNetworkGoes, true); }
 
   // What Java programs hold: see document_network.h.
-  void SetHasJavaPeers(bool hasPeers) { SetFlag(kHasJavaPeers, hasPeers); }
+  /// They have, or had, the object itself.
+  void SetKnownToJava() { SetFlag(kKnownToJava, true); }
   /// On a root.
   bool IsHeldByJava() const { return flags_ & kHeldByJava; }
   void SetHeldByJava(bool isHeld) { SetFlag(kHeldByJava, isHeld); }
@@ -146,7 +147,7 @@ class ClassData : public Allocator {
     kBeingDestroyed = 1 << 1,
     kChanged = 1 << 2,      // on a root: its tree changed since it was read
     kNetworkGoes = 1 << 3,  // a document that is destroyed with all that it reaches
-    kHasJavaPeers = 1 << 4,
+    kKnownToJava = 1 << 4,
     kLoadedForReference = 1 << 5,
     kUnsaved = 1 << 6,
     kHeldByJava = 1 << 7,

@@ -110,7 +110,7 @@ Object* ClassData::TakeChild() {
 
 /// Ends what others keep about the object, and what only it keeps.
 void ClassData::ReleaseExtensions() {
-  if (flags_ & (kHasJavaPeers | kHeldByJava)) GetJavaServices().reset(object_);
+  if (flags_ & (kKnownToJava | kHeldByJava)) GetJavaServices().reset(object_);
   for (Extension& extension : GetExtensions()) {
     if (!extension.value) continue;
     switch (extension.key) {

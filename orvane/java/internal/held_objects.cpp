@@ -1,0 +1,177 @@
+#include "orvane/java/internal/held_objects.h"
+
+#include <utility>
+
+#include "orvane/core/exception.h"
+#include "orvane/java/internal/java_members.h"
+#include "orvane/java/internal/virtual_machine.h"
+#include "orvane/model/internal/objects/document_network.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/tree_walker.h"
+
+namespace orvane_api {
+
+HeldObjects& HeldObjects::Get() {
+  static auto& objects = *new HeldObjects;  // the finaliser goes on while the process ends
+  return objects;
+}
+
+// --- Holds ---
+
+void HeldObjects::Hold(Object* object) {
+  std::lock_guard const lock(lock_);
+  auto entry = objects_.find(object);
+  if (entry == objects_.end()) {
+    ObjectAccessGuard(object)->SetKnownToJava();
+    std::shared_ptr<Tree> const& tree = UseTree(object->GetRoot());
+    entry = objects_.try_emplace(object, Entry{.tree = tree, .since = ++time_}).first;
+  }
+  ++entry->second.holds;
+  ++entry->second.tree->holds;
+}
+
+void HeldObjects::Release(Object* object) {
+  std::lock_guard const lock(lock_);
+  auto const entry = objects_.find(object);
+  if (entry != objects_.end()) Release(GetEnvironment(), entry);
+}
+
+void HeldObjects::Release(JNIEnv* env, Entries::iterator entry) {
+  std::shared_ptr<Tree> const tree = entry->second.tree;
+  --tree->holds;
+  if (--entry->second.holds == 0) {
+    entry->second.peers.RemoveAll(env);
+    objects_.erase(entry);
+  }
+  Settle(tree);
+}
+
+void HeldObjects::AddPeer(JNIEnv* env, Object* object, jobject peer) {
+  std::lock_guard const lock(lock_);
+  auto const entry = objects_.find(object);
+  if (entry == objects_.end()) throw Exception(2, "The object went while its peer was made.");
+  entry->second.peers.Add(env, peer);
+}
+
+void HeldObjects::ReleasePeer(JNIEnv* env, jobject peer, jlong address) {
+  std::lock_guard const lock(lock_);
+  auto const entry = objects_.find(reinterpret_cast<Object*>(address));
+  bool const isHeld = entry != objects_.end();
+  bool const isCurrent = env->GetLongField(peer, java::peerHandle.Get(env)) == address;
+  // It was reset, or its class has cleared the address before. Only in the latter case the object knows it.
+  if (!isCurrent && !(isHeld && entry->second.peers.Remove(env, peer))) return;
+  if (!isHeld) throw Exception(527, "-ve Java interfaceRefCount");
+  Release(env, entry);
+}
+
+bool HeldObjects::Contains(Object* object, Time time) const {
+  std::lock_guard const lock(lock_);
+  auto const entry = objects_.find(object);
+  return entry != objects_.end() && entry->second.since <= time;
+}
+
+int HeldObjects::Count(Object* object) const {
+  std::lock_guard const lock(lock_);
+  auto const entry = objects_.find(object);
+  return entry == objects_.end() ? 0 : entry->second.holds;
+}
+
+int HeldObjects::CountInTree(Object* root) const {
+  std::lock_guard const lock(lock_);
+  auto const tree = trees_.find(root);
+  return tree == trees_.end() ? 0 : tree->second->holds;
+}
+
+// --- Trees ---
+
+void HeldObjects::Join(std::vector<Object*> const& roots) {
+  std::lock_guard const lock(lock_);
+  auto const tree = std::make_shared<Tree>();
+  for (Object* root : roots) AddRoot(tree, root);
+  Settle(tree);
+}
+
+void HeldObjects::ChangeRoot(Object* object, Object* formerRoot) {
+  std::lock_guard const lock(lock_);
+  auto const known = trees_.find(formerRoot);
+  if (known == trees_.end()) return;
+  std::shared_ptr<Tree> const former = known->second;
+  std::shared_ptr<Tree> tree;
+  TreeWalker walker;
+  for (Object* each = object; each && former->holds > 0; each = walker.Next()) {
+    auto const entry = objects_.find(each);
+    if (entry != objects_.end() && entry->second.tree == former) {
+      if (!tree) tree = UseTree(object->GetRoot());
+      former->holds -= entry->second.holds;
+      tree->holds += entry->second.holds;
+      entry->second.tree = tree;
+    }
+    walker.Enter(each);
+  }
+  if (object == formerRoot) {
+    RemoveRoot(object);
+    ObjectAccessGuard(object)->SetHeldByJava(false);
+  }
+  Settle(former);
+}
+
+Peers HeldObjects::TakePeers(Object* object) {
+  std::lock_guard const lock(lock_);
+  auto const entry = objects_.find(object);
+  return entry == objects_.end() ? Peers() : std::exchange(entry->second.peers, Peers());
+}
+
+void HeldObjects::Remove(Object* object) {
+  std::lock_guard const lock(lock_);
+  RemoveRoot(object);
+  auto const entry = objects_.find(object);
+  if (entry == objects_.end()) return;
+  std::shared_ptr<Tree> const tree = entry->second.tree;
+  tree->holds -= entry->second.holds;
+  objects_.erase(entry);
+  Settle(tree);
+}
+
+std::vector<Object*> HeldObjects::TakeAbandoned() {
+  std::lock_guard const lock(lock_);
+  while (std::shared_ptr<Tree> const tree = abandoned_) {
+    abandoned_ = std::exchange(tree->nextAbandoned, nullptr);
+    hasAbandoned_ = abandoned_ != nullptr;
+    tree->isAbandoned = false;
+    if (tree->holds > 0 || tree->roots.empty()) continue;
+    std::vector<Object*> roots(tree->roots.begin(), tree->roots.end());
+    for (Object* root : roots) trees_.erase(root);
+    return roots;
+  }
+  return {};
+}
+
+std::shared_ptr<HeldObjects::Tree> const& HeldObjects::UseTree(Object* root) {
+  auto const known = trees_.find(root);
+  if (known != trees_.end()) return known->second;
+  AddRoot(std::make_shared<Tree>(), root);
+  return trees_.at(root);
+}
+
+void HeldObjects::AddRoot(std::shared_ptr<Tree> const& tree, Object* root) {
+  tree->roots.insert(root);
+  trees_[root] = tree;
+  HoldByJava(root);
+}
+
+void HeldObjects::RemoveRoot(Object* root) {
+  auto const known = trees_.find(root);
+  if (known == trees_.end()) return;
+  known->second->roots.erase(root);
+  trees_.erase(known);
+}
+
+/// Takes no memory: it may be because an object goes.
+void HeldObjects::Settle(std::shared_ptr<Tree> const& tree) {
+  if (tree->holds > 0 || tree->isAbandoned) return;
+  tree->isAbandoned = true;
+  tree->nextAbandoned = std::exchange(abandoned_, tree);
+  hasAbandoned_ = true;
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,89 @@
+#pragma once
+
+#include <jni.h>
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <mutex>
+#include <unordered_map>
+#include <unordered_set>
+#include <vector>
+
+#include "orvane/java/internal/peers.h"
+
+namespace orvane_api {
+
+class Object;
+
+/// Which objects Java holds, by peers or otherwise, and the trees that they belong to. A tree is abandoned
+/// when it has no such object left.
+///
+/// What changes or searches trees needs the lock of the natives as well. `ReleasePeer` doesn't: a finaliser
+/// mustn't wait until other threads have loaded their documents.
+class HeldObjects {
+ public:
+  /// Grows whenever an object is held that wasn't before.
+  using Time = std::uint64_t;
+  static constexpr Time kNow = ~Time{};
+
+  static HeldObjects& Get();
+
+  /// Each hold is released once. An object that goes ends all of its own.
+  void Hold(Object* object);
+  void Release(Object* object);
+  /// Hands a hold over to a peer. Throws `Exception` 2 when the object isn't held any more.
+  void AddPeer(JNIEnv* env, Object* object, jobject peer);
+  /// Java lets go of a peer that had this address. Does nothing for one that was reset before, even if
+  /// another object lies there by now. Throws `Exception` 527 for an object that isn't held.
+  void ReleasePeer(JNIEnv* env, jobject peer, jlong address);
+
+  Time GetTime() const { return time_; }
+  /// Whether the object is held, and was so at that time.
+  bool Contains(Object* object, Time time = kNow) const;
+  int Count(Object* object) const;
+  int CountInTree(Object* root) const;
+
+  /// Trees of which none is held yet belong together from now on.
+  void Join(std::vector<Object*> const& roots);
+  /// The object, which may hold others, has left the tree of that root, or was the root of its own.
+  void ChangeRoot(Object* object, Object* formerRoot);
+  /// For an object that goes: it stays held until it is removed.
+  Peers TakePeers(Object* object);
+  void Remove(Object* object);
+
+  bool HasAbandoned() const { return hasAbandoned_; }
+  /// The roots of one abandoned tree, which is forgotten; none when there isn't any.
+  std::vector<Object*> TakeAbandoned();
+
+ private:
+  /// One tree, or several that belong together.
+  struct Tree {
+    std::unordered_set<Object*> roots;
+    int holds = 0;
+    bool isAbandoned = false;
+    std::shared_ptr<Tree> nextAbandoned;
+  };
+  struct Entry {
+    std::shared_ptr<Tree> tree;
+    Time since = 0;
+    int holds = 0;
+    Peers peers = {};
+  };
+  using Entries = std::unordered_map<Object*, Entry>;
+
+  std::shared_ptr<Tree> const& UseTree(Object* root);
+  void AddRoot(std::shared_ptr<Tree> const& tree, Object* root);
+  void RemoveRoot(Object* root);
+  void Release(JNIEnv* env, Entries::iterator entry);
+  void Settle(std::shared_ptr<Tree> const& tree);
+
+  mutable std::mutex lock_;  // none of these calls keeps it for long
+  Entries objects_;
+  std::unordered_map<Object*, std::shared_ptr<Tree>> trees_;  // by their roots
+  std::shared_ptr<Tree> abandoned_;                           // the first of them
+  std::atomic<bool> hasAbandoned_ = false;
+  std::atomic<Time> time_ = 0;
+};
+
+}  // namespace orvane_api

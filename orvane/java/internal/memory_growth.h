@@ -1,0 +1,12 @@
+#pragma once
+
+#include <jni.h>
+
+namespace orvane_api {
+
+/// Has Java collect its garbage when the process has grown much since it last did. By itself it does so too
+/// late: it sees the small peers, and nothing of the documents behind them. To be called before much is made,
+/// with the lock of the natives.
+void CollectGarbageAfterGrowth(JNIEnv* env);
+
+}  // namespace orvane_api

@@ -1,0 +1,4 @@
+package orvane.sdk.tests.pkg71;
+
+/** Stands for no object itself. */
+public abstract class Material extends AttribOwner {}
