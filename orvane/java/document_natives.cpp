@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <list>
 #include <memory>
 #include <vector>
@@ -10,6 +11,7 @@
 #include "orvane/java/internal/memory_growth.h"
 #include "orvane/java/internal/native_call.h"
 #include "orvane/model/internal/objects/document_network.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/schema60/delta.h"
 #include "orvane/structure/occurrences.h"
 #include "orvane/validation/validate.h"
@@ -19,6 +21,11 @@ using namespace orvane_api;
 
 namespace {
 
+/// A program that isn't told would save a part of the document in place of all of it.
+bool IsCutOff(Handle const& document) {
+  return document.IsObject() && ObjectAccessGuard(document->GetRoot())->IsCutOff();
+}
+
 /// Loads with the session's resolver, and answers what came of it. Errors beside a document go to the result
 /// that Java has brought along.
 template <class LoadDocuments>
@@ -26,7 +33,7 @@ jobjectArray LoadWithOptions(JNIEnv* env, jobject options, jobject result, LoadD
   std::unique_ptr<Configuration> const own = MakeLoadOptions(Take<Configuration*>(env, options));
   CollectGarbageAfterGrowth(env);
   Array<Handle> documents;
-  Result const loaded = load(own.get(), documents);
+  Result loaded = load(own.get(), documents);
   if (documents.GetSize() == 0) throw Refusal(JNU_Exception::SdkException, loaded.GetMessage());
 
   std::list<Hold> holds;  // what can't be handed over goes again
@@ -34,6 +41,10 @@ jobjectArray LoadWithOptions(JNIEnv* env, jobject options, jobject result, LoadD
     if (!document.IsObject()) continue;
     holds.emplace_back(document);
     HoldByJava(document->GetRoot());  // once more: a load takes what is there already for its caller's own
+  }
+  if (!result && std::ranges::any_of(documents, IsCutOff)) {
+    loaded.AddError(4, "The document isn't whole: a load with a Result gives what could be read.");
+    Require(loaded);
   }
   Local answer(env, ToJava(env, documents));
   if (result) AddErrors(env, result, loaded);

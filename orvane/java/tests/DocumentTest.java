@@ -14,6 +14,7 @@ final class DocumentTest {
 
   static void run() throws Exception {
     loads();
+    refusesPartsOfDocuments();
     savesWhatItLoaded();
     appliesDeltas();
     refusesWhatIsNoDelta();
@@ -33,6 +34,31 @@ final class DocumentTest {
         () -> ObjectBase.load("a.xml", gone, null));
     Expect.raises("no locator", ORVANEException.class, "Invalid uri", () -> ObjectBase.load(null, null, null));
     Expect.raises("nothing to resolve", ORVANEException.class, "Invalid uri", () -> ObjectBase.resolveURI("", null));
+  }
+
+  /** A program that took a part for the whole would lose the rest with its next save. */
+  private static void refusesPartsOfDocuments() throws Exception {
+    String part = "<ORVANE xmlns='http://www.orvane.example/Schemas/ORVANESchema'><ProductDef id='a'>";
+    for (String text : new String[] {part, part + "</ProductDeff></ORVANE>"}) {
+      Expect.equal("a part", true, () -> {
+        try {
+          return ObjectBase.load(text, null, null) == null;
+        } catch (ORVANEException refused) {
+          return refused.getMessage().endsWith("\nThe document isn't whole: a load with a Result gives what could be read.");
+        }
+      });
+      Result result = new Result();
+      Expect.equal("what there is of it", "a",
+          () -> ObjectBase.load(text, null, result)[0].getObject().resolveId("a").getId());
+      Expect.equal("with an error", true, result::hasError);
+    }
+
+    Path folder = Files.createTempDirectory("orvane");
+    Path neighbour = Files.writeString(folder.resolve("neighbour.xml"), part);
+    Path document = Files.writeString(folder.resolve("document.xml"),
+        part + "<InstanceGraph><ProductInstance partRef='neighbour.xml#a'/></InstanceGraph></ProductDef></ORVANE>");
+    Expect.equal("a whole one beside a part", 1, () -> ObjectBase.load(document.toString(), null, null).length);
+    for (Path file : new Path[] {neighbour, document, folder}) Files.delete(file);
   }
 
   private static void savesWhatItLoaded() throws Exception {

@@ -32,6 +32,7 @@ class DocumentNamespaces {
     while (!declared_.empty() && declared_.back().depth == depth_) Undeclare();
     --depth_;
   }
+  bool IsWithinElement() const { return depth_ > 0; }
   /// Declares a namespace for the element that was entered last. One that only has a newer name now is taken
   /// for that, with a message.
   void Declare(std::u16string_view prefix, std::u16string_view uri, Result& result);

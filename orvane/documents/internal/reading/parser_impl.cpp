@@ -232,6 +232,7 @@ void ParserImpl::End() {
   for (int i = firstRoot_; i < roots_->GetSize(); ++i) {
     ObjectAccessGuard store(roots_->GetAt(i));
     if (store->IsRootChanged()) store->ToggleRootChanged();
+    if (namespaces_.IsWithinElement()) store->SetCutOff();
   }
 }
 

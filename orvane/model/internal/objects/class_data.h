@@ -102,6 +102,9 @@ class ClassData : public Allocator {
   /// On a root: whether its tree changed since it was last read or written as a whole.
   bool IsUnsaved() const { return flags_ & kUnsaved; }
   void SetUnsaved(bool isUnsaved) { SetFlag(kUnsaved, isUnsaved); }
+  /// On a root: whether its text wasn't read to the end.
+  bool IsCutOff() const { return flags_ & kCutOff; }
+  void SetCutOff() { SetFlag(kCutOff, true); }
 
   StoredId GetStoredId() const { return id_; }
   /// Takes over the id, by which the whole tree finds the object from now on.
@@ -153,6 +156,7 @@ class ClassData : public Allocator {
     kHeldByJava = 1 << 7,
     kCollectable = 1 << 8,  // a document that goes when Java programs have let go of it
     kMayLeave = 1 << 9,     // made by `IdleStores`, with its place among its neighbours from bit 16 on
+    kCutOff = 1 << 10,
   };
 
   /// Lies in front of the values, in the same block.
