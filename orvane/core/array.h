@@ -51,17 +51,17 @@ class ORVANE_EXPORT Array {
     return size_;
   }
 
-  virtual T const& GetAt(int index) const { return data_[index]; }
-  virtual T& operator[](int index) { return data_[index]; }
-  virtual T const& operator[](int index) const { return GetAt(index); }
+  virtual T const& GetAt(int index) const ORVANE_LENT { return data_[index]; }
+  virtual T& operator[](int index) ORVANE_LENT { return data_[index]; }
+  virtual T const& operator[](int index) const ORVANE_LENT { return GetAt(index); }
   virtual void SetAt(int index, T const& item) { data_[index] = item; }
 
   int GetSize() const { return size_; }
   /// The block of elements, null before the first growth. Any growth moves it.
-  T* GetData() const { return data_; }
+  T* GetData() const ORVANE_LENT { return data_; }
 
-  T* begin() const { return data_; }
-  T* end() const { return data_ + size_; }
+  T* begin() const ORVANE_LENT { return data_; }
+  T* end() const ORVANE_LENT { return data_ + size_; }
 
   void SetSize(int size) { SetSizeEx(size, 1); }
   /// Elements cut off by a smaller size come back when the size grows again within the same block. With

@@ -57,10 +57,10 @@ class ORVANE_EXPORT Map {
   }
 
   int GetSize() const { return keys_.GetSize(); }
-  K const& GetKey(int entry) const { return keys_.GetAt(entry); }
-  V const& GetValue(int entry) const { return values_.GetAt(entry); }
+  K const& GetKey(int entry) const ORVANE_LENT { return keys_.GetAt(entry); }
+  V const& GetValue(int entry) const ORVANE_LENT { return values_.GetAt(entry); }
   /// The key that was added last, even if it has been removed since.
-  K const& GetLastKey() const { return last_key_; }
+  K const& GetLastKey() const ORVANE_LENT { return last_key_; }
 
  private:
   /// Sets the position in the index where the key is or belongs. Which of several equal keys it meets is

@@ -13,7 +13,7 @@ class ORVANE_EXPORT MemoryStream : public Stream {
   MemoryStream(void* block, int length, int capacity);
 
   /// The data; null before the first byte. Valid until the stream grows.
-  virtual void* GetBuffer() const;
+  virtual void* GetBuffer() const ORVANE_LENT;
 
   /// Fails beyond the end of the data.
   int Seek(unsigned long const& position) override;

@@ -54,36 +54,36 @@ class ORVANE_EXPORT Pointer : public Allocator {
   void SetFragment(String const& fragment);
 
   /// The normalised text.
-  String const& GetString() const { return text_; }
+  String const& GetString() const ORVANE_LENT { return text_; }
 
-  String const& GetScheme() const { return scheme_; }
-  String const& GetHost() const { return host_; }
+  String const& GetScheme() const ORVANE_LENT { return scheme_; }
+  String const& GetHost() const ORVANE_LENT { return host_; }
   /// 80 when the text names none.
   int GetPort() const { return port_; }
   /// The folder, without a "/" at its end.
-  String const& GetPath() const { return path_; }
+  String const& GetPath() const ORVANE_LENT { return path_; }
   /// The file's name without its extension.
-  String const& GetFile() const { return file_; }
-  String const& GetExtension() const { return extension_; }
-  String const& GetQuery() const { return query_; }
-  String const& GetFragment() const { return fragment_; }
+  String const& GetFile() const ORVANE_LENT { return file_; }
+  String const& GetExtension() const ORVANE_LENT { return extension_; }
+  String const& GetQuery() const ORVANE_LENT { return query_; }
+  String const& GetFragment() const ORVANE_LENT { return fragment_; }
 
-  String const& GetFileName() const;
+  String const& GetFileName() const ORVANE_LENT;
   /// Host and folder.
-  String const& GetBasePath() const;
+  String const& GetBasePath() const ORVANE_LENT;
   /// Host, folder and file name: what a file is opened by.
-  String const& GetFullPath() const;
+  String const& GetFullPath() const ORVANE_LENT;
   /// The full path after its scheme.
-  String const& GetAbsolutePath() const;
+  String const& GetAbsolutePath() const ORVANE_LENT;
   /// The base path after its scheme, always with two slashes or more between them.
-  String const& GetNetPath() const;
+  String const& GetNetPath() const ORVANE_LENT;
 
   int GetAdapterCount() const { return static_cast<int>(adapters_.size()); }
   /// These answer an empty text where there is no adapter.
-  String const& GetAdapterType(int index) const;
-  String const& GetControlString(int index) const;
-  String const& GetFormat() const { return GetAdapterType(GetAdapterCount() - 1); }
-  String const& GetLocatorString() const { return GetControlString(GetAdapterCount() - 1); }
+  String const& GetAdapterType(int index) const ORVANE_LENT;
+  String const& GetControlString(int index) const ORVANE_LENT;
+  String const& GetFormat() const ORVANE_LENT { return GetAdapterType(GetAdapterCount() - 1); }
+  String const& GetLocatorString() const ORVANE_LENT { return GetControlString(GetAdapterCount() - 1); }
 
   int HasFragment() const { return hasFragment_; }
   int HasPath() const { return !path_.IsEmpty(); }

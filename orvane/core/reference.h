@@ -29,14 +29,14 @@ class ORVANE_EXPORT Reference {
   }
   Reference& operator=(Reference other) noexcept;
 
-  String const& GetString() const { return text_; }
+  String const& GetString() const ORVANE_LENT { return text_; }
   /// Leaves the handles as they are.
   void SetString(String const& text) { text_ = text; }
 
   /// The first handle, or an empty one.
-  Handle const& GetHandle() const;
+  Handle const& GetHandle() const ORVANE_LENT;
   /// One array for the whole life of the reference, which shows what it resolves to at the time.
-  Array<Handle> const& GetHandles() const;
+  Array<Handle> const& GetHandles() const ORVANE_LENT;
 
   /// Each replaces text and handles.
   void Set(String const& text);
@@ -55,7 +55,7 @@ class ORVANE_EXPORT Reference {
   static int Compare(Reference const& a, Reference const& b);
 
   /// Without making the list.
-  Array<Handle> const& GetKnownHandles() const;
+  Array<Handle> const& GetKnownHandles() const ORVANE_LENT;
   void Free();
 
   String text_;

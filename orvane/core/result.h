@@ -25,7 +25,7 @@ class ORVANE_EXPORT Error {
 
   int GetCode() const { return code_; }
   ErrorSeverity GetSeverity() const { return severity_; }
-  String const& GetMessage() const { return message_; }
+  String const& GetMessage() const ORVANE_LENT { return message_; }
   void* GetData() const { return data_; }
 
   void SetCode(int code) { code_ = code; }
@@ -83,7 +83,7 @@ class ORVANE_EXPORT Result {
   /// 0 for success, the code of the only error, or 7 for several.
   int GetCode() const;
   /// The messages of all errors, a line each. Valid until the next change.
-  String const& GetMessage() const;
+  String const& GetMessage() const ORVANE_LENT;
 
  private:
   struct ErrorList;

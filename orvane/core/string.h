@@ -72,23 +72,23 @@ class ORVANE_EXPORT String {
 
   int GetLength() const { return record_ ? record_->GetLength() : 0; }
   int IsEmpty() const { return !record_ || *record_->GetText() == 0; }
-  std::u16string_view View() const {
+  std::u16string_view View() const ORVANE_LENT {
     return record_ ? std::u16string_view(record_->GetText(), record_->GetLength()) : std::u16string_view();
   }
 
   /// Neither checks the index. On a string that never held a text both throw `Exception` 16. A 0 written to a
   /// unit ends the text, if it is written before the next call of `[]`; the reference to the first unit, like
   /// `GetData`, gives leave to write anywhere in the text.
-  char16_t& operator[](int index);
-  char16_t const& operator[](int index) const;
+  char16_t& operator[](int index) ORVANE_LENT;
+  char16_t const& operator[](int index) const ORVANE_LENT;
 
   /// The text as UTF-8 in which each half of a surrogate pair stands by itself; null for an empty string.
   /// Valid until the string changes.
-  operator char const*() const;
-  operator char16_t const*() const { return record_ ? record_->GetText() : nullptr; }
+  operator char const*() const ORVANE_LENT;
+  operator char16_t const*() const ORVANE_LENT { return record_ ? record_->GetText() : nullptr; }
   /// For callers that write into the text. Whoever only reads does better with the conversion: once a text
   /// can be written to from outside, its length is counted anew each time.
-  char16_t* GetData() const;
+  char16_t* GetData() const ORVANE_LENT;
 
   void GetUTF8String(String& out) const { out = *this; }
   String GetUTF8String() const { return *this; }

@@ -38,9 +38,9 @@ Result FailAsNotImplemented() { return Result(6); }
 constexpr short kRunTimeClass = -25;
 
 bool GetIdOf(Object* object, Id& id) {
-  StoredId stored = ObjectAccessGuard(object)->GetStoredId();
-  if (stored.IsEmpty()) return false;
-  id = stored.ToId();
+  ObjectAccessGuard const store(object);
+  if (store->GetStoredId().IsEmpty()) return false;
+  id = store->GetStoredId().ToId();
   return true;
 }
 
@@ -94,7 +94,7 @@ int Object::InitData(short classValue) {
   return 1;
 }
 
-ClassData* Object::GetImplementation() const { return ObjectAccessGuard(this).Get(); }
+ClassData* Object::GetImplementation() const { return m_pImpl; }
 
 // --- Class ---
 

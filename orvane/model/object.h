@@ -41,6 +41,7 @@ class ORVANE_EXPORT Object : public Allocator {
   /// lies beside it: that may be about to go as well.
   virtual ~Object();
 
+  /// Stands for what the library keeps of the object; nothing can be read there.
   virtual ClassData* GetImplementation() const;
 
   // --- Class ---

@@ -11,7 +11,8 @@ namespace orvane_api {
 // --- Ids ---
 
 Object* IdLabels::Find(Object* element, Test const& test) {
-  StoredId const id = ObjectAccessGuard(element)->GetStoredId();
+  ObjectAccessGuard const store(element);
+  StoredId const id = store->GetStoredId();
   Object* const found = id.IsEmpty() ? nullptr : ObjectAccessGuard(tree_)->ResolveId(id);
   return found && test(found) ? found : nullptr;
 }

@@ -1,7 +1,8 @@
 #include "orvane/delta/internal/reference_repair.h"
 
 #include "orvane/model/internal/encoding/value_text.h"
-#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/id_table.h"
+#include "orvane/model/internal/objects/id_value.h"
 #include "orvane/model/internal/objects/tree_walker.h"
 #include "orvane/model/internal/values/reference_values.h"
 #include "orvane/model/internal/values/values.h"
@@ -71,8 +72,8 @@ class LostReferences {
   explicit LostReferences(std::unordered_set<Object*> const& deleted) : deleted_(deleted) {
     for (Object* top : deleted) {
       ForEachInTree(top, [&](Object* element) {
-        StoredId const id = ObjectAccessGuard(element)->GetStoredId();
-        if (!id.IsEmpty()) ids_.insert(id);
+        ObjectAccessGuard const store(element);
+        if (!store->GetStoredId().IsEmpty()) ids_.Insert(store->GetStoredId(), element);
       });
     }
   }
@@ -89,13 +90,6 @@ class LostReferences {
   }
 
  private:
-  struct Hash {
-    std::size_t operator()(StoredId id) const { return id.Hash(); }
-  };
-  struct Equal {
-    bool operator()(StoredId a, StoredId b) const { return a.Equals(b); }
-  };
-
   template <class GetEntries>
   void Drop(ClassData& store, FieldData const& value, GetEntries getEntries) const {
     for (std::size_t i = getEntries().size(); i-- > 0;) {
@@ -107,24 +101,25 @@ class LostReferences {
   bool IsDeleted(Object* element) const { return deleted_.contains(element->GetRoot()); }
 
   bool IsLost(ClassData& store, StoredId id) const {
-    StoredId const value = id.GetValue();
-    if (value.IsEmpty()) return id.GetObject() && IsDeleted(id.GetObject());
-    return ids_.contains(value) && !store.ResolveId(value);
+    IdValue const value(id);
+    if (value->IsEmpty()) return id.GetObject() && IsDeleted(id.GetObject());
+    return ids_.Find(*value) && !store.ResolveId(*value);
   }
 
   bool IsLost(ClassData& store, ExternalRep* uri) const {
     Object* const target = uri->GetObject();
     if (target && !IsDeleted(target)) return false;
-    StoredId const id = target ? ObjectAccessGuard(target)->GetStoredId() : uri->GetFragment();
+    ObjectAccessGuard const targetStore(target);
+    StoredId const id = target ? targetStore->GetStoredId() : uri->GetFragment();
     if (id.IsEmpty()) return target != nullptr;
-    if (!ids_.contains(id)) return false;
+    if (!ids_.Find(id)) return false;
     if (!store.ResolveId(id)) return true;
     if (target) uri->SetString("#" + id.ToString(), true);
     return false;
   }
 
   std::unordered_set<Object*> const& deleted_;
-  std::unordered_set<StoredId, Hash, Equal> ids_;
+  IdTable ids_;
 };
 
 }  // namespace

@@ -55,13 +55,13 @@ String MakeFragment(StoredId id) {
 }
 
 template <class Entry>
-std::span<Entry const> GetEntries(FieldData const* value);
+std::span<Entry const> GetEntries(FieldData const* value ORVANE_LENT);
 template <>
-std::span<StoredId const> GetEntries(FieldData const* value) {
+std::span<StoredId const> GetEntries(FieldData const* value ORVANE_LENT) {
   return value && value->HoldsIds() ? value->GetIds() : std::span<StoredId const>();
 }
 template <>
-std::span<ExternalRep* const> GetEntries(FieldData const* value) {
+std::span<ExternalRep* const> GetEntries(FieldData const* value ORVANE_LENT) {
   return value && value->HoldsURIs() ? value->GetURIs() : std::span<ExternalRep* const>();
 }
 
@@ -79,7 +79,8 @@ Object* StandIns::FindCopy(Object const* modified) const {
 
 Object* StandIns::GetSuccessor(Object* master) const {
   if (pairs_.FindModified(master)) return master;
-  StoredId const id = ObjectAccessGuard(master)->GetStoredId();
+  ObjectAccessGuard const store(master);
+  StoredId const id = store->GetStoredId();
   return id.IsEmpty() ? nullptr : ObjectAccessGuard(&delta_)->ResolveId(id);
 }
 
@@ -165,7 +166,8 @@ String StandIns::GetOutsideText(ExternalRep const* uri) {
     return String();
   }
   String const text = GetRelativeText(place, GetPlacePointer(master_->GetRoot()));
-  StoredId const id = ObjectAccessGuard(target)->GetStoredId();
+  ObjectAccessGuard const store(target);
+  StoredId const id = store->GetStoredId();
   if (id.IsEmpty())
     return EscapeLocator(text) + (IsInPackage(place) || TellsFormat(place) ? "" : "#ORVANE(ORVANE-doc)");
   String const locator = id.ToString();

@@ -5,6 +5,7 @@
 
 #include "orvane/core/internal/unicode.h"
 #include "orvane/model/internal/objects/document_place.h"
+#include "orvane/model/internal/objects/id_value.h"
 
 namespace orvane_api {
 namespace {
@@ -165,7 +166,8 @@ void AppendFragment(StoredId id, TextBuffer& out) {
   out += '#';
   if (id.IsNumber()) return id.AppendTo(out);
   char buffer[16];
-  for (char const byte : id.GetUTF8(buffer)) {
+  IdValue const value(id);
+  for (char const byte : value->GetUTF8(buffer)) {
     if (byte == '%' || byte == '#' || byte == ' ' || IsControl(byte)) {
       out += {'%', digits[byte / 16], digits[byte % 16]};
     } else {

@@ -3,8 +3,7 @@
 #include <algorithm>
 
 #include "orvane/core/exception.h"
-#include "orvane/model/internal/objects/class_data.h"
-#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/id_value.h"
 #include "orvane/model/internal/trees/children.h"
 #include "orvane/model/internal/trees/ownership.h"
 #include "orvane/model/internal/values/reference_values.h"
@@ -27,8 +26,8 @@ class Access {
   Access(Object const& object, Field const& field)
       : store_(&object), field_(field.GetDescriptor()), fieldName_(field.GetName()) {}
 
-  ClassData* operator->() const { return store_.Get(); }
-  ClassData& operator*() const { return *store_; }
+  ClassData* operator->() const ORVANE_LENT { return store_.Get(); }
+  ClassData& operator*() const ORVANE_LENT { return *store_; }
   FieldKey GetKey() {
     if (field_ && (store_->FindValue(field_) || HasClassOf(*field_))) return field_;
     name_ = fieldName_;
@@ -36,7 +35,7 @@ class Access {
   }
   FieldDescriptor* GetField() const { return field_; }
   /// Null unless the object holds a value.
-  FieldData* GetValue() const {
+  FieldData* GetValue() const ORVANE_LENT {
     FieldData* value = field_ ? store_->FindValue(field_) : nullptr;
     return value && value->HasValue() ? value : nullptr;
   }
@@ -198,7 +197,7 @@ Result Elements::Refuse(Object const& object, char const* childName) {
 namespace {
 
 /// The stored references of a field; none when it has no value.
-std::span<ExternalRep* const> GetURIs(Access const& access) {
+std::span<ExternalRep* const> GetURIs(Access const& access ORVANE_LENT) {
   FieldData const* value = access.GetValue();
   return value && value->HoldsURIs() ? value->GetURIs() : std::span<ExternalRep* const>();
 }
@@ -324,7 +323,7 @@ Result Uris::Resolve(Object& object, int index, Handle& handle, Configuration* c
 
 namespace {
 
-std::span<StoredId const> GetIds(Access const& access) {
+std::span<StoredId const> GetIds(Access const& access ORVANE_LENT) {
   FieldData const* value = access.GetValue();
   return value && value->HoldsIds() ? value->GetIds() : std::span<StoredId const>();
 }
@@ -397,7 +396,7 @@ void IdRefs::Remove(Object& object, String const& id) const {
   Access access(object, *this);
   auto const ids = GetIds(access);
   StoredId const wanted = StoredId::FromUTF16(id.View());
-  auto const found = std::ranges::find_if(ids, [&](StoredId each) { return each.GetValue().Equals(wanted); });
+  auto const found = std::ranges::find_if(ids, [&](StoredId each) { return IdValue(each)->Equals(wanted); });
   if (found != ids.end()) RemoveReferenceAt(*access, access.GetKey(), static_cast<int>(found - ids.begin()));
   wanted.Release();
 }

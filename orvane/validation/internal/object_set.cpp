@@ -13,8 +13,8 @@ constexpr std::size_t kMany = 16;
 
 }  // namespace
 
-FieldData const* FindValue(Object* object, Step field) {
-  for (FieldData const& value : ObjectAccessGuard(object)->GetValues()) {
+FieldData const* FindValue(ObjectAccessGuard const& store, Step field) {
+  for (FieldData const& value : store->GetValues()) {
     if (value.HasValue() && value.GetField()->GetName().View() == field) return &value;
   }
   return nullptr;
@@ -23,7 +23,7 @@ FieldData const* FindValue(Object* object, Step field) {
 String GetText(Object* object, Step attribute) {
   ObjectAccessGuard const store(object);
   String text;
-  if (FieldData const* value = FindValue(object, attribute)) {
+  if (FieldData const* value = FindValue(store, attribute)) {
     orvane_api::GetValue(*store, value->GetField(), text);
     return text;
   }

@@ -24,8 +24,10 @@ using Step = std::u16string_view;
 
 /// The value of a field, null when it has none. Objects have few values, so this is faster than to look the
 /// field up.
-FieldData const* FindValue(Object* object, Step field);
-inline bool HasValue(Object* object, Step field) { return FindValue(object, field) != nullptr; }
+FieldData const* FindValue(ObjectAccessGuard const& store ORVANE_LENT, Step field);
+inline bool HasValue(Object* object, Step field) {
+  return FindValue(ObjectAccessGuard(object), field) != nullptr;
+}
 /// The text of an attribute, or its default.
 String GetText(Object* object, Step attribute);
 
@@ -54,7 +56,7 @@ void ForEachTarget(ObjectAccessGuard const& store, FieldData const& value, Funct
 template <class Function>
 void ForEachReached(Object* object, Step step, Function function) {
   ObjectAccessGuard const store(object);
-  if (FieldData const* value = FindValue(object, step)) ForEachTarget(store, *value, function);
+  if (FieldData const* value = FindValue(store, step)) ForEachTarget(store, *value, function);
 }
 /// The same for several steps, but in no particular order.
 template <class Function>

@@ -43,7 +43,8 @@ ReferringField Referrers::Identify(orvane_api::FieldDescriptor* field) {
 }
 
 void Referrers::Add(Object* object) {
-  for (FieldData const& value : ObjectAccessGuard(object)->GetValues()) {
+  ObjectAccessGuard const store(object);
+  for (FieldData const& value : store->GetValues()) {
     if (!value.HoldsIds() && !value.HoldsURIs()) continue;
     ReferringField const field = Identify(value.GetField());
     if (field == ReferringField::kCount) continue;

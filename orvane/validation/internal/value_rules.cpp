@@ -31,7 +31,8 @@ void CheckGeometrySets(Examination const& e) {
 
 void CheckBoundValues(Examination const& e) {
   String const type = GetText(e.object, u"type");
-  FieldData const* const values = FindValue(e.object, u"values");
+  ObjectAccessGuard const store(e.object);
+  FieldData const* const values = FindValue(store, u"values");
   std::size_t const count = values ? values->GetNumbers().GetSize() : 0;
   bool const hasBounds = HasValue(e.object, u"Bound") && !Follow(e.object, u"Bound").IsEmpty();
   if (type == "compound") {

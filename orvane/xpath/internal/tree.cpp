@@ -17,7 +17,7 @@ bool IsExternal(FieldDescriptor const* field) { return field->GetType() == kExte
 bool IsValueElement(FieldDescriptor const* field) { return field->GetType() == kContentElementField; }
 
 /// The record behind an attribute or a text. An external reference shows one as two attributes.
-FieldData const* FindRecord(ClassData& store, FieldDescriptor const* field) {
+FieldData const* FindRecord(ClassData& store ORVANE_LENT, FieldDescriptor const* field) {
   if (!IsExternal(field)) return store.FindValue(field);
   auto const values = store.GetValues();
   auto const found =
@@ -259,8 +259,8 @@ Node Walker::Next() {
     depth_ = places_.size();
     Place& place = places_.back();
     if (place.field && place.field->IsElement()) {
-      FieldData const* const value = ObjectAccessGuard(place.object)->FindValue(place.field);
-      Object* const child = value->GetElements().Next(place.next);
+      ObjectAccessGuard const store(place.object);
+      Object* const child = store->FindValue(place.field)->GetElements().Next(place.next);
       if (child) return Node(Node::kElement, child, place.field);
       places_.pop_back();
       continue;

@@ -10,7 +10,8 @@
 
 namespace orvane_api {
 
-static ExternalRep* FindReference(ClassData& owner, FieldDescriptor const* field, std::size_t index) {
+static ExternalRep* FindReference(ClassData& owner ORVANE_LENT, FieldDescriptor const* field,
+                                  std::size_t index) {
   if (field->GetType() == kExternalField) return GetExternalReference(owner);
   FieldData const* const value = owner.FindValue(field);
   if (!value || !value->HoldsURIs()) return nullptr;

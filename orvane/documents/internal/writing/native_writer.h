@@ -84,7 +84,7 @@ class ORVANEWriter {
   void WriteId(StoredId id);
   void WriteField(ClassData& store, FieldForm const& form, Entry entry);
   /// Valid until the next call, or change of the object.
-  std::string_view GetText(ClassData& store, FieldForm const& form, Entry entry);
+  std::string_view GetText(ClassData& store ORVANE_LENT, FieldForm const& form, Entry entry);
   void AppendReferences(ClassData& store, FieldData const& value);
   template <class Append>
   void AppendItem(Append append);

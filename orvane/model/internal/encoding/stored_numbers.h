@@ -15,7 +15,7 @@ class StoreImage;
 /// little else. Every double reads back bit by bit as it was.
 ///
 /// Plain memory like `StoredText`, but never shared.
-class StoredNumbers {
+class [[gsl::Pointer]] StoredNumbers {
  public:
   static StoredNumbers From(std::span<int const> values);
   static StoredNumbers From(std::span<double const> values);

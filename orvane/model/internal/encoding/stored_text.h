@@ -16,7 +16,7 @@ class StoreImage;
 ///
 /// It is plain memory: whoever holds one calls `Release` in the end, and `Share` for each further holder.
 /// Surrogates without their partner survive.
-class StoredText {
+class [[gsl::Pointer]] StoredText {
  public:
   StoredText() = default;
   static StoredText FromUTF8(std::string_view text);
@@ -24,7 +24,7 @@ class StoredText {
 
   bool IsEmpty() const { return !bits_; }
   /// The bytes, valid while this very instance and what it holds live.
-  std::string_view GetUTF8() const {
+  std::string_view GetUTF8() const ORVANE_LENT {
     if (bits_ & kInline) return {reinterpret_cast<char const*>(this) + 1, (bits_ & 0xff) >> 1};
     return bits_ ? std::string_view(GetBlock()->text, GetBlock()->length) : std::string_view();
   }

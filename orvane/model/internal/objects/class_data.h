@@ -52,11 +52,11 @@ class ClassData : public Allocator {
   // --- Values: where they lie. What they mean to callers is said in `values.h`. ---
 
   /// The records in the order in which their fields first got a value.
-  std::span<FieldData> GetValues() const { return {values_, valueCount_}; }
-  FieldData* FindValue(FieldDescriptor const* field) const;
+  std::span<FieldData> GetValues() const ORVANE_LENT { return {values_, valueCount_}; }
+  FieldData* FindValue(FieldDescriptor const* field) const ORVANE_LENT;
   /// The record of a field, made without a value when there is none. It moves when further records are made.
   /// Null for a field that holds no values, like the id.
-  FieldData* GetOrAddValue(FieldDescriptor* field);
+  FieldData* GetOrAddValue(FieldDescriptor* field) ORVANE_LENT;
   /// Makes room for so many records in all, so that adding them takes one block of the right size.
   void ReserveValues(int count);
 
@@ -106,7 +106,7 @@ class ClassData : public Allocator {
   bool IsCutOff() const { return flags_ & kCutOff; }
   void SetCutOff() { SetFlag(kCutOff, true); }
 
-  StoredId GetStoredId() const { return id_; }
+  StoredId GetStoredId() const ORVANE_LENT { return id_; }
   /// Takes over the id, by which the whole tree finds the object from now on.
   void SetId(StoredId id);
   /// Takes over the id of an object that is about to be attached: only then it is entered in the tree.

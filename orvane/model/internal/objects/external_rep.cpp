@@ -177,7 +177,8 @@ void ExternalRep::SetFormat(String const& format) {
 void ExternalRep::SetObject(Object* target, bool isElsewhere, bool keepText) {
   SetTarget(target);
   if (!keepText || !HasText()) {
-    StoredId const id = ObjectAccessGuard(target)->GetStoredId();
+    ObjectAccessGuard const store(target);
+    StoredId const id = store->GetStoredId();
     bool const willHaveId = id.IsEmpty() && !id.IsUnset();
     StoredId const text = willHaveId ? StoredId::FromLink(link_->Share()) : id.Share();
     text_.Release();
@@ -268,7 +269,8 @@ bool ExternalRep::IsConsistent() const {
 bool ExternalRep::NamesTarget() const {
   Object* const target = GetObject();
   if (!target || !isFragment_) return false;
-  StoredId const id = ObjectAccessGuard(target)->GetStoredId();
+  ObjectAccessGuard const store(target);
+  StoredId const id = store->GetStoredId();
   if (id.Equals(text_)) return true;
   Pointer const pointer(GetString());
   return IsLocalPointer(pointer) && id.ToString() == pointer.GetLocatorString();

@@ -33,9 +33,7 @@ class ExternalRep : public Allocator {
   /// A reference that was made to an element without an id reads like that element's id from when it has one.
   /// One to an element of another document tells that document's place, too, once the element is gone.
   String GetString() const;
-  bool HasText() const {
-    return text_.IsLink() ? !text_.GetValue().IsEmpty() : isFragment_ || !text_.IsEmpty();
-  }
+  bool HasText() const { return text_.IsLink() ? !text_.IsEmptyInValue() : isFragment_ || !text_.IsEmpty(); }
   bool IsSet() const { return HasText() || isToBeLoaded_ || IsResolved(); }
   /// False when the text certainly lacks the character: the quick test before a comparison of many texts.
   bool MayContain(char character) const;

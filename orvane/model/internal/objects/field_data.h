@@ -29,29 +29,29 @@ class FieldData {
   bool IsSet() const;
 
   // Each of these is for the storage that it names, while there is a value.
-  int GetInt() const { return slot_.integer; }                // kInt
-  double GetDouble() const { return slot_.real; }             // kDouble
-  StoredNumbers GetNumbers() const { return slot_.numbers; }  // kInts, kDoubles
-  StoredText const& GetText() const { return slot_.text; }    // kText, kEnumeration without an entry
+  int GetInt() const { return slot_.integer; }                            // kInt
+  double GetDouble() const { return slot_.real; }                         // kDouble
+  StoredNumbers GetNumbers() const ORVANE_LENT { return slot_.numbers; }  // kInts, kDoubles
+  StoredText const& GetText() const ORVANE_LENT { return slot_.text; }    // kText, kEnumeration without entry
   /// The one of the field's allowed values that this is; null for a text that isn't one of them.
   String const* GetEntry() const;  // kEnumeration
   /// Of an id reference, or all of a list.
-  std::span<StoredId const> GetIds() const;  // kIdRef, kIdRefs
-  std::span<StoredId> EditIds();             // kIdRef, kIdRefs
+  std::span<StoredId const> GetIds() const ORVANE_LENT;  // kIdRef, kIdRefs
+  std::span<StoredId> EditIds() ORVANE_LENT;             // kIdRef, kIdRefs
   /// Of a reference by URI, or all of a list.
-  std::span<ExternalRep* const> GetURIs() const;  // kUri, kUris
+  std::span<ExternalRep* const> GetURIs() const ORVANE_LENT;  // kUri, kUris
 
   /// The children, at most one in a single field. `UseElements` makes the value when there is none.
-  ElementList const& GetElements() const { return slot_.elements; }  // kElement, kElements
-  ElementList& UseElements() { return Use().elements; }              // kElement, kElements
+  ElementList const& GetElements() const ORVANE_LENT { return slot_.elements; }  // kElement, kElements
+  ElementList& UseElements() ORVANE_LENT { return Use().elements; }              // kElement, kElements
 
   bool HoldsElements() const { return Holds(ValueForm::kElement, ValueForm::kElements); }
   bool HoldsIds() const { return Holds(ValueForm::kIdRef, ValueForm::kIdRefs); }
   bool HoldsURIs() const { return Holds(ValueForm::kUri, ValueForm::kUris); }
 
   /// The lists for changes, made when there are none.
-  StoredList<StoredId>& UseIdList() { return Use().ids; }        // kIdRefs
-  StoredList<ExternalRep*>& UseURIList() { return Use().uris; }  // kUris
+  StoredList<StoredId>& UseIdList() ORVANE_LENT { return Use().ids; }        // kIdRefs
+  StoredList<ExternalRep*>& UseURIList() ORVANE_LENT { return Use().uris; }  // kUris
 
   // Each of these replaces the value.
   void SetInt(int value);

@@ -28,7 +28,7 @@ std::uint32_t GetHash(StoredId id) {
   return std::max(spread, kGroup) + hash % kGroup;
 }
 
-StoredId GetId(Object const* object) { return ObjectAccessGuard(object)->GetStoredId(); }
+bool HasId(Object const* object, StoredId id) { return ObjectAccessGuard(object)->GetStoredId().Equals(id); }
 
 }  // namespace
 
@@ -55,7 +55,7 @@ class IdTable::Twins : public Allocator {
     for (auto next = waiting_.lower_bound({hash, first_}); next != waiting_.end(); ++next) {
       if (next->first.first != hash) break;
       Object* const object = next->second;
-      if (!GetId(object).Equals(id)) continue;
+      if (!HasId(object, id)) continue;
       Remove(object);
       return object;
     }
@@ -105,7 +105,7 @@ Object* IdTable::Find(StoredId id) const {
   if (size_ == 0) return nullptr;
   std::uint32_t hash = GetHash(id);
   for (std::uint32_t slot = GetHome(hash); hashes_[slot]; slot = GetNext(slot)) {
-    if (hashes_[slot] == hash && GetId(objects_[slot]).Equals(id)) return objects_[slot];
+    if (hashes_[slot] == hash && HasId(objects_[slot], id)) return objects_[slot];
   }
   return nullptr;
 }
@@ -212,8 +212,9 @@ std::uint32_t IdTable::GetHome(std::uint32_t hash) const {
 /// Enters an object behind all others with its id, or in front of them. Answers whether there were none.
 bool IdTable::Put(std::uint32_t hash, Object* object, Place place) {
   std::uint32_t slot = GetHome(hash);
+  ObjectAccessGuard const store(object);
   for (; hashes_[slot]; slot = GetNext(slot)) {
-    if (hashes_[slot] != hash || !GetId(objects_[slot]).Equals(GetId(object))) continue;
+    if (hashes_[slot] != hash || !HasId(objects_[slot], store->GetStoredId())) continue;
     if (!twins_) twins_.reset(New<Twins>());
     bool const isFirst = place == Place::kFirst;
     twins_->Add(hash, isFirst ? objects_[slot] : object, place);

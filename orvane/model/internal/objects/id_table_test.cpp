@@ -25,7 +25,9 @@ class IdTableTest : public ::testing::Test {
     }
   }
 
-  static StoredId GetId(Object const* object) { return ObjectAccessGuard(object)->GetStoredId(); }
+  static StoredId GetId(Object const* object) {
+    return StoredId::FromNumber(ObjectAccessGuard(object)->GetStoredId().GetNumber(), false);
+  }
 
   std::mt19937 random_{1};
   std::vector<std::unique_ptr<Item>> items_;

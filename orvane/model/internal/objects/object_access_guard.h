@@ -20,9 +20,9 @@ class ObjectAccessGuard {
   ObjectAccessGuard(ObjectAccessGuard const&) = delete;
   ObjectAccessGuard& operator=(ObjectAccessGuard const&) = delete;
 
-  ClassData* operator->() const { return store_; }
-  ClassData& operator*() const { return *store_; }
-  ClassData* Get() const { return store_; }
+  ClassData* operator->() const ORVANE_LENT { return store_; }
+  ClassData& operator*() const ORVANE_LENT { return *store_; }
+  ClassData* Get() const ORVANE_LENT { return store_; }
 
  private:
   ClassData* address_;  // or the ticket of a store that may leave memory

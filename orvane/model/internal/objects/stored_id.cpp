@@ -6,8 +6,7 @@
 #include <iterator>
 #include <random>
 
-#include "orvane/model/internal/objects/class_data.h"
-#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/id_value.h"
 
 namespace orvane_api {
 
@@ -27,43 +26,38 @@ StoredId StoredId::FromUTF16(std::u16string_view text) {
   return StoredId(StoredText::FromUTF16(text).bits_);
 }
 
-StoredId StoredId::GetValue() const {
-  if (!IsLink()) return *this;
-  Object* object = GetObject();
-  return object ? ObjectAccessGuard(object)->GetStoredId() : FromBits(GetLink()->GetLastId());
-}
-
 Id StoredId::ToId() const {
   Id id;
   if (Object* object = GetObject()) {
     id.SetSource(object);
     return id;
   }
-  StoredId const value = GetValue();
-  if (value.IsUnset() && !IsLink()) id.SetUnset();
-  if (value.IsNumber()) id.Set(value.GetNumber());
-  if (value.IsText()) id.Set(value.text_.ToString());
-  id.SetGenerated(value.IsGenerated());
+  IdValue const value(*this);
+  if (value->IsUnset() && !IsLink()) id.SetUnset();
+  if (value->IsNumber()) id.Set(value->GetNumber());
+  if (value->IsText()) id.Set(value->text_.ToString());
+  id.SetGenerated(value->IsGenerated());
   return id;
 }
 
 std::string_view StoredId::GetUTF8(char (&buffer)[16]) const {
   if (IsText()) return text_.GetUTF8();
-  StoredId const value = GetValue();
-  if (value.IsNumber()) {
-    buffer[0] = 'i';
-    buffer[1] = 'd';
-    return {buffer, std::to_chars(buffer + 2, std::end(buffer), value.GetNumber()).ptr};
-  }
-  if (!value.IsText()) return {};
-  // The bytes of a short text lie in the id itself, and this one is about to go.
-  std::string_view const text = value.text_.GetUTF8();
-  return value.text_.HasBlock() ? text : std::string_view(buffer, text.copy(buffer, text.size()));
+  if (!IsNumber()) return {};
+  buffer[0] = 'i';
+  buffer[1] = 'd';
+  return {buffer, std::to_chars(buffer + 2, std::end(buffer), GetNumber()).ptr};
+}
+
+void StoredId::AppendTo(TextBuffer& out) const {
+  char digits[16];
+  IdValue const value(*this);
+  out.append(value->GetUTF8(digits));
 }
 
 String StoredId::ToString() const {
-  char buffer[16];
-  std::string_view const bytes = GetUTF8(buffer);
+  char digits[16];
+  IdValue const value(*this);
+  std::string_view const bytes = value->GetUTF8(digits);
   return String(bytes.data(), static_cast<int>(bytes.size()));
 }
 
@@ -86,18 +80,20 @@ static std::uint32_t HashSecretly(std::string_view text) {
 }
 
 std::uint32_t StoredId::Hash() const {
-  StoredId const value = GetValue();
+  IdValue const value(*this);
   // Numbers mostly run on, so they need no mixing to spread over a table.
-  if (!value.IsText()) return value.IsNumber() ? value.GetNumber() : 0;
-  return HashSecretly(value.text_.GetUTF8());
+  if (!value->IsText()) return value->IsNumber() ? value->GetNumber() : 0;
+  return HashSecretly(value->text_.GetUTF8());
 }
+
+bool StoredId::IsEmptyInValue() const { return IdValue(*this)->IsEmpty(); }
 
 bool StoredId::EqualsInValue(StoredId other) const {
   if (IsLink() && other.IsLink()) return false;
-  StoredId const a = GetValue(), b = other.GetValue();
-  if (a.IsText() && b.IsText()) return a.text_.GetUTF8() == b.text_.GetUTF8();
-  if (a.IsNumber() && b.IsNumber()) return a.GetNumber() == b.GetNumber();
-  return a.IsEmpty() && b.IsEmpty() && IsLink() == other.IsLink();
+  IdValue const a(*this), b(other);
+  if (a->IsText() && b->IsText()) return a->text_.GetUTF8() == b->text_.GetUTF8();
+  if (a->IsNumber() && b->IsNumber()) return a->GetNumber() == b->GetNumber();
+  return a->IsEmpty() && b->IsEmpty() && IsLink() == other.IsLink();
 }
 
 StoredId StoredId::Share() const {

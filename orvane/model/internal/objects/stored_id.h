@@ -4,13 +4,14 @@
 
 #include "orvane/core/id.h"
 #include "orvane/model/internal/encoding/stored_text.h"
+#include "orvane/model/internal/encoding/value_text.h"
 #include "orvane/model/internal/objects/object_link.h"
 
 namespace orvane_api {
 
 /// An id as the field store holds it, in eight bytes: unset, empty, a number, a text, or an object whose
 /// current id it stands for. Plain memory like `StoredText`.
-class StoredId {
+class [[gsl::Pointer]] StoredId {
  public:
   StoredId() = default;  // unset
   static StoredId Empty() { return StoredId(kEmpty); }
@@ -37,21 +38,16 @@ class StoredId {
   }  // of a link only
   Object* GetObject() const { return IsLink() ? GetLink()->GetObject() : nullptr; }
 
-  /// What it stands for: the id that a link's object has, or had in the end; any other id itself. Not a use
-  /// of its own.
-  StoredId GetValue() const;
   Id ToId() const;
-  /// The id's own text: "id5" for the number 5.
+  /// The text of what it stands for: "id5" for the number 5.
   String ToString() const;
-  template <class Buffer>
-  void AppendTo(Buffer& out) const {
-    char digits[16];
-    out.append(GetUTF8(digits));
-  }
-  /// The text's bytes, which lie in the buffer, or in the id itself or what it holds.
-  std::string_view GetUTF8(char (&buffer)[16]) const;
+  void AppendTo(TextBuffer& out) const;
+  /// The text's bytes, which lie in the buffer, or in the id itself or what it holds. Empty for a link: see
+  /// `IdValue`.
+  std::string_view GetUTF8(char (&buffer ORVANE_LENT)[16]) const ORVANE_LENT;
 
   std::uint32_t Hash() const;
+  bool IsEmptyInValue() const;
   /// Compares what they stand for; links to different objects are never equal.
   bool Equals(StoredId other) const {
     if (GetBits() == other.GetBits()) return true;

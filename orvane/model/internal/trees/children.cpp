@@ -29,7 +29,7 @@ void ForEachElement(Object const* owner, Function function) {
 }
 
 /// The value of an element field, null when it holds none.
-FieldData* FindElements(ClassData& store, FieldKey key) {
+FieldData* FindElements(ClassData& store ORVANE_LENT, FieldKey key) {
   FieldDescriptor* field = FindField(store, key, kElements);
   FieldData* value = field ? store.FindValue(field) : nullptr;
   return value && value->HoldsElements() ? value : nullptr;

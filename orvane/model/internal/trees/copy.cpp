@@ -7,6 +7,7 @@
 #include "orvane/model/generic_object.h"
 #include "orvane/model/internal/classes/class_registry.h"
 #include "orvane/model/internal/objects/document_network.h"
+#include "orvane/model/internal/objects/id_value.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/objects/tree_walker.h"
 #include "orvane/model/internal/trees/ownership.h"
@@ -159,7 +160,7 @@ class Copier {
   /// so it means the copy of that object where there is one. Answers false when the object has no id yet.
   static bool NameTarget(StoredId& id) {
     if (!id.IsLink()) return true;
-    StoredId const value = id.GetValue().Share();
+    StoredId const value = IdValue(id)->Share();
     if (value.IsEmpty()) return false;
     id.Release();
     id = value;
@@ -201,7 +202,8 @@ class Copier {
     for (ExternalRep* reference : copy.FindValue(field)->GetURIs()) {
       Object* const target = reference->GetObject();
       if (!target || target->GetRoot() != sourceRoot) continue;
-      StoredId const id = ObjectAccessGuard(target)->GetStoredId();
+      ObjectAccessGuard const store(target);
+      StoredId const id = store->GetStoredId();
       Object* const copied = id.IsEmpty() || (flags_ & kCopyWithoutIds)
                                  ? FindCopy(target)
                                  : ObjectAccessGuard(root_)->ResolveId(id);

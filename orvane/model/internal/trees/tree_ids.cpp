@@ -13,8 +13,6 @@ namespace orvane_api {
 
 namespace {
 
-StoredId GetId(Object const* object) { return ObjectAccessGuard(object)->GetStoredId(); }
-
 IdTable* GetIdTable(Object const* root) { return ObjectAccessGuard(root)->GetIdTable(); }
 
 /// Whether the class of an object asks for the id that it lacks.
@@ -30,14 +28,18 @@ bool HaveCommonId(Object* a, Object* b) {
   auto getSize = [](Object* root) { return GetIdTable(root) ? GetIdTable(root)->GetSize() : std::size_t{1}; };
   if (getSize(a) > getSize(b)) std::swap(a, b);
   ObjectAccessGuard other(b);
-  auto isCommon = [&](Object* object) { return !GetId(object).IsEmpty() && other->ResolveId(GetId(object)); };
+  auto isCommon = [&](Object* object) {
+    ObjectAccessGuard const store(object);
+    return !store->GetStoredId().IsEmpty() && other->ResolveId(store->GetStoredId());
+  };
   IdTable* ids = GetIdTable(a);
   return ids ? ids->Any(isCommon) : isCommon(a);
 }
 
 std::uint32_t GetHighestNumber(Object* root) {
   if (IdTable* ids = GetIdTable(root)) return ids->GetHighestNumber();
-  StoredId id = GetId(root);
+  ObjectAccessGuard const store(root);
+  StoredId const id = store->GetStoredId();
   return id.IsNumber() ? id.GetNumber() : 0;
 }
 
@@ -67,7 +69,7 @@ void ReplaceFragment(ExternalRep& reference, IdChanges const& changes) {
   if (change == changes.end()) return;
   // A target of that id in another tree keeps its id.
   Object* target = reference.GetObject();
-  if (target && !GetId(target).Equals(change->second)) return;
+  if (target && !ObjectAccessGuard(target)->GetStoredId().Equals(change->second)) return;
   reference.SetString("#" + change->second.ToString(), false);
 }
 
@@ -87,7 +89,7 @@ void ReplaceReferences(Object* object, IdChanges const& changes) {
 void PrepareToJoinIds(Object* child, Object* root) {
   if (IdTable* ids = GetIdTable(child)) {
     UseIdTable(root).PrepareToAbsorb(*ids);
-  } else if (!GetId(child).IsEmpty() || NeedsId(child)) {
+  } else if (!ObjectAccessGuard(child)->GetStoredId().IsEmpty() || NeedsId(child)) {
     UseIdTable(root).PrepareToInsert();
   }
 }
@@ -108,7 +110,8 @@ void SplitIds(Object* formerRoot, Object* object) {
   IdTable* formerIds = GetIdTable(formerRoot);
   if (!formerIds) return;
   ForEachInTree(object, [&](Object* member) {
-    StoredId id = GetId(member);
+    ObjectAccessGuard const store(member);
+    StoredId const id = store->GetStoredId();
     if (id.IsEmpty()) return;
     formerIds->Remove(id, member);
     if (member != object) UseIdTable(object).Insert(id, member);
@@ -116,8 +119,9 @@ void SplitIds(Object* formerRoot, Object* object) {
 }
 
 void RemoveId(Object* formerRoot, Object* object) {
-  IdTable* ids = GetIdTable(formerRoot);
-  if (ids && !GetId(object).IsEmpty()) ids->Remove(GetId(object), object);
+  IdTable* const ids = GetIdTable(formerRoot);
+  ObjectAccessGuard const store(object);
+  if (ids && !store->GetStoredId().IsEmpty()) ids->Remove(store->GetStoredId(), object);
 }
 
 void CompleteId(Object* object, Object* root) {
@@ -134,7 +138,8 @@ Result ResolveIdConflicts(Object* root, Object* other, int mode) {
   TreeWalker walker;
   for (Object* object = root; object; object = walker.Next()) {
     walker.Enter(object);
-    StoredId id = GetId(object);
+    ObjectAccessGuard const store(object);
+    StoredId const id = store->GetStoredId();
     if (id.IsEmpty() || !ObjectAccessGuard(otherRoot)->ResolveId(id)) continue;
     if (!mode && !id.IsGenerated()) {
       result.AddError(2, "Element with id " + id.ToString() + " conflicts with id in parent");

@@ -115,7 +115,7 @@ Reference GetReference(ClassData& store, StoredId id) {
 }
 
 /// The set value of a field of references. Null when there is none to read, and the result says why.
-FieldData const* FindReferences(ClassData& store, FieldKey key, Result& result) {
+FieldData const* FindReferences(ClassData& store ORVANE_LENT, FieldKey key, Result& result) {
   auto fail = [&](Result const& reason) {
     result = reason;
     return nullptr;

@@ -43,8 +43,8 @@ inline Object* FindTarget(ClassData const& store, StoredId reference) {
 bool IsPartReference(ClassData& store, FieldDescriptor const* field);
 /// The reference to an external document, which "location" and "load" are two sides of; null when it isn't
 /// set.
-ExternalRep* GetExternalReference(ClassData const& store);
+ExternalRep* GetExternalReference(ClassData const& store ORVANE_LENT);
 /// The value of a field for one reference by URI, made when there is none.
-ExternalRep* UseURI(ClassData& store, FieldDescriptor* field);
+ExternalRep* UseURI(ClassData& store ORVANE_LENT, FieldDescriptor* field);
 
 }  // namespace orvane_api
