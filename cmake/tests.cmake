@@ -32,6 +32,9 @@ target_link_libraries(xpath_test PRIVATE LibXml2::LibXml2)
 add_executable(out_of_memory_test ${PROJECT_SOURCE_DIR}/orvane/out_of_memory_test.cpp)
 target_link_libraries(out_of_memory_test PRIVATE orvane_objects schema_objects GTest::gtest_main)
 add_test(NAME out_of_memory COMMAND out_of_memory_test)
+if(IS_DIRECTORY /dev/shm)  # it saves some thousand times, and would wait for the disk each time
+  set_tests_properties(out_of_memory PROPERTIES ENVIRONMENT TMPDIR=/dev/shm)
+endif()
 
 # Other tools take the format's schema files, too.
 add_test(NAME format_files COMMAND sh -c

@@ -177,6 +177,17 @@ TEST_P(OutOfMemoryTest, SavesAreWholeOrFail) {
                  });
 }
 
+TEST_P(OutOfMemoryTest, TextsAreWholeOrFail) {
+  std::unique_ptr<Object> const document = Load();
+  std::string const whole = Write(*document);
+  String text;
+  TryEachRequest([&] { text = "former"; }, [&] { return document->GetXML(text, nullptr).Ok(); },
+                 [&](bool hasSucceeded) {
+                   char const* const bytes = text;
+                   EXPECT_EQ(WithoutTime(bytes), hasSucceeded ? whole : "former");
+                 });
+}
+
 TEST_P(OutOfMemoryTest, JournalsAreWhole) {
   Configuration object;  // small, since the journal is what counts
   std::string start;

@@ -1,4 +1,4 @@
-#include <optional>
+#include <memory>
 
 #include "orvane/core/memory_stream.h"
 #include "orvane/documents/internal/journaled_call.h"
@@ -11,19 +11,23 @@
 namespace orvane_api {
 namespace {
 
-/// Leaves what was written to it as a text. Whoever writes a document deletes the stream in the end.
-class TextSink : public MemoryStream {
+/// Hands on what is written to it. Whoever writes a document deletes the stream in the end.
+class TextSink : public Stream {
  public:
-  explicit TextSink(std::optional<String>& text) : text_(text) {}
-  ~TextSink() override {
-    unsigned long length = 0;
-    GetLength(length);
-    text_.emplace();
-    if (length > 0) text_->SetUTF8(static_cast<char const*>(GetBuffer()), static_cast<int>(length));
-  }
+  TextSink(MemoryStream& text, bool& isThere) : text_(text), isThere_(isThere) { isThere_ = true; }
+  ~TextSink() override { isThere_ = false; }
+
+  int Flush() override { return 1; }
+  int Close() override { return 1; }
+
+ protected:
+  int ReadBytes(void*, int) override { return -1; }
+  int WriteBytes(void const* buffer, int n) override { return text_.Write(buffer, n, 1, 0); }
+  int PeekByte(char*) override { return 0; }
 
  private:
-  std::optional<String>& text_;
+  MemoryStream& text_;
+  bool& isThere_;
 };
 
 }  // namespace
@@ -34,12 +38,18 @@ Result GetXMLOfObject(Object* object, String& text, Configuration* given) {
   if (options->Get("format", format)) options->Set("format", kNativeFormat);
   options->Set("adapters/ORVANE/export/mode", "xml_only");
 
-  std::optional<String> written;
-  auto* stream = new TextSink(written);
+  MemoryStream written;
+  bool isThere = false;
+  auto const discard = [&](TextSink* unwritten) {  // the save ended before it came to write
+    if (isThere) delete unwritten;
+  };
+  std::unique_ptr<TextSink, decltype(discard)> const sink(new TextSink(written, isThere), discard);
   JournalPause const isNoCallOfTheCaller;
-  Result result = object->Save(MakeStreamLocator(*stream, kNativeFormat), options.get());
-  if (!written) delete stream;  // the save failed before it came to write
-  if (result.Ok()) text = *written;
+  Result result = object->Save(MakeStreamLocator(*sink, kNativeFormat), options.get());
+  if (!result.Ok()) return result;
+  unsigned long length = 0;
+  written.GetLength(length);
+  text.SetUTF8(static_cast<char const*>(written.GetBuffer()), static_cast<int>(length));
   return result;
 }
 

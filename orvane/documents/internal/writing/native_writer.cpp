@@ -231,7 +231,10 @@ std::string_view ORVANEWriter::GetText(ClassData& store, FieldForm const& form, 
 
 void ORVANEWriter::AppendReferences(ClassData& store, FieldData const& value) {
   if (value.HoldsIds()) {
-    for (StoredId id : value.GetIds()) AppendItem([&] { AppendId(store, id); });
+    bool const isList = value.GetValueForm() == ValueForm::kIdRefs;
+    for (StoredId id : value.GetIds()) {
+      AppendItem([&] { isList ? AppendListedId(store, id) : AppendId(store, id); });
+    }
     return;
   }
   for (int i = 0; ExternalRep * uri : value.GetURIs()) {
@@ -258,6 +261,15 @@ void ORVANEWriter::AppendId(ClassData& owner, StoredId id) {
     if (isOutside && !isExcerpt_) return;  // here, the id may be that of another element
   }
   id.AppendTo(value_);
+}
+
+/// Leaves out an id that a reader would take for several.
+void ORVANEWriter::AppendListedId(ClassData& owner, StoredId id) {
+  std::size_t const start = value_.size();
+  AppendId(owner, id);
+  if (value_.find_first_of(" \t\n\r", start) == value_.npos) return;
+  value_.resize(start);
+  hasLoss_ = true;
 }
 
 void ORVANEWriter::AppendURI(ReferenceData const& reference, ExternalRep& value) {

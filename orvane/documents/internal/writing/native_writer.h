@@ -89,6 +89,7 @@ class ORVANEWriter {
   template <class Append>
   void AppendItem(Append append);
   void AppendId(ClassData& owner, StoredId id);
+  void AppendListedId(ClassData& owner, StoredId id);
   void AppendURI(ReferenceData const& reference, ExternalRep& value);
 
   TextStream text_;

@@ -254,6 +254,22 @@ TEST(NativeWriter, WarnsOfWhatTheTextCannotHold) {
   EXPECT_EQ(result.GetError(1)->GetCode(), 520);
 }
 
+TEST(NativeWriter, LeavesOutIdsThatWouldBeSeveralInAList) {
+  Tree const graph = Make("InstanceGraph");
+  Object* const view = Add(graph.get(), "ProductRevisionView", "id3");
+  for (char const* id : {"a b", "id2"}) {
+    Object* const instance = Add(graph.get(), "ProductInstance", id);
+    ASSERT_TRUE(view->AddAttributeValue("instanceRefs", Reference(instance)).Ok());
+  }
+  Set(view, "materialRef", "a b");
+  Result result;
+  EXPECT_EQ(
+      Write(view, {kNoNamespaces}, &result),
+      "<ProductRevisionView id=\"id3\" instanceRefs=\"id2\" materialRef=\"a b\"></ProductRevisionView>");
+  ASSERT_EQ(result.NumberOfErrors(), 1);
+  EXPECT_EQ(result.GetError(0)->GetCode(), 520);
+}
+
 /// The owner takes any class below that of its field, the format only those that have an element of their
 /// own.
 TEST(NativeWriter, WarnsOnceOfEachClassThatIsLost) {
