@@ -232,7 +232,7 @@ ConfigurationRef::ConfigurationRef(Configuration* configuration)
   if (!configuration) return;
   try {
     ApplySerialisationOptions(*configuration);
-    hasObjectsLeave_ = GetOption(configuration, "serialise") == u"true";
+    hasObjectsLeave_ = IsOn(configuration, "serialise");
   } catch (...) {
     End();
     throw;

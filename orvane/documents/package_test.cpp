@@ -189,8 +189,11 @@ TEST_F(PackageTest, KeepsWhatIsNotWritten) {
   Write("a.vlb", {{"RootDef", MakeDocument({})}, {"shape.jt", "any bytes"}});
   Object* top = LoadPackage(folder / "a.vlb");
   EXPECT_EQ(Save(top, folder / "a.vlb"), "");
-  EXPECT_THAT(GetMembers("a.vlb"), UnorderedElementsAre("RootDef", "shape.jt"));
-  EXPECT_EQ(ReadMember("a.vlb", "shape.jt"), "any bytes");
+  EXPECT_EQ(Save(top, folder / "b.vlb"), "");
+  for (char const* name : {"a.vlb", "b.vlb"}) {
+    EXPECT_THAT(GetMembers(name), UnorderedElementsAre("RootDef", "shape.jt"));
+    EXPECT_EQ(ReadMember(name, "shape.jt"), "any bytes");
+  }
 
   Object* other = Load(MakeDocument({}));
   EXPECT_EQ(Save(other, folder / "a.vlb"), "");
@@ -221,6 +224,16 @@ TEST_F(PackageTest, KnowsTheFormerNameOfItsRoot) {
   EXPECT_EQ(GetTarget(GetTarget(top, "id5")->GetRoot(), "id5"), top->ResolveId("id100"));
   EXPECT_EQ(Save(top, folder / "a.vlb"), "");
   EXPECT_THAT(GetMembers("a.vlb"), UnorderedElementsAre("RootDef", "bolt"));
+}
+
+TEST_F(PackageTest, SaysThatItIsNoDocument) {
+  EXPECT_EQ(Save(Load(MakeDocument({})), folder / "a.vlb"), "");
+  EXPECT_FALSE(Load(folder / "a.vlb"));
+  EXPECT_TRUE(messages.ends_with("|!4 \"" + folder / "a.vlb" +
+                                 "\" is a package, which Load reads. With "
+                                 "\"#ORVANE(VLB-doc/RootDef/ORVANE-doc)\" behind its name, it means the root "
+                                 "document."))
+      << messages;
 }
 
 TEST_F(PackageTest, ReportsEachFault) {
@@ -281,6 +294,11 @@ TEST_F(PackageTest, HoldsDataOfOtherFormats) {
   EXPECT_EQ(ReadMember("a.vlb", "a_shape"), "shape");
   top = LoadPackage(folder / "a.vlb");
   EXPECT_EQ(messages, "");
+  for (char const* name : {"a.vlb", "b.vlb", "b.vlb"}) {
+    EXPECT_EQ(Save(top, folder / name), "");
+    EXPECT_EQ(GetMembers(name).size(), 2u);
+  }
+  top = LoadPackage(folder / "b.vlb");
   Reference shape;
   top->ResolveId("id5")->GetAttributeValue("instanceTypeRef", shape);
   EXPECT_EQ(shape.GetHandles().GetSize(), 1) << GetText(top, "id5");

@@ -6,6 +6,7 @@
 #include "orvane/documents/internal/plugins/adapter_operation.h"
 #include "orvane/documents/internal/plugins/adapter_record.h"
 #include "orvane/documents/internal/plugins/attached_plugins.h"
+#include "orvane/documents/internal/plugins/package_adapter.h"
 #include "orvane/documents/internal/reading/document_schemas.h"
 #include "orvane/documents/internal/reading/load_driver.h"
 #include "orvane/documents/internal/references/document_places.h"
@@ -113,6 +114,7 @@ void ORVANE::Load(PluginProcessData const& data) {
     URIResolverRef resolver(FindResolver(data));
     DocumentSchemas const schemas(file.place, options, *resolver.Get());
     LoadStream(stream.get(), options, file.documents, file.references, file.result, &schemas);
+    if (file.documents.GetSize() == 0) ExplainPackage(*stream, file.place, file.result);
     stream.reset();
 
     Array<Handle> documents;

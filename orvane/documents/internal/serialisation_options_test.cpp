@@ -13,7 +13,7 @@ class SerialisationOptionsTest : public DocumentTest {
  protected:
   void SetUp() override {
     if (IdleStores::IsOn()) GTEST_SKIP() << "the whole program runs that way";
-    serialising_.Set("serialise", "true");
+    serialising_.Set("serialise", "True");
     serialising_.Set("serialise/threshold", "0");
     serialising_.Set("serialise/cache_pool_size", "0");
   }

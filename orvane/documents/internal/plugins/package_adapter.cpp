@@ -10,6 +10,7 @@
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/plugins/adapter_operation.h"
+#include "orvane/documents/internal/plugins/adapter_record.h"
 #include "orvane/documents/internal/plugins/adapter_ref.h"
 #include "orvane/documents/internal/plugins/plugin_lock.h"
 #include "orvane/model/internal/objects/document_place.h"
@@ -20,7 +21,9 @@ namespace {
 constexpr char kRootLocator[] = "#ORVANE(VLB-doc/RootDef/ORVANE-doc)";
 constexpr char kRoot[] = "RootDef";
 constexpr char kFormerRoot[] = "qZVDef";  // what older packages call it
-constexpr unsigned kAsDocument = 0x10000;
+// The modes in which packages ask for their bytes. Nobody reads the bits 8 and 0x10000.
+constexpr unsigned kReadPackage = 0x10000 | 8 | kReadMode;
+constexpr unsigned kWritePackage = 0x10000 | 8 | kReadMode | kWriteMode | kCreateMode;
 constexpr int kLongestName = 31;
 
 VLB::Registration const registration;
@@ -30,10 +33,24 @@ bool Fail(Result& result, int code, char const* message) {
   return false;
 }
 
-/// Whether a document lies in the package of this place.
-bool LiesIn(Object* document, Pointer const& package) {
+/// The package in which a document lies; an invalid pointer when it lies in none.
+Pointer FindPackage(Object* document) {
   Pointer const place = GetPlacePointer(document->GetRoot());
-  return IsInPackage(place) && IsFile(place) && IsFile(package) && GetRealPath(place) == GetRealPath(package);
+  return IsInPackage(place) && IsFile(place) ? GetPackage(place) : Pointer();
+}
+
+bool IsPackage(Stream& stream) {
+  unsigned long length = 0;
+  return stream.GetLength(length) && length > 0 && Storage().Open(&stream).Ok();
+}
+
+/// The bytes of a package; null for what isn't there, or is none.
+std::unique_ptr<Stream> OpenPackage(Pointer const& place, PluginProcessData const& operation) {
+  AdapterRef const chain(place, nullptr);
+  Result ignored;
+  std::unique_ptr<Stream> stream =
+      chain.IsValid() ? FetchStream(*chain.GetAdapter(), kReadPackage, operation, ignored) : nullptr;
+  return stream && IsPackage(*stream) && stream->Rewind() ? std::move(stream) : nullptr;
 }
 
 }  // namespace
@@ -102,7 +119,8 @@ void VLB::Get(PluginProcessData const& data) {
     if (!OpenForWriting(nullptr, data, result)) return;
     endsWithChain_ = endsWithChain_ || isAlone;
     name = MakeMemberName(name);
-    *stream = New<VLBMemoryStream>(*this, name);
+    AdapterRecord const& record = AdapterRecord::Of(*this);
+    *stream = New<VLBMemoryStream>(*this, name, record.replacements && !record.opensNewFiles);
   } else {
     if (!OpenForReading(data, result)) return;
     *stream = ReadMember(name, result);
@@ -146,13 +164,33 @@ String MakeMemberName(String name, int number) {
   return name + suffix;
 }
 
+void ExplainPackage(Stream& stream, Pointer const& place, Result& result) {
+  if (!IsPackage(stream)) return;
+  result.AddError(4, "\"" + place.GetString() + "\" is a package, which Load reads. With \"" + kRootLocator +
+                         "\" behind its name, it means the root document.");
+}
+
 // --- The package ---
 
 bool VLB::OpenForReading(PluginProcessData const& operation, Result& result) {
   if (storage_) return true;
   if (!GetPrevious()) return Fail(result, 4, "VLB Adapter: Invalid chain.");
-  stream_ = FetchStream(*this, kAsDocument | 9, operation, result);
+  stream_ = FetchStream(*this, kReadPackage, operation, result);
   return OpenStorage(result);
+}
+
+/// The package whose members stay, or come along: that in which the document lies. So nothing is lost that no
+/// save writes, like data without an adapter.
+std::unique_ptr<Stream> VLB::OpenFormer(Object* document, PluginProcessData const& operation) {
+  Pointer place;
+  ConstructPointer(place);
+  Pointer const former = document ? FindPackage(document) : place;
+  bool const isSame = IsFile(former) && IsFile(place) && GetRealPath(former) == GetRealPath(place);
+  if (document && !isSame) return former.IsValid() ? OpenPackage(former, operation) : nullptr;
+  Result ignored;  // there may be none yet, or any more
+  std::unique_ptr<Stream> stream = FetchStream(*this, kReadPackage, operation, ignored);
+  keepsMembers_ = stream != nullptr;
+  return stream;
 }
 
 /// Without a document, a member of an old package is written.
@@ -160,15 +198,8 @@ bool VLB::OpenForWriting(Object* document, PluginProcessData const& operation, R
   if (isWriting_) return true;
   Close();
   if (!GetPrevious()) return Fail(result, 4, "VLB Adapter: Invalid chain.");
-  Pointer place;
-  ConstructPointer(place);
-  std::unique_ptr<Stream> former;
-  if (!document || LiesIn(document, place)) {
-    Result ignored;  // there may be none yet, or any more
-    former = FetchStream(*this, kAsDocument | 9, operation, ignored);
-  }
-  stream_ = FetchStream(*this, kAsDocument | 27, operation, result);
-  keepsMembers_ = former != nullptr;
+  std::unique_ptr<Stream> const former = OpenFormer(document, operation);
+  stream_ = FetchStream(*this, kWritePackage, operation, result);
   if (stream_ && former && !CopyStream(*former, *stream_)) {
     Close();
     return Fail(result, kWriteFailure, kWriteMessage);
@@ -225,10 +256,10 @@ void VLB::Close() {
 
 // --- VLBMemoryStream ---
 
-VLBMemoryStream::VLBMemoryStream(VLB& package, String& name)
+VLBMemoryStream::VLBMemoryStream(VLB& package, String& name, bool replaces)
     : package_(package), exceptions_(std::uncaught_exceptions()) {
   String const wanted = name;
-  for (int i = 1; package.HasMember(name); ++i) name = wanted + String::Format("%d", i);
+  for (int i = 1; !replaces && package.HasMember(name); ++i) name = wanted + String::Format("%d", i);
   name_ = name == kFormerRoot ? String(kRoot) : name;
 }
 
@@ -249,7 +280,7 @@ int VLBMemoryStream::Close() {
 
 Result VLBMemoryStream::Store() {
   isStored_ = true;
-  package_.names_.insert(name_.LowerCase());
+  if (!package_.names_.insert(name_.LowerCase()).second) package_.storage_->DeleteStream(name_);
   Rewind();
   return package_.storage_->AddStream(name_, this);
 }

@@ -50,6 +50,7 @@ class VLB : public OwnAdapter<VLB> {
   Stream* ReadMember(String& name, Result& result);
   void ServeRoot(PluginProcessData& data, char const* failure);
   bool OpenForReading(PluginProcessData const& operation, Result& result);
+  std::unique_ptr<Stream> OpenFormer(Object* document, PluginProcessData const& operation);
   bool OpenForWriting(Object* document, PluginProcessData const& operation, Result& result);
   bool OpenStorage(Result& result);
   /// Ends the use of the package.
@@ -71,8 +72,8 @@ class VLB : public OwnAdapter<VLB> {
 /// has cut it short.
 class VLBMemoryStream : public MemoryStream {
  public:
-  /// The name may be changed into one that is free.
-  VLBMemoryStream(VLB& package, String& name);
+  /// The name may be changed into one that is free, unless the member replaces a former one.
+  VLBMemoryStream(VLB& package, String& name, bool replaces);
   ~VLBMemoryStream() override;
 
   /// Throws an `Exception` with code 2 when the package refuses the member.
@@ -86,6 +87,9 @@ class VLBMemoryStream : public MemoryStream {
   int exceptions_;  // that were on their way when the stream was made
   bool isStored_ = false;
 };
+
+/// Tells how a package is read that was taken for a document. Says nothing of any other stream.
+void ExplainPackage(Stream& stream, Pointer const& place, Result& result);
 
 /// The name that a package gives a member which is asked for by this one, with a number behind it if there is
 /// one.

@@ -82,8 +82,10 @@ void ForeignSave::SaveTarget(SavedNetwork::Document& document, ReferenceData con
                             .place = Pointer(),
                             .ownersPlace = document.place,
                             .ownersId = site.owner->GetId()};
-    SavedPlaces::Choice const choice = ChoosePlace(
-        *adapter.GetAdapter(), source, GetReferredFile(value->GetString(), GetPlacePointer(document.root)));
+    // What was written to a file before goes there again.
+    Pointer const former = network_.Follow(GetPlacePointer(document.root));
+    SavedPlaces::Choice const choice =
+        ChoosePlace(*adapter.GetAdapter(), source, GetReferredFile(value->GetString(), former));
     place = choice.place;
     auto const getPlace = [&] { return place; };
     bool const maySave = permission_.IsGiven(URIResolver::kMayLoad, site, getPlace, result);
@@ -97,17 +99,16 @@ void ForeignSave::SaveTarget(SavedNetwork::Document& document, ReferenceData con
   texts_.SetPlace(reference, MakeAbsolute(place));
 }
 
-/// What was written to a file before goes there again.
 SavedPlaces::Choice ForeignSave::ChoosePlace(Adapter& adapter, NameSource const& source,
                                              String const& formerFile) {
   constexpr auto kData = SavedPlaces::Kind::kData;
   String const name = MakeDocumentName(source);
-  if (choices_.GiveBack(adapter, name, formerFile, kData)) {
+  if (network_.GetPlaces().GiveBack(adapter, name, formerFile, kData)) {
     Pointer place;
     adapter.ConstructPointer(place);
     return {place, false};
   }
-  return choices_.Choose(adapter, name, source.ownersPlace, kData);
+  return network_.GetPlaces().Choose(adapter, name, source.ownersPlace, kData);
 }
 
 /// An invalid pointer when the data lies nowhere that is known.

@@ -20,7 +20,7 @@ class ForeignSave {
         options_(options),
         resolver_(resolver),
         permission_(resolver, options),
-        choices_(network.GetPlaces()),
+        network_(network),
         texts_(texts) {}
 
   /// Must come before the document is written.
@@ -39,7 +39,7 @@ class ForeignSave {
   Configuration* options_;
   URIResolver& resolver_;
   Permission permission_;
-  SavedPlaces& choices_;
+  SavedNetwork& network_;
   ReferenceTexts& texts_;
   FileReplacements files_;
   std::map<Handle, Pointer> places_;  // of what was saved here

@@ -185,16 +185,20 @@ void SavedNetwork::MarkChanged(Result& result) {
 /// Whether the document can stay as it lies there.
 bool SavedNetwork::IsSame(Document const& document) const {
   return &document != &documents_.front() && document.formerPlace.IsValid() && !document.isOutdated &&
-         !IsLeftBehind(document) && !ObjectAccessGuard(document.root)->IsUnsaved();
+         !IsLeftBehind(document.formerPlace) && !ObjectAccessGuard(document.root)->IsUnsaved();
 }
 
-/// Whether the first leaves a package that holds the document, too. What lies in one file stays together.
-bool SavedNetwork::IsLeftBehind(Document const& document) const {
+/// Whether the first leaves a package that holds a place, too. What lies in one file stays together.
+bool SavedNetwork::IsLeftBehind(Pointer const& place) const {
   Document const& first = documents_.front();
-  if (!IsInPackage(document.formerPlace) || !IsInPackage(first.formerPlace)) return false;
+  if (!IsInPackage(place) || !IsInPackage(first.formerPlace)) return false;
   String const package = GetRealPlace(GetPackage(first.formerPlace));
-  return GetRealPlace(GetPackage(document.formerPlace)) == package &&
-         !(GetRealPlace(GetPackage(first.place)) == package);
+  return GetRealPlace(GetPackage(place)) == package && !(GetRealPlace(GetPackage(first.place)) == package);
+}
+
+Pointer SavedNetwork::Follow(Pointer const& place) const {
+  if (!IsLeftBehind(place) || !IsInPackage(documents_.front().place)) return place;
+  return Pointer(GetPackage(documents_.front().place).GetString() + GetPlaceWithin(place).GetString());
 }
 
 bool SavedNetwork::MayBeWritten(Document& document, Result& result) {
@@ -241,12 +245,12 @@ bool SavedNetwork::Moves(Document& document) {
   if (&document == &GetFirst()) return !places_.IsFirst(document.formerPlace);
   if (SharesFile(document.root, document.formerFile)) return true;
   AdapterRef adapter(kNativeFormat, transport_);
-  if (!places_.GiveBack(*adapter.GetAdapter(), MakeName(document), document.formerFile,
-                        SavedPlaces::Kind::kDocument)) {
+  String const own = GetRealFile(Follow(document.formerPlace));
+  if (!places_.GiveBack(*adapter.GetAdapter(), MakeName(document), own, SavedPlaces::Kind::kDocument))
     return true;
-  }
   document.name = adapter->GetContext();
-  return false;
+  adapter->ConstructPointer(document.place);
+  return IsLeftBehind(document.formerPlace);
 }
 
 void SavedNetwork::ChoosePlace(Document& document) {

@@ -68,6 +68,9 @@ class SavedNetwork {
   /// Must be called for each document that was written, once it is settled in its place.
   void NoteNeighbours(Document& document);
 
+  /// Where a member of a package lies once everything is saved: all come along when the first goes from there
+  /// to another package. Any other place stays.
+  Pointer Follow(Pointer const& place) const;
   /// Where everything goes, also data of other formats.
   SavedPlaces& GetPlaces() { return places_; }
 
@@ -83,7 +86,7 @@ class SavedNetwork {
   bool MayBeWritten(Document& document, Result& result);
   bool IsSame(Document const& document) const;
   bool Moves(Document& document);
-  bool IsLeftBehind(Document const& document) const;
+  bool IsLeftBehind(Pointer const& place) const;
   static ReferenceSite GetSite(Document const& document) {
     return {document.entrance.owner, document.entrance.field};
   }
