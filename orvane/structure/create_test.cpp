@@ -1,5 +1,6 @@
 #include "orvane/structure/create.h"
 
+#include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/structure/testing/structure_test.h"
 
 namespace orvane_api {
@@ -194,6 +195,9 @@ TEST_F(CreateTest, AnInstanceThatIsRefusedLeavesNoTrace) {
             "!2 Could not get the owner of structureRevisionView.");
   EXPECT_EQ(Print(first.get()), elements);
   EXPECT_EQ(PrintAll(), "<ProductRevisionView id=\"top\"/>");
+  // Saves write what changed, and have references lead to the copy.
+  EXPECT_FALSE(ObjectAccessGuard(first.get())->IsUnsaved());
+  EXPECT_FALSE(ObjectAccessGuard(document.get())->IsUnsaved());
 
   // An assembly that still has to be attached can list it.
   EXPECT_EQ(JoinMessages(CreateStructureInstance(farPart, loose.get(), made)), "");

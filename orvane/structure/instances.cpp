@@ -1,3 +1,5 @@
+#include "orvane/model/internal/objects/id_table.h"
+#include "orvane/model/internal/values/value_errors.h"
 #include "orvane/structure/create.h"
 #include "orvane/structure/internal/kinds.h"
 #include "orvane/structure/internal/steps.h"
@@ -11,6 +13,15 @@ bool NamesKind(Object const* view) {
   std::u16string_view const className = view->GetClassName().View();
   std::size_t const at = className.find(kMark);
   return at != className.npos && at == className.rfind(kMark);
+}
+
+/// A view in a document lists only what lies there, too. Telling this after the instance was attached would
+/// be too late: the document of the part would count as changed.
+void CheckDocument(Steps& steps, Object const* assembly, Object* placeOfInstance) {
+  Object* const root = placeOfInstance->GetRoot();
+  if (!assembly->GetOwner() || assembly->GetRoot() == root) return;
+  StoredId const id = StoredId::FromNumber(UseIdTable(root).TakeFreeNumber(), true);
+  steps.Take(kOtherRoot("instanceRefs", id.ToString()));
 }
 
 }  // namespace
@@ -37,6 +48,7 @@ Result CreateStructureInstance(Object* structureRevisionView, Object* assyStruct
     steps.Require(owner, "Could not get the owner of structureRevisionView.");
 
     // What can be refused comes first, so that no list names an instance which isn't there.
+    CheckDocument(steps, assembly, owner);
     steps.Attach(instance, owner);
     steps.AddReference(instance, u"partRef", part);
     steps.AddReference(assembly, u"instanceRefs", instance);
