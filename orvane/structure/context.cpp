@@ -1,6 +1,7 @@
 #include <algorithm>
+#include <optional>
 #include <unordered_map>
-#include <unordered_set>
+#include <vector>
 
 #include "orvane/structure/internal/kinds.h"
 #include "orvane/structure/internal/steps.h"
@@ -22,11 +23,24 @@ void ForEachListed(Object* document, Use use) {
   });
 }
 
-/// Tells which revision view lists an instance first; null when none does.
+/// Tells which revision view lists an instance first. The first question about a document searches it only up
+/// to that view; whoever asks again will ask about many, so then it is read as a whole.
 class ListingViews {
  public:
-  virtual ~ListingViews() = default;
-  virtual Object* Find(Object* document, Object const* instance) {
+  /// Null when no view lists it.
+  Object* Find(Object* document, Object const* instance) {
+    auto const [place, isFirst] = known_.try_emplace(document);
+    if (isFirst) return FindFirst(document, instance);
+    std::optional<ByInstance>& views = place->second;
+    if (!views) views = ReadAll(document);
+    auto const found = views->find(instance);
+    return found == views->end() ? nullptr : found->second;
+  }
+
+ private:
+  using ByInstance = std::unordered_map<Object const*, Object*>;
+
+  static Object* FindFirst(Object* document, Object const* instance) {
     Object* found = nullptr;
     ForEachListed(document, [&](Object* view, Object const* listed) {
       if (listed == instance) found = view;
@@ -34,46 +48,37 @@ class ListingViews {
     });
     return found;
   }
-};
-
-/// The same for many instances, with one search of each document.
-class KnownListingViews : public ListingViews {
- public:
-  Object* Find(Object* document, Object const* instance) override {
-    auto const [place, isNew] = views_.try_emplace(document);
-    auto& views = place->second;
-    if (isNew) {
-      ForEachListed(document, [&](Object* view, Object const* listed) {
-        views.try_emplace(listed, view);
-        return true;
-      });
-    }
-    auto const found = views.find(instance);
-    return found == views.end() ? nullptr : found->second;
+  static ByInstance ReadAll(Object* document) {
+    ByInstance views;
+    ForEachListed(document, [&](Object* view, Object const* listed) {
+      views.try_emplace(listed, view);
+      return true;
+    });
+    return views;
   }
 
- private:
-  std::unordered_map<Object const*, std::unordered_map<Object const*, Object*>> views_;
+  std::unordered_map<Object const*, std::optional<ByInstance>> known_;
 };
 
-/// Follows the references of an object up to its context structure. Documents may chain any number of
-/// objects, so nothing here calls itself.
+/// Follows the references of objects up to their context structures. Documents may chain any number of
+/// objects, so nothing here calls itself; and many may lead to the same ones, so each is followed once.
 class ContextSearch {
  public:
-  ContextSearch(Steps& steps, ListingViews& listings, Object*& structure)
-      : steps_(steps), listings_(listings), structure_(structure) {}
+  explicit ContextSearch(Steps& steps) : steps_(steps) {}
 
-  void Run(Object* object) {
+  /// When this fails, the structure is what the search had come to.
+  void Run(Object* object, Object*& structure) {
+    structure_ = &structure;
     while (object) {
       object = Follow(object);
       while (!object && !views_.empty()) object = CompareRoot();
     }
+    Close(0);
   }
 
  private:
   /// A configuration view whose roots are being looked at.
   struct View {
-    Object const* object;
     Targets roots;
     std::size_t next;
     std::size_t pathLength;  // of the objects up to this view
@@ -82,7 +87,13 @@ class ContextSearch {
 
   /// The object to go on with; null once there is an answer, or a view whose roots come next.
   Object* Follow(Object* object) {
-    Enter(object);
+    auto const [known, isNew] = contexts_.try_emplace(object);
+    if (!isNew) {
+      RequireNoLoop(known->second.has_value());
+      Answer(*known->second);
+      return nullptr;
+    }
+    path_.push_back(object);
     if (IsKindOf(object, u"ConfigurationView")) return FollowView(object);
     if (IsKindOf(object, u"Occurrence")) return FollowOccurrence(object);
     if (!IsKindOf(object, u"Instance")) steps_.Fail("object", 19);
@@ -91,14 +102,10 @@ class ContextSearch {
   }
 
   Object* FollowView(Object* view) {
-    if (auto const known = answers_.find(view); known != answers_.end()) {
-      Answer(known->second);
-      return nullptr;
-    }
     if (Object* const primary = steps_.Resolve(view, u"primaryOccurrenceRef").object) return primary;
     Targets roots = steps_.ResolveAll(view, u"rootRefs");
     Answer(nullptr);
-    views_.push_back({view, std::move(roots), 0, path_.size(), nullptr});
+    views_.push_back({std::move(roots), 0, path_.size(), nullptr});
     return nullptr;
   }
 
@@ -108,20 +115,28 @@ class ContextSearch {
       FindContextOfOccurrence(occurrence);
       return nullptr;
     }
-    if (instances.size() == 1) {
-      if (Object* const parent = steps_.Resolve(occurrence, u"parentRef").object) return GetTop(parent);
-    }
+    Object* const top = instances.size() == 1 ? GetTop(occurrence) : occurrence;
+    if (top != occurrence) return top;
     steps_.Require(instances[0].object,
                    "Could not get Instance via the instanceRefs attribute of the Occurrence.");
     return instances[0].object;
   }
 
+  /// The last of an occurrence's parents, or itself.
   Object* GetTop(Object* occurrence) {
-    while (Object* const parent = steps_.Resolve(occurrence, u"parentRef").object) {
-      Enter(occurrence);
-      occurrence = parent;
+    std::vector<Object*> passed;
+    Object* top = nullptr;
+    while (!top) {
+      auto const [known, isNew] = tops_.try_emplace(occurrence, nullptr);
+      RequireNoLoop(isNew || known->second);
+      top = known->second;
+      if (top) break;
+      passed.push_back(occurrence);
+      Object* const parent = steps_.Resolve(occurrence, u"parentRef").object;
+      parent ? occurrence = parent : top = occurrence;
     }
-    return occurrence;
+    for (Object const* each : passed) tops_[each] = top;
+    return top;
   }
 
   void FindContextOfOccurrence(Object* occurrence) {
@@ -145,7 +160,7 @@ class ContextSearch {
 
   void Answer(Object* found) {
     answer_ = found;
-    if (views_.empty()) structure_ = found;
+    if (views_.empty()) *structure_ = found;
   }
 
   /// Takes the answer for the root that was looked at, and answers the next one. Null when the view has no
@@ -154,38 +169,37 @@ class ContextSearch {
     View& view = views_.back();
     if (view.next > 0) {
       if (!view.common) view.common = answer_;
-      if (views_.size() == 1) structure_ = view.common;
+      if (views_.size() == 1) *structure_ = view.common;
       steps_.Require(view.common == answer_,
                      "Occurrences referenced via the rootRefs attribute of the ConfigurationView have "
                      "inconsistent context.");
-      ReturnTo(view);
+      Close(view.pathLength);
     }
     if (view.next < view.roots.size()) {
       Object* const root = view.roots[view.next++].object;
       steps_.Require(root, "Could not get Occurrence under the ConfigurationView.");
       return root;
     }
-    answer_ = answers_[view.object] = view.common;
+    answer_ = view.common;
     views_.pop_back();
     return nullptr;
   }
 
-  void Enter(Object* object) {
-    steps_.Require(isOnPath_.insert(object).second, "The references form a loop.");
-    path_.push_back(object);
-  }
-  void ReturnTo(View const& view) {
-    for (; path_.size() > view.pathLength; path_.pop_back()) isOnPath_.erase(path_.back());
+  /// All that the search passed since then have the answer that it came to.
+  void Close(std::size_t pathLength) {
+    for (; path_.size() > pathLength; path_.pop_back()) contexts_[path_.back()] = answer_;
   }
 
+  void RequireNoLoop(bool isDone) { steps_.Require(isDone, "The references form a loop."); }
+
   Steps& steps_;
-  ListingViews& listings_;
-  Object*& structure_;
+  ListingViews listings_;
+  Object** structure_ = nullptr;
   Object* answer_ = nullptr;
   std::vector<View> views_;
-  std::unordered_map<Object const*, Object*> answers_;  // for views, which others may name again and again
   std::vector<Object*> path_;
-  std::unordered_set<Object const*> isOnPath_;
+  std::unordered_map<Object const*, std::optional<Object*>> contexts_;  // none yet for those on the path
+  std::unordered_map<Object const*, Object*> tops_;                     // null for those that are passed
 };
 
 }  // namespace
@@ -193,8 +207,7 @@ class ContextSearch {
 Result GetContextStructure(Object* object, Object*& structure, Configuration*) {
   return Steps::Run([&](Steps& steps) {
     steps.CheckArguments({{"object", object != nullptr}});
-    ListingViews listings;
-    ContextSearch(steps, listings, structure).Run(object);
+    ContextSearch(steps).Run(object, structure);
   });
 }
 
@@ -208,10 +221,10 @@ Result GetStructureViews(Object* structureRevisionView, Array<Object*>& views, C
                  " cannot exist under a ConfigurationView.");
     }
     Object* const document = steps.GetDocument(structureRevisionView);
-    KnownListingViews listings;
+    ContextSearch search(steps);
     for (Object* const view : steps.SelectBelow(document, String(kind->configurationView))) {
       Object* context = nullptr;
-      ContextSearch(steps, listings, context).Run(view);
+      search.Run(view, context);
       if (context == structureRevisionView) views.Add(view);
     }
   });
