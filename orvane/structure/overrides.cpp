@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <memory>
+#include <ranges>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -34,10 +35,20 @@ struct Condition {
   bool hasPath = false;
   Path path;
 
-  bool Excludes(Path const& other) const {
+  bool Excludes(OccurrenceTree const& tree, std::uint32_t index) const {
     if (!hasPath) return false;
-    if (path == other) return isNegated;
-    return !isNegated && !path.empty() && path.back() == other.back();
+    if (Names(tree, index)) return isNegated;
+    return !isNegated && !path.empty() && path.back() == tree[index].instance;
+  }
+
+ private:
+  /// Whether the path is that of the occurrence.
+  bool Names(OccurrenceTree const& tree, std::uint32_t index) const {
+    for (Object const* const instance : std::views::reverse(path)) {
+      if (index == PlannedOccurrence::kNone || tree[index].instance != instance) return false;
+      index = tree[index].parent;
+    }
+    return index == PlannedOccurrence::kNone || !tree[index].instance;
   }
 };
 
@@ -103,12 +114,9 @@ void ApplyConditions(OccurrenceTree& tree) {
   for (std::uint32_t i = 0; i < tree.size(); ++i) {
     PlannedOccurrence& occurrence = tree[i];
     if (occurrence.isBelowInstance || !occurrence.instance) continue;
-    std::vector<Condition> const& conditions = getConditions(occurrence.instance);
-    occurrence.isLeftOut = tree[occurrence.parent].isLeftOut;
-    if (conditions.empty()) continue;
-    Path const path = GetPath(tree, i);
-    occurrence.isLeftOut |=
-        std::ranges::any_of(conditions, [&](Condition const& condition) { return condition.Excludes(path); });
+    auto const excludes = [&](Condition const& condition) { return condition.Excludes(tree, i); };
+    occurrence.isLeftOut = std::ranges::any_of(getConditions(occurrence.instance), excludes) ||
+                           tree[occurrence.parent].isLeftOut;
   }
 }
 
@@ -139,28 +147,49 @@ std::vector<Override> ReadOverrides(Object const* view) {
   return overrides;
 }
 
-/// The occurrence at a path below another one.
-PlannedOccurrence& Find(OccurrenceTree& tree, std::uint32_t index, Path const& path) {
-  if (path.empty()) throw Exception(2, "Unable to find Occurrence.");
-  for (Object const* const instance : path) {
-    std::uint32_t const end = tree[index].end;
-    std::uint32_t child = index + 1;
-    while (child < end && (tree[child].isLeftOut || tree[child].instance != instance))
-      child = tree[child].end;
-    if (child == end) throw Exception(2, "Unable to find Occurrence.");
-    index = child;
+/// Finds occurrences by the instances that lead to them from above.
+class Paths {
+ public:
+  explicit Paths(OccurrenceTree& tree) : tree_(tree) {}
+
+  PlannedOccurrence& Find(std::uint32_t index, Path const& path) {
+    if (path.empty()) throw Exception(2, "Unable to find Occurrence.");
+    for (Object const* const instance : path) {
+      ByInstance const& children = GetChildren(index);
+      auto const child = children.find(instance);
+      if (child == children.end()) throw Exception(2, "Unable to find Occurrence.");
+      index = child->second;
+    }
+    return tree_[index];
   }
-  return tree[index];
-}
+
+ private:
+  /// Of those for one instance, the first.
+  using ByInstance = std::unordered_map<Object const*, std::uint32_t>;
+
+  ByInstance const& GetChildren(std::uint32_t index) {
+    auto const [known, isNew] = known_.try_emplace(index);
+    ByInstance& children = known->second;
+    if (!isNew) return children;
+    for (std::uint32_t child = index + 1; child < tree_[index].end; child = tree_[child].end) {
+      if (!tree_[child].isLeftOut) children.try_emplace(tree_[child].instance, child);
+    }
+    return children;
+  }
+
+  OccurrenceTree& tree_;
+  std::unordered_map<std::uint32_t, ByInstance> known_;
+};
 
 }  // namespace
 
 void FindOverrides(OccurrenceTree& tree) {
   Known<std::vector<Override>> getOverrides(ReadOverrides);
+  Paths paths(tree);
   for (auto i = static_cast<std::uint32_t>(tree.size()); i-- > 0;) {
     if (tree[i].isLeftOut || tree[i].isBelowInstance) continue;
     for (Override const& override : getOverrides(tree[i].view)) {
-      PlannedOccurrence& target = Find(tree, i, override.path);
+      PlannedOccurrence& target = paths.Find(i, override.path);
       if (!target.override) target.override = override.occurrence;
     }
   }
