@@ -1,21 +1,24 @@
-#include <algorithm>
-
 #include "orvane/structure/internal/levels.h"
 #include "orvane/structure/resolve.h"
 
 namespace orvane_api {
 namespace {
 
-using Objects = std::vector<Object*>;
-
 bool IsUsage(Object const* object) {
   return IsKindOf(object, u"Occurrence") || IsKindOf(object, u"Instance");
 }
 bool IsRevisionView(Object const* object) { return IsKindOf(object, u"StructureRevisionView"); }
 
-void AddOnce(Objects& properties, Object* property) {
-  if (std::ranges::find(properties, property) == properties.end()) properties.push_back(property);
-}
+/// What was found at one level, where only one property may be.
+struct OnlyProperty {
+  Object* property = nullptr;
+  bool isOnly = true;
+
+  void Add(Object* found) {
+    isOnly = isOnly && (!property || property == found);
+    property = found;
+  }
+};
 
 /// One search for a property of a kind. Each function answers null where there is none.
 class PropertySearch {
@@ -64,31 +67,31 @@ class PropertySearch {
   }
 
   Object* FindOwn(Object* object) {
-    Objects properties;
+    OnlyProperty own;
     for (Object* const group : steps_.SelectChildren(object, "PropertyGroup")) {
-      for (Object* const property : steps_.SelectChildren(group, name_)) properties.push_back(property);
+      for (Object* const property : steps_.SelectChildren(group, name_)) own.Add(property);
     }
     for (Target const& referred : steps_.ResolveAll(object, u"propertyRefs")) {
       steps_.Require(IsKindOf(referred.object, u"Property"),
                      "propertyRefs attribute does not reference a Property.");
-      if (referred.object->Is(name_)) AddOnce(properties, referred.object);
+      if (referred.object->Is(name_)) own.Add(referred.object);
     }
-    return GetOnly(properties, "object");
+    return GetOnly(own, "object");
   }
 
   /// What the property groups of a context say about an entity.
   Object* FindGiven(Object const* entity, Object* context) {
-    Objects properties;
+    OnlyProperty given;
     for (Object* const group : steps_.SelectChildren(context, "EntityPropertyGroup")) {
       if (!Contains(steps_.ResolveAll(group, u"entityRefs"), entity)) continue;
-      for (Object* const property : steps_.SelectChildren(group, name_)) AddOnce(properties, property);
+      for (Object* const property : steps_.SelectChildren(group, name_)) given.Add(property);
     }
-    return GetOnly(properties, "context");
+    return GetOnly(given, "context");
   }
 
-  Object* GetOnly(Objects const& properties, char const* holder) {
-    if (properties.size() > 1) steps_.Fail(String(holder) + " has too many \"" + name_ + "\" properties.");
-    return properties.empty() ? nullptr : properties[0];
+  Object* GetOnly(OnlyProperty const& finding, char const* holder) {
+    if (!finding.isOnly) steps_.Fail(String(holder) + " has too many \"" + name_ + "\" properties.");
+    return finding.property;
   }
 
   Steps& steps_;

@@ -11,19 +11,6 @@
 namespace orvane_api {
 namespace {
 
-/// Objects in the order in which they were found, each once.
-class Findings {
- public:
-  void Add(Object* object) {
-    if (known_.insert(object).second) found_.Add(object);
-  }
-  void MoveTo(Array<Object*>& output) { output = std::move(found_); }
-
- private:
-  Array<Object*> found_;
-  std::unordered_set<Object const*> known_;
-};
-
 /// The objects of exactly a class that refer to the given one. The search ends at one that refers to nothing.
 void FindReferring(Steps& steps, Object* target, String const& className, char16_t const* attribute,
                    Array<Object*>& output) {

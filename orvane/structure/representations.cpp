@@ -1,4 +1,6 @@
-#include <algorithm>
+#include <map>
+#include <variant>
+#include <vector>
 
 #include "orvane/core/internal/memory.h"
 #include "orvane/structure/internal/levels.h"
@@ -6,53 +8,75 @@
 
 namespace orvane_api {
 
-/// The representations in the order in which they were added, each with its compounds.
-class RepresentationsImpl : public Allocator {
+namespace {
+
+/// Objects in the order in which they were added, each with what belongs to it. Finding one costs no search;
+/// of one that was added twice, the first counts.
+template <class Value>
+class Sequence {
  public:
-  struct Entry {
-    Object* representation;
-    Array<Object*> compounds;
-  };
-
-  std::vector<Entry> const& GetAll() const { return entries_; }
-  Entry const* Find(Object const* representation) const {
-    auto const found = std::ranges::find(entries_, representation, &Entry::representation);
-    return found == entries_.end() ? nullptr : &*found;
+  Value& Add(Object* object) {
+    places_.emplace(object, entries_.size());
+    return entries_.emplace_back(object).value;
   }
-
-  void Clear() { entries_.clear(); }
-  void Add(Object* representation, Array<Object*> const& compounds) {
-    entries_.push_back({representation, compounds});
+  /// Null for an object that isn't there.
+  Value* Find(Object const* object) {
+    auto const place = places_.lower_bound(object);
+    return IsAt(place, object) ? &entries_[place->second].value : nullptr;
   }
-  void Remove(Object const* representation) {
-    if (Entry const* const entry = Find(representation))
-      entries_.erase(entries_.begin() + (entry - entries_.data()));
+  /// Answers whether it was there.
+  bool Remove(Object const* object) {
+    auto const place = places_.lower_bound(object);
+    if (!IsAt(place, object)) return false;
+    entries_[place->second] = Entry(nullptr);
+    places_.erase(place);
+    return true;
   }
-  /// Changes nothing when the representation isn't there.
-  void ReplaceCompound(Object const* representation, Object* former, Object* compound) {
-    auto* const entry = const_cast<Entry*>(Find(representation));
-    if (!entry) return;
-    entry->compounds.RemoveAt(entry->compounds.Lookup(former));
-    entry->compounds.Add(compound);
+  void CopyTo(Array<Object*>& objects) const {
+    objects.RemoveAll();
+    for (Entry const& entry : entries_) {
+      if (entry.object) objects.Add(entry.object);
+    }
   }
 
  private:
+  struct Entry {
+    explicit Entry(Object* object) : object(object) {}
+    Object* object;  // null for one that was removed
+    Value value;
+  };
+
+  using Places = std::multimap<Object const*, std::size_t>;
+
+  bool IsAt(Places::iterator place, Object const* object) const {
+    return place != places_.end() && place->first == object;
+  }
+
   std::vector<Entry> entries_;
+  Places places_;
+};
+
+using Compounds = Sequence<std::monostate>;
+
+}  // namespace
+
+class RepresentationsImpl : public Allocator {
+ public:
+  Sequence<Compounds> all;
 };
 
 Representations::Representations() : impl_(New<RepresentationsImpl>()) {}
 Representations::~Representations() { delete impl_; }
 
 Result Representations::GetRepresentations(Array<Object*>& representations) const {
-  representations.RemoveAll();
-  for (auto const& entry : impl_->GetAll()) representations.Add(entry.representation);
+  impl_->all.CopyTo(representations);
   return Result();
 }
 
 Result Representations::GetCompoundReps(Object* representation, Array<Object*>& compoundReps) const {
   if (!representation) return Result(19, "representation");
-  auto const* const entry = impl_->Find(representation);
-  compoundReps = entry ? entry->compounds : Array<Object*>();
+  Compounds const* const compounds = impl_->all.Find(representation);
+  compounds ? compounds->CopyTo(compoundReps) : compoundReps.RemoveAll();
   return Result();
 }
 
@@ -62,10 +86,10 @@ bool IsProductView(Object const* object) { return Is(object, u"ProductRevisionVi
 
 class Resolver {
  public:
-  Resolver(Steps& steps, RepresentationsImpl& found) : steps_(steps), found_(found) {}
+  Resolver(Steps& steps, Sequence<Compounds>& found) : steps_(steps), found_(found) {}
 
   void Resolve(Object* object) {
-    found_.Clear();
+    found_ = {};
     Array<Object*> const own = GetOwn(object);
     if (IsProductView(object)) return AddAll(own);
     if (own.GetSize() == 0) return Inherit(object);
@@ -87,7 +111,11 @@ class Resolver {
         Object const* const owner = base->GetOwner();
         steps_.Require(Is(owner, u"Representation"), "object does not have a parent Representation.");
         inheritOnce();
-        found_.ReplaceCompound(owner, base, compound);
+        if (Compounds* const compounds = found_.Find(owner)) {
+          while (compounds->Remove(base))
+            ;
+          compounds->Add(compound);
+        }
       }
     }
     if (!isInherited) AddAll(own);  // in place of all that there was to take over
@@ -95,13 +123,16 @@ class Resolver {
 
  private:
   Array<Object*> GetOwn(Object* object) {
-    Array<Object*> own;
-    steps_.Take(object->GetElementsByClass("Representation", own));
+    Array<Object*> children, own;
+    steps_.Take(object->GetElementsByClass("Representation", children));
+    Findings found;
+    for (Object* const child : children) found.Add(child);
     for (Target const& referred : steps_.ResolveAll(object, u"representationRefs")) {
       steps_.Require(Is(referred.object, u"Representation"),
                      "representationRefs attribute does not reference a Representation.");
-      if (own.Lookup(referred.object) < 0) own.Add(referred.object);
+      found.Add(referred.object);
     }
+    found.MoveTo(own);
     return own;
   }
 
@@ -124,13 +155,16 @@ class Resolver {
     Resolve(GetLevelAbove(steps_, usage, {"ProductRevisionView", IsProductView}));
   }
 
-  void Add(Object* representation) { found_.Add(representation, GetCompounds(representation)); }
+  void Add(Object* representation) {
+    Compounds& compounds = found_.Add(representation);
+    for (Object* const compound : GetCompounds(representation)) compounds.Add(compound);
+  }
   void AddAll(Array<Object*> const& representations) {
     for (Object* const representation : representations) Add(representation);
   }
 
   Steps& steps_;
-  RepresentationsImpl& found_;
+  Sequence<Compounds>& found_;
 };
 
 }  // namespace
@@ -139,7 +173,7 @@ Result ResolveRepresentations(Object* object, Representations& reps, Configurati
   return Steps::Run([&](Steps& steps) {
     steps.CheckArguments({{"object", IsKindOf(object, u"Occurrence") || IsKindOf(object, u"Instance") ||
                                          IsProductView(object)}});
-    Resolver(steps, *reps.GetImplementation()).Resolve(object);
+    Resolver(steps, reps.GetImplementation()->all).Resolve(object);
   });
 }
 

@@ -2,9 +2,11 @@
 
 #include <initializer_list>
 #include <memory>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
+#include "orvane/core/array.h"
 #include "orvane/core/result.h"
 #include "orvane/core/string.h"
 #include "orvane/model/class_descriptor.h"
@@ -70,6 +72,19 @@ void Search(Object* document, Use use) {
   Walk walk(use);
   document->Traverse(&walk);
 }
+
+/// Objects in the order in which they were found, each once.
+class Findings {
+ public:
+  void Add(Object* object) {
+    if (known_.insert(object).second) found_.Add(object);
+  }
+  void MoveTo(Array<Object*>& output) { output = std::move(found_); }
+
+ private:
+  Array<Object*> found_;
+  std::unordered_set<Object const*> known_;
+};
 
 /// One call of a product-structure function, as a list of steps. The result of each replaces that of the one
 /// before, and is what the caller gets in the end; the first that fails ends the call.
