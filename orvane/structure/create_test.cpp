@@ -35,6 +35,43 @@ TEST_F(CreateTest, ProductsAndTheirRevisionsAreMadeOnce) {
             "<ProductRevisionView id=\"id9\" revisionRef=\"#id8\"/>");
 }
 
+TEST_F(CreateTest, ProductsAreFoundWhateverHappenedToThemSinceTheLastCall) {
+  Load("<Product id='p' productId='P'/><Product id='q' productId='Q'/>");
+  auto const make = [&](Object* owner, char const* productId) {
+    EXPECT_EQ(JoinMessages(CreateProduct(owner, productId, "A", made)), "");
+    Reference reference;
+    made->GetAttributeValue("revisionRef", reference);
+    reference.GetHandle()->GetAttributeValue("masterRef", reference);
+    return reference.GetHandle().GetObject();
+  };
+  Object* const product = Get("p");
+  Object* const other = Get("q");
+  Object* const root = document.get();
+  EXPECT_EQ(make(root, "P"), product);
+
+  product->SetAttributeValue("productId", String("renamed"));
+  EXPECT_EQ(make(root, "renamed"), product);
+  Object* const newProduct = make(root, "P");
+  Object* const view = made;
+  EXPECT_NE(newProduct, product);
+
+  product->SetOwner(nullptr);
+  EXPECT_NE(make(root, "renamed"), product);
+  delete make(root, "renamed");
+  product->SetOwner(root);
+  EXPECT_EQ(make(root, "renamed"), product);
+
+  other->SetAttributeValue("productId", String("renamed"));
+  EXPECT_EQ(make(root, "renamed"), other);  // of two the first counts
+
+  // Products of documents that this one refers to are found, too.
+  std::unique_ptr<Object> const first = std::move(document);
+  Load("<ProductInstance id='i'/>");
+  EXPECT_NE(make(document.get(), "renamed"), other);
+  Get("i")->SetAttributeValue("partRef", Reference(Handle(view)));
+  EXPECT_EQ(make(document.get(), "P"), newProduct);
+}
+
 TEST_F(CreateTest, ARevisionWithoutAProductHidesThoseBehindIt) {
   Load(
       "<Product id='p'/><ProductRevision id='r1' revision='A' masterRef='#nowhere'/>"

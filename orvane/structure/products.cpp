@@ -3,6 +3,7 @@
 #include "orvane/structure/create.h"
 #include "orvane/structure/internal/kinds.h"
 #include "orvane/structure/internal/steps.h"
+#include "orvane/structure/internal/structure_index.h"
 
 namespace orvane_api {
 namespace {
@@ -12,26 +13,46 @@ constexpr char kStructureInGraph[] = "API/create_structure/use_instance_graph";
 
 // --- What the document has already ---
 
-Object* FindStructure(Object* document, short structureClass, TextIs const& hasId) {
+/// Calls the function for the structures or revisions for which the test holds, in the order in which a walk
+/// comes to them, until it answers false.
+template <class Test, class Use>
+void ForEachSought(Object* document, std::initializer_list<StructureIndex::Key> keys, Test isSought,
+                   Use use) {
+  if (auto found = StructureIndex::Find(document, keys)) {
+    std::erase_if(*found, [&](Object const* object) { return !isSought(object); });
+    if (found->size() == 1) use(found->front());
+    if (found->size() <= 1) return;
+  }
+  Search(document, [&](Object* object) { return !isSought(object) || use(object); });
+}
+
+Object* FindStructure(Object* document, short structureClass, char16_t const* idAttribute, String const& id) {
   Object* found = nullptr;
-  Search(document, [&](Object* object) {
-    if (object->Is(structureClass) && hasId(object)) found = object;
-    return !found;
-  });
+  TextIs const hasId(idAttribute, id);
+  ForEachSought(
+      document, {StructureIndex::OfStructure(id)},
+      [&](Object const* object) { return object->Is(structureClass) && hasId(object); },
+      [&](Object* structure) {
+        found = structure;
+        return false;
+      });
   return found;
 }
 
 /// The search ends at a revision of that name without a structure: nothing tells whose it is.
-Object* FindRevision(Object* document, short revisionClass, TextIs const& hasName, Object* structure) {
+Object* FindRevision(Object* document, short revisionClass, String const& name, Object* structure) {
   Object* found = nullptr;
-  Search(document, [&](Object* object) {
-    if (!object->Is(revisionClass) || !hasName(object)) return true;
-    Targets masters;
-    ResolveTargets(object, u"masterRef", masters);
-    Object const* const master = masters.empty() ? nullptr : masters[0].object;
-    if (master == structure) found = object;
-    return master && !found;
-  });
+  TextIs const hasName(u"revision", name);
+  ForEachSought(
+      document, {StructureIndex::OfRevision(name, structure), StructureIndex::OfRevision(name, nullptr)},
+      [&](Object const* object) { return object->Is(revisionClass) && hasName(object); },
+      [&](Object* revision) {
+        Targets masters;
+        ResolveTargets(revision, u"masterRef", masters);
+        Object const* const master = masters.empty() ? nullptr : masters[0].object;
+        if (master == structure) found = revision;
+        return master && !found;
+      });
   return found;
 }
 
@@ -60,7 +81,7 @@ class ViewMaker {
     ClassDescriptor const& viewClass = FindViewClass(className);
 
     char16_t const* const idAttribute = className == u"Product" ? u"productId" : u"catalogueId";
-    Object* structure = FindStructure(document, structureClass.GetClass(), TextIs(idAttribute, id));
+    Object* structure = FindStructure(document, structureClass.GetClass(), idAttribute, id);
     if (!structure) {
       std::unique_ptr<Object> made = steps_.Make(structureClass, kind_);
       steps_.SetText(made.get(), idAttribute, id);
@@ -100,8 +121,7 @@ class ViewMaker {
 
   Object* UseRevision(Object* document, ClassDescriptor const& revisionClass, String const& name,
                       Object* structure) {
-    Object* const found =
-        FindRevision(document, revisionClass.GetClass(), TextIs(u"revision", name), structure);
+    Object* const found = FindRevision(document, revisionClass.GetClass(), name, structure);
     return found ? found : MakeRevision(document, revisionClass, name, structure);
   }
 

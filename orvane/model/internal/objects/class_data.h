@@ -13,6 +13,7 @@ namespace orvane_api {
 
 class IdTable;
 class StoreImage;
+class TreeObserver;
 
 /// Where the name of an object's element comes from, once it was read or chosen.
 enum class ElementName : std::uint16_t {
@@ -69,10 +70,11 @@ class ClassData : public Allocator {
     kUserPointer = -1,
     kPluginInstances = -6,
     kLoadedDocuments = -7,
-    kLink = -100,     // the ObjectLink that references to this object hold
-    kIdTable = -101,  // on a root
-    kPlace = -102,    // on a document: see document_place.h
-    kUses = -103,     // on a document: how many references hold it by handles, as a number
+    kLink = -100,      // the ObjectLink that references to this object hold
+    kIdTable = -101,   // on a root
+    kPlace = -102,     // on a document: see document_place.h
+    kUses = -103,      // on a document: how many references hold it by handles, as a number
+    kObserver = -104,  // on a root
   };
   void* GetExtension(int key) const;
   /// Null takes the extension away. What it pointed to stays: it is its keeper's.
@@ -85,6 +87,13 @@ class ClassData : public Allocator {
 
   /// On a root; null while its tree has none.
   IdTable* GetIdTable() const { return static_cast<IdTable*>(GetExtension(kIdTable)); }
+
+  /// On a root; null while nobody observes its tree.
+  TreeObserver* GetObserver() const {
+    return flags_ & kObserved ? static_cast<TreeObserver*>(GetExtension(kObserver)) : nullptr;
+  }
+  /// Takes the place of the one that was there; null for none.
+  void SetObserver(std::unique_ptr<TreeObserver> observer);
 
   /// What a reference to this object holds, made on first use; the caller gets a use of its own.
   ObjectLink* ShareLink();
@@ -157,6 +166,7 @@ class ClassData : public Allocator {
     kCollectable = 1 << 8,  // a document that goes when Java programs have let go of it
     kMayLeave = 1 << 9,     // made by `IdleStores`, with its place among its neighbours from bit 16 on
     kCutOff = 1 << 10,
+    kObserved = 1 << 11,    // on a root
   };
 
   /// Lies in front of the values, in the same block.

@@ -2,12 +2,25 @@
 #include "orvane/model/internal/objects/id_table.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/objects/root_finder.h"
+#include "orvane/model/internal/objects/tree_observer.h"
 
 namespace orvane_api {
 
 Object* ClassData::GetRoot() const { return FindRoot(object_); }
 
-void ClassData::MarkRootChanged() { ObjectAccessGuard(GetRoot())->flags_ |= kChanged | kUnsaved; }
+void ClassData::MarkRootChanged() {
+  ObjectAccessGuard const root(GetRoot());
+  root->flags_ |= kChanged | kUnsaved;
+  if (TreeObserver* const observer = root->GetObserver()) observer->Change(object_);
+}
+
+void ClassData::SetObserver(std::unique_ptr<TreeObserver> observer) {
+  TreeObserver* const former = GetObserver();
+  SetExtension(kObserver, observer.get());
+  SetFlag(kObserved, observer != nullptr);
+  observer.release();
+  delete former;
+}
 
 bool ClassData::IsRootChanged() const { return ObjectAccessGuard(GetRoot())->flags_ & kChanged; }
 

@@ -10,6 +10,7 @@
 #include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/loaded_documents.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/tree_observer.h"
 #include "orvane/model/internal/objects/tree_walker.h"
 
 namespace orvane_api {
@@ -62,6 +63,13 @@ bool MayGoByItself(Object* document) {
 
 /// A document may lie within another by now.
 Object* GetRoot(Object* document) { return ObjectAccessGuard(document)->GetRoot(); }
+
+/// Has whoever observes the referrer's tree know when a reference leads out of it.
+void TellObserver(Object* referrer, Object* target) {
+  Object* const root = GetRoot(referrer);
+  TreeObserver* const observer = ObjectAccessGuard(root)->GetObserver();
+  if (observer && GetRoot(target) != root) observer->LeadTo(target);
+}
 
 /// A set of documents, in the order in which they were found.
 class Network {
@@ -154,8 +162,9 @@ void DeleteAll(std::vector<Object*> const& documents) {
 }  // namespace
 
 void AddLoadedDocument(Object* referrer, Object* loaded) {
+  TellObserver(referrer, loaded);
   SetLoadedForReference(loaded, true);
-  Tie(ObjectAccessGuard(referrer)->GetRoot(), loaded);
+  Tie(GetRoot(referrer), loaded);
 }
 
 void AddDocumentOfSameFile(Object* first, Object* further) {
@@ -173,6 +182,7 @@ void JoinLoadedDocuments(Object* child, Object* root) {
 }
 
 void HoldTarget(Object* referrer, Object* target) {
+  TellObserver(referrer, target);
   if (!IsSearchNeeded()) return;
   Object* const document = ObjectAccessGuard(target)->GetRoot();
   if (MayGoByItself(document)) Tie(GetRoot(referrer), document);

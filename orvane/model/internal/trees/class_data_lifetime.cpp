@@ -10,6 +10,7 @@
 #include "orvane/model/internal/objects/loaded_documents.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/objects/root_finder.h"
+#include "orvane/model/internal/objects/tree_observer.h"
 #include "orvane/model/internal/services.h"
 #include "orvane/model/internal/trees/ownership.h"
 #include "orvane/model/internal/values/document_stamp.h"
@@ -119,6 +120,9 @@ void ClassData::ReleaseExtensions() {
         break;
       case kLoadedDocuments:
         delete static_cast<LoadedDocuments*>(extension.value);
+        break;
+      case kObserver:
+        delete static_cast<TreeObserver*>(extension.value);
         break;
       case kPlace:
         static_cast<DocumentPlace*>(extension.value)->Leave();

@@ -3,6 +3,7 @@
 #include "orvane/model/internal/objects/document_network.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/objects/root_finder.h"
+#include "orvane/model/internal/objects/tree_observer.h"
 #include "orvane/model/internal/services.h"
 
 namespace orvane_api {
@@ -82,6 +83,8 @@ bool TakeOut(ClassData& owner, Object* child, String const& field) {
 /// Cuts the tie between an object and its owner; false when the object isn't in the field of that name.
 bool Leave(Object* object, String const& field) {
   ObjectAccessGuard store(object), owner(store->GetOwner());
+  if (TreeObserver* const observer = ObjectAccessGuard(owner->GetRoot())->GetObserver())
+    observer->Leave(object);
   if (!TakeOut(*owner, object, field)) return false;
   owner->MarkRootChanged();
   ForgetRoots();
@@ -119,11 +122,13 @@ Result Attach(Object* child, Object* owner, FieldKey key, Misfit misfit, bool re
                       " to parent of type: " + GetClassName(owner) + ".");
   }
 
+  if (childStore->GetObserver()) childStore->SetObserver(nullptr);
   childStore->SetOwner(owner);
   childStore->SetElementName(ElementName::kUnset);
   JoinIds(child, root);
   CompleteId(child, root);
   ObjectAccessGuard(root)->MarkRootChanged();
+  if (TreeObserver* const observer = ObjectAccessGuard(root)->GetObserver()) observer->Join(child);
   GetJavaServices().changeRoot(child, child);
   return Result();
 }

@@ -1,0 +1,147 @@
+#include "orvane/structure/internal/structure_index.h"
+
+#include <functional>
+#include <memory>
+#include <string_view>
+
+#include "orvane/core/internal/memory.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/tree_walker.h"
+#include "orvane/structure/internal/steps.h"
+
+namespace orvane_api {
+namespace {
+
+std::size_t Hash(String const& text) { return std::hash<std::u16string_view>()(text.View()); }
+
+String GetText(Object const* object, char const* attribute) {
+  String text;
+  object->GetAttributeValue(attribute, text);
+  return text;
+}
+
+}  // namespace
+
+// --- Questions ---
+
+StructureIndex::Key StructureIndex::OfStructure(String const& id) { return Hash(id); }
+
+StructureIndex::Key StructureIndex::OfRevision(String const& name, Object const* structure) {
+  return Hash(name) * 31 + std::hash<Object const*>()(structure);
+}
+
+std::optional<std::vector<Object*>> StructureIndex::Find(Object* document, std::initializer_list<Key> keys) {
+  if (document->GetOwner()) return std::nullopt;  // the index is that of the whole tree
+  StructureIndex& index = Use(document);
+  if (index.leadsAway_) return std::nullopt;
+  std::vector<Object*> found;
+  for (Key const key : keys) index.MoveTo(found, key);
+  return found;
+}
+
+void StructureIndex::MoveTo(std::vector<Object*>& found, Key key) {
+  auto next = objects_.lower_bound({key, nullptr});
+  while (next != objects_.end() && next->first == key) {
+    Object* const object = next->second;
+    Key const current = GetKey(object, GetKind(object));
+    if (current == key) {
+      found.push_back(object);
+      ++next;
+    } else {
+      next = objects_.erase(next);
+      objects_.emplace(current, object);
+    }
+  }
+}
+
+StructureIndex& StructureIndex::Use(Object* root) {
+  ObjectAccessGuard const store(root);
+  auto* const known = static_cast<StructureIndex*>(store->GetObserver());  // nothing else observes trees
+  if (known && known->isComplete_) return *known;
+  std::unique_ptr<StructureIndex> made(New<StructureIndex>());
+  made->AddTree(root);
+  StructureIndex& index = *made;
+  store->SetObserver(std::move(made));
+  return index;
+}
+
+// --- What it knows ---
+
+StructureIndex::Kind StructureIndex::GetKind(Object const* object) {
+  auto const [known, isNew] = kinds_.try_emplace(object->Is(), Kind::kOther);
+  if (isNew && IsKindOf(object, u"Structure")) known->second = Kind::kStructure;
+  if (isNew && IsKindOf(object, u"StructureRevision")) known->second = Kind::kRevision;
+  return known->second;
+}
+
+StructureIndex::Key StructureIndex::GetKey(Object* object, Kind kind) const {
+  if (kind == Kind::kStructure) {
+    return OfStructure(GetText(object, Is(object, u"Product") ? "productId" : "catalogueId"));
+  }
+  Targets masters;
+  ReadTargets(object, u"masterRef", masters);
+  return OfRevision(GetText(object, "revision"), masters.empty() ? nullptr : masters[0].object);
+}
+
+void StructureIndex::Add(Object* object) {
+  Kind const kind = GetKind(object);
+  if (kind != Kind::kOther) objects_.emplace(GetKey(object, kind), object);
+}
+
+void StructureIndex::AddTree(Object* top) {
+  TreeWalker walker(TreeWalker::Targets::kAll);
+  Add(top);
+  walker.Enter(top);
+  while (Object* const object = walker.Next()) {
+    if (walker.IsReferenceTarget()) {
+      if (object->GetRoot() != top->GetRoot()) LeadTo(object);
+    } else {
+      Add(object);
+      walker.Enter(object);
+    }
+  }
+}
+
+void StructureIndex::Drop() {
+  isComplete_ = false;
+  objects_.clear();
+}
+
+// --- What happens in the tree ---
+
+void StructureIndex::Join(Object* object) noexcept {
+  if (!isComplete_) return;
+  try {
+    AddTree(object);
+  } catch (...) {
+    Drop();
+  }
+}
+
+void StructureIndex::Leave(Object* object) noexcept {
+  if (!isComplete_) return;
+  try {
+    ForEachInTree(object, [&](Object* each) {
+      if (GetKind(each) != Kind::kOther) isComplete_ = false;
+    });
+  } catch (...) {
+    isComplete_ = false;
+  }
+  if (!isComplete_) Drop();
+}
+
+void StructureIndex::Change(Object* object) noexcept {
+  if (!isComplete_) return;
+  try {
+    Add(object);
+  } catch (...) {
+    Drop();
+  }
+}
+
+void StructureIndex::LeadTo(Object* target) noexcept {
+  // Walks pass over targets that are in no document.
+  leadsAway_ = leadsAway_ || target->GetDocumentBase();
+}
+
+}  // namespace orvane_api

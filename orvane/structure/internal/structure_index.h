@@ -1,0 +1,54 @@
+#pragma once
+
+#include <cstddef>
+#include <initializer_list>
+#include <optional>
+#include <set>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+#include "orvane/core/string.h"
+#include "orvane/model/internal/objects/tree_observer.h"
+
+namespace orvane_api {
+
+/// Knows the structures of a document by their ids, and the revisions by their names and structures. So
+/// whoever makes many of them doesn't search the document for each.
+class StructureIndex final : public TreeObserver {
+ public:
+  /// Says what an object is looked for by. Others may have the same.
+  using Key = std::size_t;
+  static Key OfStructure(String const& id);
+  /// Null stands for a structure that isn't known yet.
+  static Key OfRevision(String const& name, Object const* structure);
+
+  /// The structures and revisions of a document that have one of the keys, in no order. Nothing for a
+  /// document that refers to others: what is sought may lie there, too, and only a search tells.
+  static std::optional<std::vector<Object*>> Find(Object* document, std::initializer_list<Key> keys);
+
+  void Join(Object* object) noexcept override;
+  void Leave(Object* object) noexcept override;
+  void Change(Object* object) noexcept override;
+  void LeadTo(Object* target) noexcept override;
+
+ private:
+  enum class Kind { kOther, kStructure, kRevision };
+
+  static StructureIndex& Use(Object* root);
+
+  Kind GetKind(Object const* object);
+  Key GetKey(Object* object, Kind kind) const;
+  void Add(Object* object);
+  void AddTree(Object* top);
+  void MoveTo(std::vector<Object*>& found, Key key);
+  /// It is made anew when it is asked again.
+  void Drop();
+
+  std::set<std::pair<Key, Object*>> objects_;  // also by keys that they no longer have
+  std::unordered_map<short, Kind> kinds_;      // of classes
+  bool isComplete_ = true;
+  bool leadsAway_ = false;
+};
+
+}  // namespace orvane_api
