@@ -1,4 +1,5 @@
 #include "orvane/structure/create.h"
+#include "orvane/structure/internal/long_lists.h"
 #include "orvane/structure/internal/steps.h"
 
 namespace orvane_api {
@@ -30,15 +31,11 @@ Object* FindPlace(Steps& steps, Object* revisionView) {
   return owner->GetOwner();
 }
 
-/// The occurrence below a root that stands for this instance alone; null when there is none.
-Object* FindOccurrence(Steps& steps, Object* root, Object const* instance) {
-  for (Target const& occurrence : steps.ResolveAll(root, u"occurrenceRefs")) {
-    Targets instances;
-    if (!occurrence.object || ResolveTargets(occurrence.object, u"instanceRefs", instances).HasError())
-      continue;
-    if (instances.size() == 1 && instances[0].object == instance) return occurrence.object;
-  }
-  return nullptr;
+void RequireInstance(Steps& steps, Object* assembly, Object const* instance) {
+  if (LongLists::Find(assembly, u"instanceRefs", instance)) return;
+  steps.Require(!steps.ResolveAll(assembly, u"instanceRefs").empty(),
+                "instanceRefs attribute of Occurrence is not set.");
+  steps.Fail("instance is not instanced in assyArrangement.");
 }
 
 }  // namespace
@@ -69,10 +66,7 @@ Result SetInstanceArrangement(Object* assyArrangement, Object* instance, Object*
                           {"subAssyArrangement", Is(subAssyArrangement, u"ProductView")}});
     CheckArrangement(steps, assyArrangement, "assyArrangement");
 
-    Object* const assembly = GetArrangedView(steps, assyArrangement);
-    Targets const instances = steps.ResolveAll(assembly, u"instanceRefs");
-    steps.Require(!instances.empty(), "instanceRefs attribute of Occurrence is not set.");
-    steps.Require(Contains(instances, instance), "instance is not instanced in assyArrangement.");
+    RequireInstance(steps, GetArrangedView(steps, assyArrangement), instance);
 
     Object* const subAssembly = GetArrangedView(steps, subAssyArrangement);
     Object* const placed = steps.ResolvePlaced(instance);
@@ -85,14 +79,15 @@ Result SetInstanceArrangement(Object* assyArrangement, Object* instance, Object*
     Targets const roots = steps.ResolveAll(assyArrangement, u"rootRefs");
     steps.Require(roots.size() == 1 && roots[0].object,
                   "rootRefs attribute of assyArrangement is set incorrectly.");
-    if (Object* const known = FindOccurrence(steps, roots[0].object, instance)) {
+    Object* const root = roots[0].object;
+    if (Object* const known = LongLists::Find(root, u"occurrenceRefs", instance, LongLists::By::kInstance)) {
       occurrence = known;
     } else {
       occurrence = nullptr;
       occurrence = steps.Make("Occurrence", "an").release();
       steps.Attach(occurrence, assyArrangement);
       steps.AddReference(occurrence, u"instanceRefs", instance);
-      steps.AddReference(roots[0].object, u"occurrenceRefs", occurrence);
+      steps.Take(LongLists::Append(root, u"occurrenceRefs", occurrence));
     }
     steps.AddReference(occurrence, u"productViewRef", subAssyArrangement);
   });

@@ -311,6 +311,51 @@ TEST_F(CreateTest, ArrangementsThatDontFitAreRefused) {
   delete made;  // it is the caller's, like any that couldn't be placed
 }
 
+TEST_F(CreateTest, WhatOthersDoWithLongListsCounts) {
+  constexpr int kCount = 100;
+  std::string parts, instances, partIds, instanceIds;
+  for (int i = 0; i < kCount; ++i) {
+    std::string const number = std::to_string(i);
+    parts += "<ProductRevisionView id='p" + number + "'/>";
+    partIds += " p" + number;
+    instances += "<ProductInstance id='i" + number + "' partRef='#sub'/>";
+    instanceIds += " i" + number;
+  }
+  Load("<ProductDef><InstanceGraph id='g' rootRefs='top" + partIds + "'>" + instances +
+       "<ProductRevisionView id='top' instanceRefs='" + instanceIds + "'/><ProductRevisionView id='sub'/>" +
+       parts + "</InstanceGraph></ProductDef>");
+
+  Object* const graph = Get("g");
+  auto const hasRoot = [&](char const* id) {
+    String roots;
+    graph->GetAttributeValue("rootRefs", roots);
+    return (" " + ToUtf8(roots.View()) + " ").find(" " + std::string(id) + " ") != std::string::npos;
+  };
+  EXPECT_EQ(CreateInstance("p50", "top"), "");
+  EXPECT_FALSE(hasRoot("p50"));
+  EXPECT_EQ(JoinMessages(graph->AddAttributeValue("rootRefs", Reference(Handle(Get("p50"))))), "");
+  EXPECT_EQ(CreateInstance("p50", "top"), "");
+  EXPECT_FALSE(hasRoot("p50"));
+  EXPECT_TRUE(hasRoot("p49") && hasRoot("p51"));
+
+  Object *whole = nullptr, *part = nullptr;
+  EXPECT_EQ(JoinMessages(CreateArrangement("whole", Get("top"), whole)), "");
+  EXPECT_EQ(JoinMessages(CreateArrangement("part", Get("sub"), part)), "");
+  auto const arrange = [&](std::string const& instance) {
+    EXPECT_EQ(JoinMessages(SetInstanceArrangement(whole, Get(instance.c_str()), part, made)), "");
+    return made;
+  };
+  std::vector<Object*> occurrences;
+  for (int i = 0; i < kCount - 1; ++i) occurrences.push_back(arrange("i" + std::to_string(i)));
+  EXPECT_EQ(arrange("i80"), occurrences[80]);
+  occurrences[80]->SetAttributeValue("instanceRefs", Reference(Handle(Get("i99"))));
+  EXPECT_EQ(arrange("i99"), occurrences[80]);
+  EXPECT_NE(arrange("i80"), occurrences[80]);
+  delete occurrences[70];
+  EXPECT_EQ(arrange("i71"), occurrences[71]);
+  EXPECT_EQ(arrange("i70")->GetOwner(), whole);
+}
+
 // --- Annotations ---
 
 TEST_F(CreateTest, AnAnnotationComesWithItsDisplayAndItsInstance) {

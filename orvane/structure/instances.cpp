@@ -2,6 +2,7 @@
 #include "orvane/model/internal/values/value_errors.h"
 #include "orvane/structure/create.h"
 #include "orvane/structure/internal/kinds.h"
+#include "orvane/structure/internal/long_lists.h"
 #include "orvane/structure/internal/steps.h"
 
 namespace orvane_api {
@@ -51,8 +52,8 @@ Result CreateStructureInstance(Object* structureRevisionView, Object* assyStruct
     CheckDocument(steps, assembly, owner);
     steps.Attach(instance, owner);
     steps.AddReference(instance, u"partRef", part);
-    steps.AddReference(assembly, u"instanceRefs", instance);
-    if (IsKindOf(owner, u"InstanceGraph")) steps.RemoveReference(owner, u"rootRefs", part);
+    steps.Take(LongLists::Append(assembly, u"instanceRefs", instance));
+    if (IsKindOf(owner, u"InstanceGraph")) steps.Take(LongLists::Remove(owner, u"rootRefs", part));
     made.Keep();
   });
 }

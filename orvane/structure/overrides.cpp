@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <memory>
-#include <ranges>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -44,8 +43,8 @@ struct Condition {
  private:
   /// Whether the path is that of the occurrence.
   bool Names(OccurrenceTree const& tree, std::uint32_t index) const {
-    for (Object const* const instance : std::views::reverse(path)) {
-      if (index == PlannedOccurrence::kNone || tree[index].instance != instance) return false;
+    for (auto instance = path.rbegin(); instance != path.rend(); ++instance) {
+      if (index == PlannedOccurrence::kNone || tree[index].instance != *instance) return false;
       index = tree[index].parent;
     }
     return index == PlannedOccurrence::kNone || !tree[index].instance;

@@ -2,6 +2,7 @@
 #include "orvane/model/internal/objects/tree_walker.h"
 #include "orvane/structure/create.h"
 #include "orvane/structure/internal/kinds.h"
+#include "orvane/structure/internal/long_lists.h"
 #include "orvane/structure/internal/steps.h"
 #include "orvane/structure/internal/structure_index.h"
 
@@ -131,7 +132,7 @@ class ViewMaker {
     Object* const owner = usesGraph_ ? UseInstanceGraph(document) : document;
     steps_.Attach(view, owner);
     steps_.AddReference(view, u"revisionRef", revision);
-    if (usesGraph_) steps_.AddReference(owner, u"rootRefs", view);
+    if (usesGraph_) steps_.Take(LongLists::Append(owner, u"rootRefs", view));
     made.Keep();
   }
 

@@ -231,10 +231,6 @@ void Steps::AddReference(Object* object, char16_t const* attribute, Object* targ
   Take(orvane_api::AddReference(object, attribute, target));
 }
 
-void Steps::RemoveReference(Object* object, char16_t const* idList, Object* target) {
-  Take(RemoveReferenceTo(*ObjectAccessGuard(object), String(idList, -1), target));
-}
-
 void Steps::SetText(Object* object, char16_t const* attribute, String const& text) {
   Take(object->SetAttributeValue(String(attribute, -1), text));
 }

@@ -150,7 +150,6 @@ class Steps {
   /// Answers the child, which belongs to the owner from now on.
   Object* Attach(std::unique_ptr<Object> child, Object* owner);
   void AddReference(Object* object, char16_t const* attribute, Object* target);
-  void RemoveReference(Object* object, char16_t const* idList, Object* target);
   void SetText(Object* object, char16_t const* attribute, String const& text);
 
  private:

@@ -4,7 +4,6 @@
 #include <memory>
 #include <string_view>
 
-#include "orvane/core/internal/memory.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/objects/tree_walker.h"
 #include "orvane/structure/internal/steps.h"
@@ -55,13 +54,12 @@ void StructureIndex::MoveTo(std::vector<Object*>& found, Key key) {
 }
 
 StructureIndex& StructureIndex::Use(Object* root) {
-  ObjectAccessGuard const store(root);
-  auto* const known = static_cast<StructureIndex*>(store->GetObserver());  // nothing else observes trees
-  if (known && known->isComplete_) return *known;
-  std::unique_ptr<StructureIndex> made(New<StructureIndex>());
-  made->AddTree(root);
-  StructureIndex& index = *made;
-  store->SetObserver(std::move(made));
+  auto& index = UseObserver<StructureIndex>(root);
+  if (index.isComplete_) return index;
+  index.Drop();
+  index.leadsAway_ = false;
+  index.AddTree(root);
+  index.isComplete_ = true;
   return index;
 }
 

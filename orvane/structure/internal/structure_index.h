@@ -47,7 +47,7 @@ class StructureIndex final : public TreeObserver {
 
   std::set<std::pair<Key, Object*>> objects_;  // also by keys that they no longer have
   std::unordered_map<short, Kind> kinds_;      // of classes
-  bool isComplete_ = true;
+  bool isComplete_ = false;
   bool leadsAway_ = false;
 };
 

@@ -70,11 +70,11 @@ class ClassData : public Allocator {
     kUserPointer = -1,
     kPluginInstances = -6,
     kLoadedDocuments = -7,
-    kLink = -100,      // the ObjectLink that references to this object hold
-    kIdTable = -101,   // on a root
-    kPlace = -102,     // on a document: see document_place.h
-    kUses = -103,      // on a document: how many references hold it by handles, as a number
-    kObserver = -104,  // on a root
+    kLink = -100,       // the ObjectLink that references to this object hold
+    kIdTable = -101,    // on a root
+    kPlace = -102,      // on a document: see document_place.h
+    kUses = -103,       // on a document: how many references hold it by handles, as a number
+    kObservers = -104,  // on a root
   };
   void* GetExtension(int key) const;
   /// Null takes the extension away. What it pointed to stays: it is its keeper's.
@@ -88,12 +88,16 @@ class ClassData : public Allocator {
   /// On a root; null while its tree has none.
   IdTable* GetIdTable() const { return static_cast<IdTable*>(GetExtension(kIdTable)); }
 
-  /// On a root; null while nobody observes its tree.
-  TreeObserver* GetObserver() const {
-    return flags_ & kObserved ? static_cast<TreeObserver*>(GetExtension(kObserver)) : nullptr;
+  // On a root: those who observe its tree, each leading to the next; null for none.
+  TreeObserver* GetObservers() const {
+    return flags_ & kObserved ? static_cast<TreeObserver*>(GetExtension(kObservers)) : nullptr;
   }
-  /// Takes the place of the one that was there; null for none.
-  void SetObserver(std::unique_ptr<TreeObserver> observer);
+  void AddObserver(std::unique_ptr<TreeObserver> observer);
+  void DeleteObservers();
+  using Event = void (TreeObserver::*)(Object*) noexcept;
+  void TellObservers(Event event, Object* object) const {
+    if (flags_ & kObserved) TellAll(event, object);
+  }
 
   /// What a reference to this object holds, made on first use; the caller gets a use of its own.
   ObjectLink* ShareLink();
@@ -166,7 +170,7 @@ class ClassData : public Allocator {
     kCollectable = 1 << 8,  // a document that goes when Java programs have let go of it
     kMayLeave = 1 << 9,     // made by `IdleStores`, with its place among its neighbours from bit 16 on
     kCutOff = 1 << 10,
-    kObserved = 1 << 11,    // on a root
+    kObserved = 1 << 11,  // on a root
   };
 
   /// Lies in front of the values, in the same block.
@@ -183,6 +187,7 @@ class ClassData : public Allocator {
   /// Takes the next child, as `GetElements` lists them, out of its field; null when there is none left.
   Object* TakeChild();
 
+  void TellAll(Event event, Object* object) const;
   void SetFlag(Flag flag, bool isSet) { flags_ = isSet ? flags_ | flag : flags_ & ~flag; }
   void Reallocate(int extensionCount, int valueCapacity);
   /// Lets go of all values and extensions. Children must be gone before.

@@ -11,15 +11,24 @@ Object* ClassData::GetRoot() const { return FindRoot(object_); }
 void ClassData::MarkRootChanged() {
   ObjectAccessGuard const root(GetRoot());
   root->flags_ |= kChanged | kUnsaved;
-  if (TreeObserver* const observer = root->GetObserver()) observer->Change(object_);
+  root->TellObservers(&TreeObserver::Change, object_);
 }
 
-void ClassData::SetObserver(std::unique_ptr<TreeObserver> observer) {
-  TreeObserver* const former = GetObserver();
-  SetExtension(kObserver, observer.get());
-  SetFlag(kObserved, observer != nullptr);
-  observer.release();
-  delete former;
+void ClassData::TellAll(Event event, Object* object) const {
+  for (TreeObserver* each = GetObservers(); each; each = each->GetNext()) (each->*event)(object);
+}
+
+void ClassData::AddObserver(std::unique_ptr<TreeObserver> observer) {
+  TreeObserver* const others = GetObservers();
+  SetExtension(kObservers, observer.get());
+  flags_ |= kObserved;
+  observer.release()->next_.reset(others);
+}
+
+void ClassData::DeleteObservers() {
+  delete GetObservers();
+  SetExtension(kObservers, nullptr);
+  flags_ &= ~kObserved;
 }
 
 bool ClassData::IsRootChanged() const { return ObjectAccessGuard(GetRoot())->flags_ & kChanged; }

@@ -65,10 +65,10 @@ bool MayGoByItself(Object* document) {
 Object* GetRoot(Object* document) { return ObjectAccessGuard(document)->GetRoot(); }
 
 /// Has whoever observes the referrer's tree know when a reference leads out of it.
-void TellObserver(Object* referrer, Object* target) {
-  Object* const root = GetRoot(referrer);
-  TreeObserver* const observer = ObjectAccessGuard(root)->GetObserver();
-  if (observer && GetRoot(target) != root) observer->LeadTo(target);
+void TellObservers(Object* referrer, Object* target) {
+  ObjectAccessGuard const root(GetRoot(referrer));
+  if (root->GetObservers() && GetRoot(target) != root->GetObject())
+    root->TellObservers(&TreeObserver::LeadTo, target);
 }
 
 /// A set of documents, in the order in which they were found.
@@ -162,7 +162,7 @@ void DeleteAll(std::vector<Object*> const& documents) {
 }  // namespace
 
 void AddLoadedDocument(Object* referrer, Object* loaded) {
-  TellObserver(referrer, loaded);
+  TellObservers(referrer, loaded);
   SetLoadedForReference(loaded, true);
   Tie(GetRoot(referrer), loaded);
 }
@@ -182,7 +182,7 @@ void JoinLoadedDocuments(Object* child, Object* root) {
 }
 
 void HoldTarget(Object* referrer, Object* target) {
-  TellObserver(referrer, target);
+  TellObservers(referrer, target);
   if (!IsSearchNeeded()) return;
   Object* const document = ObjectAccessGuard(target)->GetRoot();
   if (MayGoByItself(document)) Tie(GetRoot(referrer), document);

@@ -1,24 +1,46 @@
 #pragma once
 
+#include <memory>
+
 #include "orvane/core/allocator.h"
+#include "orvane/core/internal/memory.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
 
 namespace orvane_api {
 
-class Object;
-
-/// Hears what changes in a tree, so that what somebody remembers of it stays true. The tree's root owns it.
-/// Changes don't fail for its sake: what goes wrong here, it has to get over by itself.
+/// Hears what changes in a tree, so that what somebody remembers of it stays true. The tree's root owns its
+/// observers. Changes don't fail for their sake: what goes wrong here, they have to get over by themselves.
 class TreeObserver : public Allocator {
  public:
   virtual ~TreeObserver() = default;
 
   /// An object has come into the tree, with all below it, or is about to leave.
-  virtual void Join(Object* object) noexcept = 0;
-  virtual void Leave(Object* object) noexcept = 0;
+  virtual void Join(Object*) noexcept {}
+  virtual void Leave(Object*) noexcept {}
   /// An object may have other values.
-  virtual void Change(Object* object) noexcept = 0;
+  virtual void Change(Object*) noexcept {}
   /// A reference leads to an object of another tree.
-  virtual void LeadTo(Object* target) noexcept = 0;
+  virtual void LeadTo(Object*) noexcept {}
+
+  TreeObserver* GetNext() const { return next_.get(); }
+
+ private:
+  friend class ClassData;
+
+  std::unique_ptr<TreeObserver> next_;
 };
+
+/// The tree's observer of a class, made when there is none.
+template <class Observer>
+Observer& UseObserver(Object* root) {
+  ObjectAccessGuard const store(root);
+  for (TreeObserver* each = store->GetObservers(); each; each = each->GetNext()) {
+    if (auto* const found = dynamic_cast<Observer*>(each)) return *found;
+  }
+  std::unique_ptr<Observer> made(New<Observer>());
+  Observer& observer = *made;
+  store->AddObserver(std::move(made));
+  return observer;
+}
 
 }  // namespace orvane_api

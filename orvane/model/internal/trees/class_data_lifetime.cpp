@@ -121,7 +121,7 @@ void ClassData::ReleaseExtensions() {
       case kLoadedDocuments:
         delete static_cast<LoadedDocuments*>(extension.value);
         break;
-      case kObserver:
+      case kObservers:
         delete static_cast<TreeObserver*>(extension.value);
         break;
       case kPlace:

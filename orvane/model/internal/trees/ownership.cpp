@@ -83,8 +83,7 @@ bool TakeOut(ClassData& owner, Object* child, String const& field) {
 /// Cuts the tie between an object and its owner; false when the object isn't in the field of that name.
 bool Leave(Object* object, String const& field) {
   ObjectAccessGuard store(object), owner(store->GetOwner());
-  if (TreeObserver* const observer = ObjectAccessGuard(owner->GetRoot())->GetObserver())
-    observer->Leave(object);
+  ObjectAccessGuard(owner->GetRoot())->TellObservers(&TreeObserver::Leave, object);
   if (!TakeOut(*owner, object, field)) return false;
   owner->MarkRootChanged();
   ForgetRoots();
@@ -122,13 +121,13 @@ Result Attach(Object* child, Object* owner, FieldKey key, Misfit misfit, bool re
                       " to parent of type: " + GetClassName(owner) + ".");
   }
 
-  if (childStore->GetObserver()) childStore->SetObserver(nullptr);
+  if (childStore->GetObservers()) childStore->DeleteObservers();
   childStore->SetOwner(owner);
   childStore->SetElementName(ElementName::kUnset);
   JoinIds(child, root);
   CompleteId(child, root);
   ObjectAccessGuard(root)->MarkRootChanged();
-  if (TreeObserver* const observer = ObjectAccessGuard(root)->GetObserver()) observer->Join(child);
+  ObjectAccessGuard(root)->TellObservers(&TreeObserver::Join, child);
   GetJavaServices().changeRoot(child, child);
   return Result();
 }
