@@ -305,11 +305,12 @@ Work CompareUserData(int size) {
   };
 }
 
-struct {
+struct Case {
   char const* name;
   int size;
   Work (*prepare)(int size);
-} const kCases[] = {
+};
+constexpr Case kCases[] = {
     {"Validate a flat product view, a part", 5'000, ValidateProductView},
     {"Validate values that share a list, a value", 5'000, ValidateListedValues},
     {"Validate equal references, one", 1'000, ValidateEqualReferences},
@@ -335,9 +336,9 @@ struct {
 };
 
 /// What the process computes, for each element. What it takes to make the case doesn't count.
-Costs<1> MeasureCase(Work (*prepare)(int), int size) {
+Costs<1> MeasureCase(Case const& measured, int size) {
   Initialise();
-  Work const work = prepare(size);
+  Work const work = measured.prepare(size);
   std::clock_t const start = std::clock();
   work();
   return {static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC / size * 1e6};
@@ -347,9 +348,9 @@ class Growth : public Topic {
  public:
   void Measure(Documents const&) override {
     for (std::size_t i = 0; i < std::size(kCases); ++i) {
-      auto const& [name, size, prepare] = kCases[i];
-      small_[i].Measure([&] { return MeasureCase(prepare, size); });
-      large_[i].Measure([&] { return MeasureCase(prepare, kGrowth * size); });
+      Case const& each = kCases[i];
+      small_[i].Measure([&] { return MeasureCase(each, each.size); });
+      large_[i].Measure([&] { return MeasureCase(each, kGrowth * each.size); });
     }
   }
 
