@@ -12,7 +12,7 @@ bool IsForThisLibrary(SchemaElement const& info) {
 }
 
 Exception Refuse(String const& value) {
-  return Exception(520, "Invalid specified appInfo: \"" + value + "\".");
+  return RefuseSchema("Invalid specified appInfo: \"" + value + "\".");
 }
 
 }  // namespace
@@ -27,7 +27,7 @@ String GetAppInfo(SchemaElement const& declaration, std::u16string_view key) {
       for (String const& item : items) {
         Array<String> parts;
         item.Split("=", parts);
-        if (parts.GetSize() != 2) throw Exception(520, "Incorrectly specified appInfo: " + item);
+        if (parts.GetSize() != 2) throw RefuseSchema("Incorrectly specified appInfo: " + item);
         if (parts[0].Trim().View() == key) return parts[1];
       }
     }
@@ -46,7 +46,7 @@ MixedContent GetMixedContent(SchemaElement const& declaration) {
   if (value.IsEmpty() || value == u"false") return MixedContent::kRefused;
   if (value == u"true") return MixedContent::kIgnored;
   if (value == u"content") return MixedContent::kKept;
-  throw Exception(520, "Unsupported <xsd:appInfo> value: " + value);
+  throw RefuseSchema("Unsupported <xsd:appInfo> value: " + value);
 }
 
 std::unique_ptr<SchemaElement> MakeAdditionalAttribute(SchemaElement const& declaration) {

@@ -17,8 +17,6 @@ namespace {
 
 constexpr char kIdObject[] = ORVANE_SCHEMAS "ORVANESchema:IdObject";
 
-Exception Refuse(String const& message) { return Exception(520, message); }
-
 /// An element as messages show it: `<attribute name="x" type="y">`.
 String Show(char const* kind, std::initializer_list<std::pair<char const*, String>> attributes) {
   String text = String("<") + kind;
@@ -39,7 +37,7 @@ std::optional<bool> GetDeprecated(SchemaElement const& declaration) {
   String const& value = declaration.GetOfFormat(u"deprecated");
   if (value.IsEmpty()) return std::nullopt;
   if (value == u"true" || value == u"false") return value == u"true";
-  throw Refuse("Unsupported value for 'ovx:deprecated': \"" + value + "\".");
+  throw RefuseSchema("Unsupported value for 'ovx:deprecated': \"" + value + "\".");
 }
 
 bool HasValueClass(SchemaElement const& definition) {
@@ -67,13 +65,14 @@ void SetTargets(FieldDescriptor& field, SchemaElement const& attribute, SimpleTy
 void CheckAttributeName(FieldDescriptor const& field) {
   String const& name = field.GetName();
   if (IsUpper(name))
-    throw Exception(525, Show("attribute", {{"name", name}}) + " must start with a lowercase character.");
+    throw Exception(kWrongAttributeName,
+                    Show("attribute", {{"name", name}}) + " must start with a lowercase character.");
   int const kind = field.GetType();
   bool const isList = kind == kIdRefsField || kind == kUrisField;
   bool const isSingle = kind == kIdRefField || kind == kUriField || kind == kExternalField;
   if ((isList && !name.EndsWith("Refs")) || (isSingle && !name.EndsWith("Ref"))) {
-    throw Refuse("Incorrectly named attribute: \"" + name + "\". Names of attributes of type " +
-                 (isList ? "IDREFs/URIs must end in 'Refs'" : "IDREF/URI must end in 'Ref'"));
+    throw RefuseSchema("Incorrectly named attribute: \"" + name + "\". Names of attributes of type " +
+                       (isList ? "IDREFs/URIs must end in 'Refs'" : "IDREF/URI must end in 'Ref'"));
   }
 }
 
@@ -136,15 +135,15 @@ void ClassMaker::MakeValueClass(SchemaElement const& simpleType) {
 void ClassMaker::MakeClass(SchemaElement const& type) {
   String const& typeName = type.Get(u"name");
   if (type.Get(u"mixed") == u"true" && GetMixedContent(type) == MixedContent::kRefused) {
-    throw Refuse("Mixed content mode is not supported. " +
-                 Show("complexType", {{"name", typeName}, {"mixed", "true"}}));
+    throw RefuseSchema("Mixed content mode is not supported. " +
+                       Show("complexType", {{"name", typeName}, {"mixed", "true"}}));
   }
   if (!IsOutput(type)) return;
   ClassDescriptorNameMap& classes = ClassDescriptorNameMap::Get();
   String const substitute = GetAppInfo(type, u"substituteType");
   if (!substitute.IsEmpty()) {
     if (classes.Find(substitute)) return;
-    throw Refuse("Unable to find substitute ClassDescriptor: " + substitute);
+    throw RefuseSchema("Unable to find substitute ClassDescriptor: " + substitute);
   }
   DescribedClass made = Describe(definitions_.GetClassName(type));
   SetBase(*made, type);
@@ -192,7 +191,7 @@ void ClassMaker::MakeElementClass(SchemaElement const& element) {
 DescribedClass ClassMaker::Describe(String const& className) const {
   String const& uri = document_.GetNamespace();
   if (!uri.IsEmpty() && document_.GetPrefix().IsEmpty())
-    throw Refuse("Unable to find prefix for: \"" + uri + "\"");
+    throw RefuseSchema("Unable to find prefix for: \"" + uri + "\"");
   DescribedClass made(ClassDescriptorNameMap::Get().Create());
   made->SetName(className);
   made->SetNamespace(uri, document_.GetPrefix());
@@ -204,8 +203,8 @@ DescribedClass ClassMaker::Describe(String const& className) const {
 SchemaElement const* ClassMaker::FindBase(SchemaElement const& type) const {
   SchemaElement const* derivation = type.Find(u"complexContent/extension");
   if (derivation && derivation->Get(u"base").IsEmpty()) {
-    throw Refuse("No 'base' attribute on <xsd:extension> specified for: <complexType name=\"" +
-                 type.Get(u"name") + "\"/>.");
+    throw RefuseSchema("No 'base' attribute on <xsd:extension> specified for: <complexType name=\"" +
+                       type.Get(u"name") + "\"/>.");
   }
   if (!derivation) derivation = type.Find(u"simpleContent/extension");
   if (!derivation) derivation = type.Find(u"simpleContent/restriction");
@@ -253,12 +252,13 @@ void ClassMaker::AddContent(ClassDescriptorImpl& made, SchemaElement const& type
   SchemaElement const* extension = type.Find(u"simpleContent/extension");
   if (!extension) return;
   if (extension->Get(u"base").IsEmpty()) {
-    throw Refuse("Expected 'base' attribute for <extension> of <complexType name=\"" + made.GetName() +
-                 "\"><simpleType>");
+    throw RefuseSchema("Expected 'base' attribute for <extension> of <complexType name=\"" + made.GetName() +
+                       "\"><simpleType>");
   }
   if (FindBase(type)) return;
   SimpleType const& value = types_.Get(extension->Get(u"base"), *extension);
-  if (value.allowedValues) throw Refuse("<simpleContent> based on enumerations are not implemented yet.");
+  if (value.allowedValues)
+    throw RefuseSchema("<simpleContent> based on enumerations are not implemented yet.");
   if (FieldDescriptor* const field = made.RegisterField("Content", value.kind))
     field->SetLength(value.length);
 }
@@ -288,7 +288,8 @@ void ClassMaker::AddAttribute(ClassDescriptorImpl& made, SchemaElement const& at
   String const& name = attribute.Get(u"name");
   String const& typeName = attribute.Get(u"type");
   if (name.IsEmpty())
-    throw Refuse("Unable to find name attribute for an <xsd:attribute> of: " + ShowType(made.GetName()));
+    throw RefuseSchema("Unable to find name attribute for an <xsd:attribute> of: " +
+                       ShowType(made.GetName()));
   if (!IsOutput(attribute)) return;
 
   SimpleType const& type = GetAttributeType(attribute);
@@ -299,12 +300,12 @@ void ClassMaker::AddAttribute(ClassDescriptorImpl& made, SchemaElement const& at
   if (name == u"id" && made.IsIdObject()) return;  // all such objects share the field
 
   if (!attributes_.insert(name).second)
-    throw Refuse("The field: \"" + name + "\" already exists in: \"" + made.GetQualifiedName() + "\".");
+    throw RefuseSchema("The field: \"" + name + "\" already exists in: \"" + made.GetQualifiedName() + "\".");
   String const& use = attribute.Get(u"use");
   if (!use.IsEmpty() && !(use == u"required") && !(use == u"optional")) {
-    throw Refuse("Unsupported value for 'use' attribute: \"" + use +
-                 "\" for: " + Show("attribute", {{"name", name}, {"type", typeName}}) +
-                 " of: " + ShowType(made.GetName()));
+    throw RefuseSchema("Unsupported value for 'use' attribute: \"" + use +
+                       "\" for: " + Show("attribute", {{"name", name}, {"type", typeName}}) +
+                       " of: " + ShowType(made.GetName()));
   }
   int const kind = type.kind == SimpleType::kEnumeration ? EnumBase::Init() : type.kind;
   FieldDescriptor& field = made.AddField(name, kind, made.GetNamespacePrefix(), true);
@@ -322,15 +323,15 @@ SimpleType const& ClassMaker::GetAttributeType(SchemaElement const& attribute) {
   if (!typeName.IsEmpty()) return types_.Get(typeName, attribute);
   SchemaElement const* anonymous = attribute.Find(u"simpleType");
   if (!anonymous)
-    throw Refuse("Expected anonymous type for: " + Show("attribute", {{"name", attribute.Get(u"name")}}) +
-                 ".");
+    throw RefuseSchema(
+        "Expected anonymous type for: " + Show("attribute", {{"name", attribute.Get(u"name")}}) + ".");
   return types_.Get(*anonymous);
 }
 
 void ClassMaker::AddAttributeGroup(ClassDescriptorImpl& made, SchemaElement const& reference) {
   if (reference.Get(u"ref").IsEmpty()) {
-    throw Refuse("Unable to find ref attribute for an <attributeGroup> of: " +
-                 Show("complexType", {{"name", made.GetName()}}));
+    throw RefuseSchema("Unable to find ref attribute for an <attributeGroup> of: " +
+                       Show("complexType", {{"name", made.GetName()}}));
   }
   XmlQualifiedName const name = reference.Resolve(reference.Get(u"ref"));
   bool const isOfFormat = name.namespaceURI == kFormatNamespace;
@@ -358,8 +359,8 @@ void ClassMaker::AddElements(ClassDescriptorImpl& made, SchemaElement const& typ
   }
   for (auto const& [elementClass, name] : GetAdditionalElements(type)) {
     if (made.FindExactField(name.View(), kElements)) {
-      throw Refuse("\t" + Show("element", {{"name", name}, {"type", elementClass.text}}) +
-                   " already exists in: \"" + made.GetQualifiedName() + "\".");
+      throw RefuseSchema("\t" + Show("element", {{"name", name}, {"type", elementClass.text}}) +
+                         " already exists in: \"" + made.GetQualifiedName() + "\".");
     }
     made.RegisterField(name, kElementsField)->SetClass(elementClass.text, false);
   }
@@ -373,7 +374,7 @@ void ClassMaker::AddElement(ClassDescriptorImpl& made, SchemaElement const& elem
                             String const& occurrences) {
   bool const isReference = element.Get(u"name").IsEmpty();
   if (isReference && element.Get(u"ref").IsEmpty())
-    throw Refuse("Expected 'ref' attribute for <element> of: " + ShowType(made.GetName()));
+    throw RefuseSchema("Expected 'ref' attribute for <element> of: " + ShowType(made.GetName()));
   SchemaElement const& declaration =
       isReference ? definitions_.Get("element", element.Resolve(element.Get(u"ref"))) : element;
   String const& name = declaration.Get(u"name");
@@ -382,13 +383,14 @@ void ClassMaker::AddElement(ClassDescriptorImpl& made, SchemaElement const& elem
   int kind = value ? kContentElementField : isList ? kElementsField : kElementField;
   if (!occurrences.IsEmpty()) {
     if (kind != kElementsField || ReadNumber(occurrences) != 1)
-      throw Refuse("Unsupported use of the 'ChildElementOccurrences' custom attribute.");
+      throw RefuseSchema("Unsupported use of the 'ChildElementOccurrences' custom attribute.");
     kind = kElementField;
   }
-  if (IsLower(name)) throw Refuse("<element name=\"" + name + "\"/> must start with an uppercase character.");
+  if (IsLower(name))
+    throw RefuseSchema("<element name=\"" + name + "\"/> must start with an uppercase character.");
   if (value && value->fieldClass.IsEmpty()) {
-    throw Refuse("Unable to resolve type of: " +
-                 Show("element", {{"name", name}, {"type", declaration.Get(u"type")}}));
+    throw RefuseSchema("Unable to resolve type of: " +
+                       Show("element", {{"name", name}, {"type", declaration.Get(u"type")}}));
   }
   String const fieldClass = value ? GetValueClass(*value) : GetElementClass(declaration, isReference);
   std::optional<bool> const deprecated = GetDeprecated(element);

@@ -27,7 +27,7 @@ void ClassRegistration::Add(DescribedClass described, SchemaElement const& type)
   std::lock_guard const lock(registry.GetMutex());
   ClassDescriptorImpl* const known = registry.FindNamesake(*described);
   if (!known && mode_ == Mode::kTest)
-    throw Exception(520, "Unable to find existing ClassDescriptor: " + described->GetName());
+    throw RefuseSchema("Unable to find existing ClassDescriptor: " + described->GetName());
   if (mode_ == Mode::kDocument) CountFields(known, *described);
   bool const isNewer =
       !known || CompareVersions(described->GetVersion().View(), known->GetVersion().View()) > 0;
@@ -47,7 +47,7 @@ void ClassRegistration::CountFields(ClassDescriptorImpl* known, ClassDescriptorI
   freeFields_ -= std::ranges::count_if(described.GetOwnFields(), [&](FieldDescriptor const* field) {
     return !known || !FindOwnField(*known, *field);
   });
-  if (freeFields_ < 0) throw Exception(520, "The schema of a document has too many fields.");
+  if (freeFields_ < 0) throw RefuseSchema("The schema of a document has too many fields.");
 }
 
 void ClassRegistration::Compare(ClassDescriptorImpl& known, ClassDescriptorImpl& described, bool isNewer,
@@ -58,9 +58,9 @@ void ClassRegistration::Compare(ClassDescriptorImpl& known, ClassDescriptorImpl&
     bool const isRight = mode_ == Mode::kTest
                              ? IsSameClass(known, described)
                              : !isNewer || known.IsGeneric() || KeepsFields(known, described);
-    if (!isRight) throw Exception(520, conflict);
+    if (!isRight) throw RefuseSchema(conflict);
   } else if (!known.IsFromDocument()) {
-    if (!AgreeOnValues(known, described)) result_.AddError(520, ErrorSeverity::Warning, conflict);
+    if (!AgreeOnValues(known, described)) result_.AddError(kWrongSchema, ErrorSeverity::Warning, conflict);
   } else if (!known.IsForeign()) {
     Reconcile(known, described);
   }
@@ -70,7 +70,7 @@ void ClassRegistration::Check() const {
   for (ClassDescriptorImpl* checked : classes_) {
     auto const isMissing = [&](String const& name) { return !expected_.contains(name); };
     auto const report = [&](String const& reference) {
-      throw Exception(520, "ClassDescriptor name=\"" + checked->GetName() + "\" has " + reference + "\"");
+      throw RefuseSchema("ClassDescriptor name=\"" + checked->GetName() + "\" has " + reference + "\"");
     };
     if (!checked->GetBaseClass() && isMissing(checked->GetBaseClassName()))
       report("an unresolved reference to Base ClassDescriptor: \"" + checked->GetBaseClassName());

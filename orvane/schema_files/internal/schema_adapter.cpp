@@ -19,6 +19,9 @@
 #include "orvane/schema_files/internal/schema_loader.h"
 
 namespace orvane_adapter {
+
+using namespace orvane_api;
+
 namespace {
 
 ORVANESchema::Registration const registration;
@@ -34,7 +37,7 @@ std::vector<std::unique_ptr<SchemaElement>> TakeSchemas(Array<Handle> const* han
     } else {
       schemas.push_back(handle.GetObject() ? ReadSchemaObject(handle.GetObject()) : nullptr);
     }
-    if (!schemas.back()) throw Exception(520, "Invalid root <schema> element");
+    if (!schemas.back()) throw RefuseSchema("Invalid root <schema> element");
   }
   return schemas;
 }
@@ -50,8 +53,8 @@ ClassRegistration::Mode GetMode(Adapter const& adapter, Configuration const* opt
 void CheckSize(ClassMaker const& maker) {
   int const count = maker.CountNewClasses();
   if (count > ClassDescriptorNameMap::Get().CountFreeValues() / 2)
-    throw Exception(520,
-                    "The schema of a document has too many types: " + String(std::to_string(count).c_str()));
+    throw RefuseSchema("The schema of a document has too many types: " +
+                       String(std::to_string(count).c_str()));
 }
 
 /// The classes of the format itself that every schema has a part in are nobody's own.
@@ -67,6 +70,11 @@ void ReleaseClasses(Array<Handle> const& handles) {
     if (released && handle.GetFormat() == kSchemaFormat)
       ClassDescriptorNameMap::Get().Release(released->GetImplementation());
   }
+}
+
+void ReportFailedLoad(String const& file, Result& result) {
+  constexpr int kFailedLoad = 4;
+  result.AddError(kFailedLoad, "ORVANE Schema Adapter: Exception whilst loading stream " + file);
 }
 
 }  // namespace
@@ -116,9 +124,9 @@ void ORVANESchema::Load(PluginProcessData const& data) {
     }
   } catch (Exception const& exception) {
     result.AddError(exception.GetCode(), exception.GetMessage());
-    result.AddError(4, "ORVANE Schema Adapter: Exception whilst loading stream " + GetContext());
+    ReportFailedLoad(GetContext(), result);
   } catch (...) {
-    result.AddError(4, "ORVANE Schema Adapter: Exception whilst loading stream " + GetContext());
+    ReportFailedLoad(GetContext(), result);
   }
 }
 

@@ -5,19 +5,19 @@
 
 namespace orvane_adapter {
 
-using namespace orvane_api;
-
 /// Makes classes of the types in a schema file. It answers with handles of the format "XSD", each of which
 /// holds a `ClassDescriptor` and one use of it.
-class ORVANESchema : public OwnAdapter<ORVANESchema> {
+class ORVANESchema : public orvane_api::OwnAdapter<ORVANESchema> {
  public:
-  static constexpr AdapterProperties kProperties{
-      .format = kSchemaFormat, .description = "Orvane Schema Format", .extensions = "xsd", .isSerial = true};
+  static constexpr orvane_api::AdapterProperties kProperties{.format = orvane_api::kSchemaFormat,
+                                                             .description = "Orvane Schema Format",
+                                                             .extensions = "xsd",
+                                                             .isSerial = true};
 
-  void Process(PluginProcessData* data) override;
+  void Process(orvane_api::PluginProcessData* data) override;
 
  private:
-  void Load(PluginProcessData const& data);
+  void Load(orvane_api::PluginProcessData const& data);
 };
 
 }  // namespace orvane_adapter

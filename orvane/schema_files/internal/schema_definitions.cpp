@@ -43,7 +43,7 @@ SchemaElement const* SchemaDefinitions::Find(char const* kind, XmlQualifiedName 
 
 SchemaElement const& SchemaDefinitions::Get(char const* kind, XmlQualifiedName const& name) const {
   if (SchemaElement const* found = Find(kind, name)) return *found;
-  throw Exception(520, String("Unable to find definition of: <") + kind + " name=\"" + name.text + "\">.");
+  throw RefuseSchema(String("Unable to find definition of: <") + kind + " name=\"" + name.text + "\">.");
 }
 
 SchemaElement const* SchemaDefinitions::FindElementOfType(SchemaElement const& type) const {
@@ -76,9 +76,9 @@ XmlQualifiedName SchemaDefinitions::GetQualifiedClassName(SchemaElement const& t
 void DefinitionPath::Enter(SchemaElement const& definition) {
   constexpr std::size_t kLongest = 500;
   if (std::ranges::find(path_, &definition) != path_.end())
-    throw Exception(520, "Circular definition of: " + Describe(definition) + ".");
+    throw RefuseSchema("Circular definition of: " + Describe(definition) + ".");
   if (path_.size() == kLongest)
-    throw Exception(520, "Too many definitions lead to: " + Describe(definition) + ".");
+    throw RefuseSchema("Too many definitions lead to: " + Describe(definition) + ".");
   path_.push_back(&definition);
 }
 

@@ -8,8 +8,8 @@
 namespace orvane_api {
 namespace {
 
-void Check(bool isRight, int code, char const* message) {
-  if (!isRight) throw Exception(code, message);
+void Check(bool isRight, char const* message, SchemaFault fault = kWrongSchema) {
+  if (!isRight) throw Exception(fault, message);
 }
 
 }  // namespace
@@ -38,36 +38,36 @@ std::unordered_set<SchemaElement const*> SchemaDocument::CollectUsers() const {
 
 void SchemaDocument::CheckForms() const {
   if (root_->name != u"schema") {
-    throw Exception(520, "Unexpected root object type. Should be: \"schema\" but is: " + root_->name);
+    throw RefuseSchema("Unexpected root object type. Should be: \"schema\" but is: " + root_->name);
   }
-  Check(root_->Get(u"elementFormDefault") == u"qualified", 523,
-        "schema::elementFormDefault must have a value of \"qualified\"");
+  Check(root_->Get(u"elementFormDefault") == u"qualified",
+        "schema::elementFormDefault must have a value of \"qualified\"", kWrongForm);
   String const& form = root_->Get(u"attributeFormDefault");
-  Check(form.IsEmpty() || form == u"unqualified", 523,
-        "schema::attributeFormDefault must have a value of \"unqualified\"");
+  Check(form.IsEmpty() || form == u"unqualified",
+        "schema::attributeFormDefault must have a value of \"unqualified\"", kWrongForm);
 }
 
 void SchemaDocument::ReadInfo() {
   SchemaElement const* info = root_->Find(u"annotation/appinfo/SchemaInfo");
-  Check(info, 520, "Unable to find a required <SchemaInfo> element for the schema");
-  Check(!root_->Find(u"attribute"), 520, "Global attributes are not supported");
-  Check(!root_->Find(u"element/complexType") && !root_->Find(u"element/simpleType"), 520,
+  Check(info, "Unable to find a required <SchemaInfo> element for the schema");
+  Check(!root_->Find(u"attribute"), "Global attributes are not supported");
+  Check(!root_->Find(u"element/complexType") && !root_->Find(u"element/simpleType"),
         "<element> declaration containing either <complexType> or <simpleType> declarations are not "
         "supported.");
   name_ = info->Get(u"name");
-  Check(!name_.IsEmpty(), 520, "<SchemaInfo> 'name' attribute is not defined");
+  Check(!name_.IsEmpty(), "<SchemaInfo> 'name' attribute is not defined");
   version_ = info->Get(u"version");
-  Check(!version_.IsEmpty(), 520, "<SchemaInfo> 'version' attribute is not defined");
+  Check(!version_.IsEmpty(), "<SchemaInfo> 'version' attribute is not defined");
 }
 
 void SchemaDocument::ReadImports(char16_t const* kind) {
   for (auto const& child : root_->children) {
     if (child->name != kind) continue;
     String const& location = child->Get(u"schemaLocation");
-    Check(!location.IsEmpty(), 520, "Unable to get schema location.");
+    Check(!location.IsEmpty(), "Unable to get schema location.");
     // What is included belongs to this file's own namespace.
     String const& uri = child->name == u"include" ? GetNamespace() : child->Get(u"namespace");
-    Check(!uri.IsEmpty() || child->name == u"include", 520, "Unable to get import namespace.");
+    Check(!uri.IsEmpty() || child->name == u"include", "Unable to get import namespace.");
     imports_.push_back({location, uri, {}});
   }
 }
@@ -84,7 +84,7 @@ void SchemaDocument::ReadPrefixes() {
     // Without a namespace of its own, a file may use the format's as if it were that.
     bool const isFormat = GetNamespace().IsEmpty() && uri == kFormatNamespace;
     if (isOwn || isImported || isFormat || uri.StartsWith("http://www.w3.org/")) continue;
-    throw Exception(520, "Unable to find schema for namespace: \"" + uri + "\".");
+    throw RefuseSchema("Unable to find schema for namespace: \"" + uri + "\".");
   }
   for (Import& import : imports_) {
     if (import.namespaceURI == GetNamespace()) import.prefix = prefix_;

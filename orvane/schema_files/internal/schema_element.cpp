@@ -17,7 +17,7 @@ namespace {
 constexpr int kDeepest = 500;
 
 void CheckDepth(std::size_t depth) {
-  if (depth > kDeepest) throw Exception(520, "The elements of the schema are nested too deeply.");
+  if (depth > kDeepest) throw RefuseSchema("The elements of the schema are nested too deeply.");
 }
 
 std::unique_ptr<SchemaElement> MakeElement(std::u16string_view name, SchemaElement const* parent) {
@@ -85,7 +85,7 @@ std::unique_ptr<SchemaElement> ConvertObject(Object* object, SchemaElement const
 }  // namespace
 
 XmlQualifiedName::XmlQualifiedName(String const& qualified) : text(qualified) {
-  if (!qualified.StartsWith("http://")) throw Exception(520);
+  if (!qualified.StartsWith("http://")) throw RefuseSchema();
   int const colon = qualified.FindLast(":");
   namespaceURI = qualified.Substring(0, colon);
   localName = qualified.Substring(colon + 1);
@@ -133,7 +133,7 @@ String const& SchemaElement::ResolveNamespace(String const& written) const {
       if (isDeclaration && name.View().substr(kDeclaration.size()) == prefix) return uri;
     }
   }
-  throw Exception(520);
+  throw RefuseSchema();
 }
 
 XmlQualifiedName SchemaElement::Resolve(String const& written) const {

@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 
+#include "orvane/core/exception.h"
 #include "orvane/core/result.h"
 #include "orvane/core/string.h"
 
@@ -11,6 +12,10 @@ namespace orvane_api {
 
 class Object;
 class Stream;
+
+/// The codes of what is wrong with a schema.
+enum SchemaFault : int { kWrongSchema = 520, kWrongForm = 523, kWrongAttributeName = 525 };
+inline Exception RefuseSchema(String const& message = String()) { return Exception(kWrongSchema, message); }
 
 /// A name with the namespace that its prefix stands for.
 struct XmlQualifiedName {

@@ -40,7 +40,7 @@ BuiltInTypes const& FindBuiltIn(XmlQualifiedName const& type) {
   for (BuiltInTypes const& types : kBuiltInTypes) {
     if (String(types.names).Find(name) >= 0) return types;
   }
-  throw Exception(520, "Unsupported type: \"" + type.text + "\"");
+  throw RefuseSchema("Unsupported type: \"" + type.text + "\"");
 }
 
 /// `declaration` may hold the values that the type is restricted to.
@@ -113,8 +113,8 @@ SimpleType SimpleTypes::Translate(SchemaElement const& simpleType) {
   if (SchemaElement const* restriction = simpleType.Find(u"restriction")) {
     String const& base = restriction->Get(u"base");
     if (base.IsEmpty()) {
-      throw Exception(520, "expected <restriction base> for: <simpleType name=\"" +
-                               (name.localName.IsEmpty() ? String("unknown") : name.localName) + "\">");
+      throw RefuseSchema("expected <restriction base> for: <simpleType name=\"" +
+                         (name.localName.IsEmpty() ? String("unknown") : name.localName) + "\">");
     }
     SimpleType restricted = Get(base, *restriction);
     SchemaElement const* length = restriction->Find(u"length");

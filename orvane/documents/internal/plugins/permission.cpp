@@ -31,7 +31,8 @@ bool Permission::Ask(URIResolver::Operation question, ReferenceSite site, Pointe
 
 bool Permission::StaysOnWeb(Pointer const& place, Result& result) {
   if (IsOnWeb(place)) return true;
-  result.AddError(517, ErrorSeverity::Warning,
+  constexpr int kUnresolved = 517;
+  result.AddError(kUnresolved, ErrorSeverity::Warning,
                   "A document from the web can't open local files: " + place.GetString());
   return false;
 }

@@ -21,7 +21,8 @@ void DocumentNamespaces::Declare(std::u16string_view prefix, std::u16string_view
   String name(uri);
   Namespace* registered = Namespace::FindByURI(name);
   if (registered && registered->GetMain()) {
-    result.AddError(520, ErrorSeverity::Message, "Legacy namespace found: " + name);
+    constexpr int kFormerNamespace = 520;
+    result.AddError(kFormerNamespace, ErrorSeverity::Message, "Legacy namespace found: " + name);
     name = registered->GetMain()->GetURI();
   }
   Bindings& bindings = GetBindings(prefix);

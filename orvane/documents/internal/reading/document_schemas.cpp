@@ -15,6 +15,8 @@
 
 namespace orvane_api {
 
+static constexpr int kUnreadSchema = 520;
+
 void DocumentSchemas::ReadText(Object* owner, String const& text, Result& result) const {
   std::string const bytes = ToUtf8(text.View());
   MemoryStream stream;
@@ -27,7 +29,7 @@ void DocumentSchemas::ReadText(Object* owner, String const& text, Result& result
   place.EnsureFormat(kSchemaFormat);
   AdapterRef const chain(place, nullptr, options_);
   result.Merge(chain.GetResult());
-  if (!chain.IsValid()) return result.AddError(520, "Unable to load embedded schema file.");
+  if (!chain.IsValid()) return result.AddError(kUnreadSchema, "Unable to load embedded schema file.");
   Read(*chain.GetAdapter(), owner, &stream, result);
 }
 
@@ -36,7 +38,8 @@ void DocumentSchemas::ReadFile(ReferenceSite site, String const& reference, Resu
   String location;
   String const file(reference.View().substr(0, reference.View().find(u'#')));  // all of it is meant
   Pointer::UnescapeString(file, location, Pointer::kLocator);
-  if (location.IsEmpty()) return result.AddError(520, "Unable to load schema: \"" + reference + "\".");
+  if (location.IsEmpty())
+    return result.AddError(kUnreadSchema, "Unable to load schema: \"" + reference + "\".");
   Pointer schema(location);
   schema.EnsureFormat(kSchemaFormat);
   if (!permission_.IsGiven(

@@ -10,6 +10,10 @@
 namespace orvane_api {
 namespace {
 
+// What ends the reading of a document.
+constexpr int kMissingClass = 2;
+constexpr int kWrongNamespace = 4;
+
 struct DocumentElement {
   char16_t const* element;
   char16_t const* objectClass;
@@ -219,8 +223,9 @@ ElementRule ElementRules::MakeForField(FieldDescriptor* field, ClassDescriptorIm
     rule.field = field;
     return rule;
   }
-  if (!objectClass) throw Exception(2, "No ClassDescriptor");
-  if (!IsKnown(element)) throw Exception(4, "Wrong namespace for element: " + String(element.qualifiedName));
+  if (!objectClass) throw Exception(kMissingClass, "No ClassDescriptor");
+  if (!IsKnown(element))
+    throw Exception(kWrongNamespace, "Wrong namespace for element: " + String(element.qualifiedName));
   return MakeObject(*objectClass, field, element.name);
 }
 
@@ -276,7 +281,7 @@ ClassDescriptorImpl* ElementRules::UseFieldClass(FieldDescriptor* field, Element
   if (fieldClass || !field->IsElement() || !field->GetOwner()->IsGeneric()) return fieldClass;
   fieldClass = MakeClass(element);
   if (!fieldClass) return nullptr;
-  field->GetOwner()->ChangeField(field->GetName(), [&](FieldDescriptor& changed) {
+  field->GetOwner()->ChangeField(*field, [&](FieldDescriptor& changed) {
     changed.SetClass(fieldClass);
     return true;
   });

@@ -17,6 +17,8 @@ using orvane_api::ErrorSeverity;
 using orvane_api::Exception;
 using orvane_api::String;
 
+constexpr int kRefused = 4;
+
 /// As much text, in units, as entities may add to each block that is read of a document.
 constexpr XMLSize_t kMostExpandedText = 2'000'000;
 constexpr XMLSize_t kShortEntity = 50;  // shorter ones count as much
@@ -51,13 +53,13 @@ void LimitedParser::Read(StreamSource& source) {
 void LimitedParser::error(unsigned, XMLCh const*, xercesc::XMLErrorReporter::ErrTypes type, XMLCh const* text,
                           XMLCh const*, XMLCh const*, XMLFileLoc, XMLFileLoc) {
   if (type != xercesc::XMLErrorReporter::ErrType_Warning)
-    throw Exception(4, "XML Parser error: " + String(text));
+    throw Exception(kRefused, "XML Parser error: " + String(text));
 }
 
 void LimitedParser::doctypeDecl(xercesc::DTDElementDecl const&, XMLCh const*, XMLCh const* place, bool,
                                 bool isExternal) {
   if (!isExternal) return;
-  result_.AddError(4, ErrorSeverity::Warning, "External DTD is not read: \"" + String(place) + "\".");
+  result_.AddError(kRefused, ErrorSeverity::Warning, "External DTD is not read: \"" + String(place) + "\".");
   // A parser that must validate would read it all the same. This one goes on to validate when it meets a
   // schema.
   if (getDoSchema()) GetScanner().setValidationScheme(xercesc::XMLScanner::Val_Auto);
@@ -66,8 +68,11 @@ void LimitedParser::doctypeDecl(xercesc::DTDElementDecl const&, XMLCh const*, XM
 xercesc::InputSource* LimitedParser::resolveEntity(xercesc::XMLResourceIdentifier* resource) {
   XMLCh const* const name = resource->getSystemId();
   if (resource->getResourceIdentifierType() == xercesc::XMLResourceIdentifier::ExternalEntity)
-    throw Exception(4, "External entity refused: \"" + String(name) + "\".");
-  auto schema = schemas_ ? schemas_->OpenNamed(name, resource->getBaseURI()) : nullptr;
+    throw Exception(kRefused, "External entity refused: \"" + String(name) + "\".");
+  // The document itself has no address, and names files in the working folder.
+  String const base = resource->getBaseURI();
+  auto schema =
+      schemas_ ? schemas_->OpenNamed(name, base.IsEmpty() ? GetAddress("document") : base) : nullptr;
   return schema ? schema.release() : MakeMissingSource(name).release();
 }
 
@@ -76,7 +81,7 @@ xercesc::InputSource* LimitedParser::resolveEntity(xercesc::XMLResourceIdentifie
 void LimitedParser::entityDecl(xercesc::DTDEntityDecl const& entity, bool isParameter, bool) {
   if (isParameter) {
     const_cast<xercesc::DTDEntityDecl&>(entity).setValue(u"");
-    result_.AddError(4, "Parameter entity refused: \"" + String(entity.getName()) + "\".");
+    result_.AddError(kRefused, "Parameter entity refused: \"" + String(entity.getName()) + "\".");
     return;
   }
   longestEntity_ = std::max({kShortEntity, longestEntity_, entity.getValueLen()});
@@ -103,7 +108,8 @@ void LimitedParser::CheckDefaults(xercesc::RefVectorOf<xercesc::XMLAttr> const& 
     xercesc::XMLAttr const* const attribute = attributes.elementAt(i);
     if (attribute->getSpecified()) continue;
     defaults_ += std::max<XMLSize_t>(kShortEntity, xercesc::XMLString::stringLen(attribute->getValue()));
-    if (defaults_ > kMostExpandedText) throw Exception(4, "XML Parser error: too many attributes by default");
+    if (defaults_ > kMostExpandedText)
+      throw Exception(kRefused, "XML Parser error: too many attributes by default");
   }
 }
 

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <memory>
 #include <string>
 #include <vector>
@@ -537,6 +538,28 @@ TEST(LoadStreamTest, ValidatesAgainstSchemas) {
     EXPECT_THAT(read("x", "true"), HasSubstr("!4 XML Parser error: ")) << type;
     EXPECT_EQ(read("x", "TRUE"), "") << type;
   }
+}
+
+TEST(LoadStreamTest, FindsSchemasByTheirAddresses) {
+  TemporaryFolder folder;
+  std::filesystem::create_directory(folder / "my schemas");
+  folder.Write("my schemas/name.xsd",
+               "<xs:schema xmlns:xs='http://www.w3.org/2001/XMLSchema'><xs:simpleType name='Name'>"
+               "<xs:restriction base='xs:int'/></xs:simpleType></xs:schema>");
+  folder.Write("my schemas/test.xsd",
+               "<xs:schema xmlns:xs='http://www.w3.org/2001/XMLSchema'><xs:include "
+               "schemaLocation='name.xsd'/><xs:element name='ORVANE'><xs:complexType>"
+               "<xs:attribute name='name' type='Name'/></xs:complexType></xs:element></xs:schema>");
+  std::filesystem::path const before = std::filesystem::current_path();
+  std::filesystem::current_path(folder / "");
+  for (std::string const& place : {std::string(), folder / "", "file://" + folder / ""}) {
+    std::string const text =
+        "<ORVANE xmlns:xsi='http://www.w3.org/2001/XMLSchema-instance' xsi:noNamespaceSchemaLocation='" +
+        place + "my%20schemas/test.xsd' name='12'/>";
+    Reading const reading(text, {{"parsers/validate", "true"}});
+    EXPECT_TRUE(reading.result.Ok()) << place << JoinMessages(reading.result);
+  }
+  std::filesystem::current_path(before);
 }
 
 TEST(LoadStreamTest, ReportsAStreamThatFails) {

@@ -57,7 +57,7 @@ String Join(String const& address, XMLCh const* name) {
   } catch (xercesc::XMLException const&) {
     // It isn't an address.
   }
-  return GetAddress(name);
+  return name;
 }
 
 class MissingSource : public xercesc::InputSource {

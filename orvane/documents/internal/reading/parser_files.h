@@ -26,8 +26,7 @@ class ParserFiles {
   /// Opens what the caller himself has named. Null when nothing is there, and the result says why.
   std::unique_ptr<orvane_api::Stream> Open(orvane_api::String const& location,
                                            orvane_api::Result& result) const;
-  /// Opens what the file at an address names; a document has none. Null when nothing is there, and when the
-  /// resolver refuses it.
+  /// Opens what the file at an address names. Null when nothing is there, and when the resolver refuses it.
   std::unique_ptr<xercesc::InputSource> OpenNamed(XMLCh const* name, orvane_api::String const& namer) const;
 
  private:

@@ -1,8 +1,6 @@
 #include "orvane/documents/internal/reading/style_sheets.h"
 
 #include <algorithm>
-#include <charconv>
-#include <cstdio>
 #include <optional>
 #include <sstream>
 #include <string>
@@ -14,26 +12,22 @@
 #include <xalanc/XalanSourceTree/XalanSourceTreeParserLiaison.hpp>
 #include <xalanc/XalanTransformer/XalanSourceTreeWrapperParsedSource.hpp>
 #include <xalanc/XalanTransformer/XalanTransformer.hpp>
-#include <xercesc/framework/MemBufInputSource.hpp>
 #include <xercesc/framework/XMLElementDecl.hpp>
 #include <xercesc/internal/VecAttributesImpl.hpp>
 #include <xercesc/util/XMLEntityResolver.hpp>
 #include <xercesc/util/XMLResourceIdentifier.hpp>
-#include <xercesc/util/XMLURL.hpp>
 
 #include "orvane/core/exception.h"
-#include "orvane/core/internal/unicode.h"
 #include "orvane/core/parser_platform.h"
-#include "orvane/documents/adapter.h"
 #include "orvane/documents/configuration.h"
-#include "orvane/documents/internal/locators.h"
-#include "orvane/documents/internal/plugins/attached_plugins.h"
-#include "orvane/documents/internal/plugins/plugin_lock.h"
 #include "orvane/documents/internal/reading/limited_parser.h"
+#include "orvane/documents/internal/reading/parser_files.h"
 #include "orvane/documents/internal/reading/stream_source.h"
-#include "orvane/documents/uri_resolver.h"
 
 namespace orvane_parser {
+
+using namespace orvane_api;
+
 namespace {
 
 // --- The document ---

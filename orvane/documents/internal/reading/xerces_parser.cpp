@@ -21,6 +21,7 @@ using orvane_api::Configuration;
 using orvane_api::Exception;
 using orvane_api::GetOption;
 using orvane_api::Handle;
+using orvane_api::MemoryStream;
 using orvane_api::Object;
 using orvane_api::Parser;
 using orvane_api::PluginDescriptor;

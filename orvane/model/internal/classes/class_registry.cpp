@@ -263,7 +263,8 @@ ClassDescriptorImpl* ClassDescriptorNameMap::Create() {
     message += u'\n';
     message += known->GetName();
   }
-  throw Exception(2, message);
+  constexpr int kExhausted = 2;
+  throw Exception(kExhausted, message);
 }
 
 void ClassDescriptorNameMap::Free(ClassDescriptorImpl* freed) {
