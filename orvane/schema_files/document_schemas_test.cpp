@@ -152,30 +152,39 @@ TEST_F(DocumentSchemasTest, DocumentsTakeNothingFromTheProgramsClasses) {
   EXPECT_EQ(GetNumber(document, "weight"), 7);
   EXPECT_TRUE(data->IsField("size", 2));
   EXPECT_EQ(data->GetVersion(), "1.0");
+  Load(folder.Write("b.xml",
+                    MakeDocument("<Schema>" + MakeSchema("size", "2.0", "double") + "</Schema>", "size")));
+  EXPECT_EQ(messages,
+            "520 <complexType name=\"DataType\"> conflicts with an existing ClassDescriptor name=\"Data\"");
   for (Handle& handle : classes) handle.Destroy();
 }
 
-TEST_F(DocumentSchemasTest, DocumentsMayDisagreeOnTheTypeOfAnAttribute) {
-  auto const write = [&](char const* name, char const* version, char const* type, char const* value) {
-    return folder.Write(
-        name,
-        MakeDocument("<Schema id=\"id4\">" + MakeSchema("size", version, type) + "</Schema>", "size", value));
+TEST_F(DocumentSchemasTest, DocumentsMayDisagreeOnAnAttribute) {
+  struct {
+    char const* version;
+    char const* type;
+    char const* value;
+  } const cases[] = {{"1.0", "double", "0.25"},
+                     {"2.0", "int", "7"},
+                     {"2.0", "string", "large"},
+                     {"2.1", "int\" default=\"1", "2"},
+                     {"1.1", "int\" default=\"2", "1"}};
+  auto const load = [&](int i) {
+    auto const& [version, type, value] = cases[i];
+    std::string const schema = "<Schema id=\"id4\">" + MakeSchema("size", version, type) + "</Schema>";
+    Object* const document = Load(folder.Write("a.xml", MakeDocument(schema, "size", value)));
+    EXPECT_EQ(messages, "");
+    return document;
   };
-  std::string const paths[] = {write("a.xml", "1.0", "double", "0.25"), write("b.xml", "2.0", "int", "7"),
-                               write("c.xml", "2.0", "string", "large")};
-  auto const saves = [&](Object* document, char const* value) {
-    EXPECT_EQ(Save(document, folder / "saved.xml"), "");
-    return folder.Read("saved.xml").find(std::string("size=\"") + value + "\"") != std::string::npos;
+  auto const expectSaved = [&](Object* document, int i) {
+    EXPECT_EQ(Save(document, folder / "b.xml"), "");
+    std::string const saved = folder.Read("b.xml");
+    EXPECT_NE(saved.find(std::string(" size=\"") + cases[i].value + "\""), saved.npos) << saved;
   };
-  for (std::vector<int> const& order : {std::vector{0, 1, 2, 0}, {2, 1, 0, 1}, {1, 0, 2, 1}}) {
-    Object* const first = Load(paths[order[0]]);
-    char const* const values[] = {"0.25", "7", "large"};
-    for (int i : order) {
-      Object* const document = Load(paths[i]);
-      EXPECT_EQ(messages, "");
-      EXPECT_TRUE(saves(document, values[i])) << folder.Read("saved.xml");
-    }
-    EXPECT_TRUE(saves(first, values[order[0]])) << folder.Read("saved.xml");
+  for (std::vector<int> const& order : {std::vector{0, 1}, {1, 0}, {1, 2, 0}, {2, 1}, {3, 4}, {4, 3}}) {
+    Object* const first = load(order[0]);
+    for (int i : order) expectSaved(load(i), i);
+    expectSaved(first, order[0]);
     ForgetClasses();
   }
 }
