@@ -79,10 +79,10 @@ public final class JavaBenchmark {
     }
   }
 
-  private static double getChildren(int number) {
+  private static double getChildren(int number, String className, String field) {
     ObjectBase definition = loadMaterials(number).resolveId("definition");
     Counter counter = new Counter();
-    return nanoseconds(200_000, () -> definition.getElement(null, "Material", counter.next(number)).release());
+    return nanoseconds(200_000, () -> definition.getElement(className, field, counter.next(number)).release());
   }
 
   /** A million peers in all, each object's in a row. */
@@ -114,7 +114,10 @@ public final class JavaBenchmark {
         "an object with a finaliser", () -> nanosecondsCollected(PEERS, Finalised::new));
     print("The same for a million peers of one object", "1.2", () -> handOver(1), "a thousand of each",
         () -> handOver(1000));
-    print("Get one of 50,000 children", "1.2", () -> getChildren(50_000), "one of 50", () -> getChildren(50));
+    print("Get one of 50,000 children", "1.2", () -> getChildren(50_000, null, "Material"), "one of 50",
+        () -> getChildren(50, null, "Material"));
+    print("Get one of 50,000 children of a class", "1.2", () -> getChildren(50_000, "Material", null), "one of 50",
+        () -> getChildren(50, "Material", null));
     print("Drop a small document beside a large one", "1.2", () -> dropSmallDocumentsBeside(300_000),
         "without it", JavaBenchmark::dropSmallDocuments);
     ORVANESession.terminate();

@@ -32,12 +32,21 @@ struct Filter {
   }
 
   Object* GetChild(Object const& owner, int index) const {
+    Object* child = nullptr;
     if (!IsByClass()) {
-      if (Object* const child = GetElementAt(&owner, field, index)) return child;
+      child = GetElementAt(&owner, field, index);
+    } else if (ClassDescriptor const* const wanted = ClassDescriptor::FindByName(className)) {
+      child = GetElementAt(&owner, ClassFilter{wanted->GetClass()}, index);
     }
-    Array<Object*> const children = GetChildren(owner);
-    if (index >= children.GetSize()) throw Refusal(JNU_Exception::IndexOutOfBounds);
-    return children[index];
+    if (child) return child;
+    GetChildren(owner);  // refuses names that mean nothing
+    throw Refusal(JNU_Exception::IndexOutOfBounds);
+  }
+
+  int CountChildren(Object const& owner) const {
+    if (!IsByClass()) return CountElements(&owner, field);
+    ClassDescriptor const* const wanted = ClassDescriptor::FindByName(className);
+    return wanted ? CountElements(&owner, ClassFilter{wanted->GetClass()}) : 0;
   }
 
   String className;
@@ -93,11 +102,7 @@ jint Java_orvane_sdk_orvane_ObjectBase_JNI_1getNumberOfElements(JNIEnv* env, job
       env,
       [&] {
         Object const& owner = GetObject(handle, kInvalid);
-        Filter const filter(env, className, fieldName);
-        if (!filter.IsByClass()) return CountElements(&owner, filter.field);
-        Array<Object*> children;
-        owner.GetElementsByClass(filter.className, children);
-        return children.GetSize();
+        return Filter(env, className, fieldName).CountChildren(owner);
       },
       kFailure);
 }

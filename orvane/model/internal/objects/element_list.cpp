@@ -1,7 +1,9 @@
 #include "orvane/model/internal/objects/element_list.h"
 
 #include <algorithm>
+#include <atomic>
 #include <bit>
+#include <memory>
 #include <utility>
 
 #include "orvane/core/internal/memory.h"
@@ -33,6 +35,8 @@ class ElementList::Block {
   bool IsScattered() const { return end_ - begin_ > 4 * count_ + kChunk; }
 
   Object* GetAt(std::uint32_t index) const;
+  /// That of the child at a place.
+  std::uint32_t GetIndex(std::uint32_t place) const;
   Object* GetFrom(std::uint32_t& place) const;
   /// The place of the first child whose number is at least this.
   std::uint32_t FindPlace(std::uint32_t number) const;
@@ -44,6 +48,10 @@ class ElementList::Block {
   void Append(Object* child);
   /// One of several children.
   void RemoveAt(std::uint32_t place);
+
+  /// Null for a list so short that each search may start anew, and when there is no memory.
+  ClassCounts* UseCounts();
+  void DropCounts() { delete std::exchange(counts_, nullptr); }
 
  private:
   static constexpr std::uint32_t kChunk = 64;
@@ -67,6 +75,7 @@ class ElementList::Block {
   std::uint32_t begin_;  // the place of the first child
   std::uint32_t end_;    // behind the last child
   std::uint32_t count_;
+  ClassCounts* counts_;  // null until a search needs it
 };
 
 // --- The list ---
@@ -92,6 +101,15 @@ Object* ElementList::Next(std::uint32_t& next) const {
   Object* const child = GetBlock()->GetFrom(place);
   if (child) next = GetBlock()->GetNumber(place - 1) + 1;
   return child;
+}
+
+Object* ElementList::FindOfClass(ClassFilter filter, std::uint32_t& number) const {
+  ClassCounts* const counts = IsBlock() ? GetBlock()->UseCounts() : nullptr;
+  if (counts) return counts->Find(*this, filter, number);
+  ClassCount count(filter);
+  Object* const found = count.Seek(*this, number);
+  if (!found) number -= count.GetTaken();
+  return found;
 }
 
 std::uint32_t ElementList::GetSize() const { return IsBlock() ? GetBlock()->GetSize() : child_ != nullptr; }
@@ -139,6 +157,7 @@ Object* ElementList::TakeFirst() {
   std::uint32_t place = 0;
   if (IsBlock()) {
     Object* const first = GetBlock()->GetFrom(place);
+    GetBlock()->DropCounts();
     RemoveAt(place - 1);
     return first;
   }
@@ -153,13 +172,17 @@ void ElementList::RemoveAt(std::uint32_t place) {
 }
 
 void ElementList::Free() {
-  if (IsBlock()) Allocator::deallocate(GetBlock());
+  if (IsBlock()) {
+    GetBlock()->DropCounts();
+    Allocator::deallocate(GetBlock());
+  }
   child_ = nullptr;
 }
 
 void ElementList::MoveTo(StoreImage& image) {
   if (!IsBlock()) return;
   Block* block = GetBlock();
+  block->DropCounts();
   image.PushBlock(block, block->GetBytes());
   SetBlock(block);
 }
@@ -185,6 +208,7 @@ ElementList::Block* ElementList::Block::Make(std::uint32_t capacity, bool isNumb
   made->capacity_ = capacity;
   made->isNumbered_ = isNumbered;
   made->begin_ = made->end_ = made->count_ = 0;
+  made->counts_ = nullptr;
   std::fill_n(made->GetGaps(), made->CountChunks(), 0);
   return made;
 }
@@ -192,9 +216,11 @@ ElementList::Block* ElementList::Block::Make(std::uint32_t capacity, bool isNumb
 ElementList::Block* ElementList::Block::Rebuild() {
   bool const startsAnew = GetNextNumber() > kHighNumber;
   bool const keepsNumbers = !startsAnew && (isNumbered_ || count_ < end_);
-  // With the four numbers in front, odd capacities fill the heap's steps of 16 bytes.
+  // With the three words in front, odd capacities fill the heap's steps of 16 bytes.
   Block* const made = Make(2 * count_ + 1, keepsNumbers);
   if (!made) return nullptr;
+  if (startsAnew) DropCounts();
+  made->counts_ = counts_;
   for (std::uint32_t place = begin_; Object* child = GetFrom(place);) {
     startsAnew ? made->Append(child) : made->Put(child, GetNumber(place - 1));
   }
@@ -237,6 +263,15 @@ Object* ElementList::Block::GetAt(std::uint32_t index) const {
   return GetPlaces()[place];
 }
 
+std::uint32_t ElementList::Block::GetIndex(std::uint32_t place) const {
+  std::uint32_t index = place - begin_;
+  if (count_ == end_ - begin_) return index;
+  for (std::uint32_t chunk = place / kChunk; chunk > 0; chunk &= chunk - 1) index -= GetGaps()[chunk - 1];
+  Object* const* const places = GetPlaces();
+  std::uint32_t const chunkBegin = std::max(begin_, place / kChunk * kChunk);
+  return index - static_cast<std::uint32_t>(std::count(places + chunkBegin, places + place, nullptr));
+}
+
 void ElementList::Block::Append(Object* child) {
   std::uint32_t const number = GetNextNumber();
   Put(child, number);
@@ -252,6 +287,7 @@ void ElementList::Block::Put(Object* child, std::uint32_t number) {
 
 void ElementList::Block::RemoveAt(std::uint32_t place) {
   Object* const* const places = GetPlaces();
+  if (counts_) counts_->Remove(*places[place], GetIndex(place));
   GetPlaces()[place] = nullptr;
   --count_;
   if (place == begin_) {
@@ -261,6 +297,14 @@ void ElementList::Block::RemoveAt(std::uint32_t place) {
   } else {
     CountGap(place, 1);
   }
+}
+
+ClassCounts* ElementList::Block::UseCounts() {
+  std::atomic_ref const shared(counts_);
+  ClassCounts* known = shared;
+  if (known || count_ <= kChunk) return known;
+  std::unique_ptr<ClassCounts> made(new ClassCounts);
+  return shared.compare_exchange_strong(known, made.get()) ? made.release() : known;
 }
 
 void ElementList::Block::CountGap(std::uint32_t place, int change) {

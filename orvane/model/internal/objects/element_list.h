@@ -2,6 +2,8 @@
 
 #include <cstdint>
 
+#include "orvane/model/internal/objects/class_counts.h"
+
 namespace orvane_api {
 
 class MemoryUsage;
@@ -45,6 +47,9 @@ class ElementList {
   /// Steps through the list while it may change: answers the first child whose number is at least `next`, and
   /// makes `next` the number behind it. Null at the end.
   Object* Next(std::uint32_t& next) const;
+  /// The child of that number among those that the filter takes. Null when there are fewer: then so many are
+  /// taken off the number. Loops cost as much for each child in long lists as in short ones.
+  Object* FindOfClass(ClassFilter filter, std::uint32_t& number) const;
 
   bool Contains(Object const* child) const;
   /// Without the children.

@@ -1,5 +1,6 @@
 #include "orvane/model/internal/trees/children.h"
 
+#include <climits>
 #include <memory>
 #include <utility>
 
@@ -158,6 +159,23 @@ int CountElements(Object const* owner, String const& field) {
     return false;
   });
   return static_cast<int>(count);
+}
+
+int CountElements(Object const* owner, ClassFilter filter, String const& field) {
+  constexpr std::uint32_t kAll = INT_MAX;
+  std::uint32_t rest = kAll;
+  FindInLists(owner, field, [&](ElementList const& children) { return children.FindOfClass(filter, rest); });
+  return static_cast<int>(kAll - rest);
+}
+
+Object* GetElementAt(Object const* owner, ClassFilter filter, int index, String const& field) {
+  Object* found = nullptr;
+  auto rest = static_cast<std::uint32_t>(index);
+  FindInLists(owner, field, [&](ElementList const& children) {
+    found = children.FindOfClass(filter, rest);
+    return found != nullptr;
+  });
+  return found;
 }
 
 Object* GetElementAt(Object const* owner, String const& field, int index) {

@@ -27,7 +27,9 @@ Result GetElementsByField(Object const* owner, FieldKey field, Array<Object*>& c
 /// The number of children, and one of them by its place in these lists, without making one. The empty name
 /// stands for all fields. Null for an index outside.
 int CountElements(Object const* owner, String const& field);
+int CountElements(Object const* owner, ClassFilter filter, String const& field = {});
 Object* GetElementAt(Object const* owner, String const& field, int index);
+Object* GetElementAt(Object const* owner, ClassFilter filter, int index, String const& field = {});
 
 /// The field in which an owner holds a child, null when it doesn't.
 FieldDescriptor* FindFieldOf(Object const* owner, Object const* child);
