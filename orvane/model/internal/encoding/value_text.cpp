@@ -163,7 +163,7 @@ bool ParseNumberList(std::u16string_view text, NumberList<double>& values) {
 std::size_t ParseLogicals(std::u16string_view text, std::span<int> values) {
   std::size_t count = 0;
   ForEachToken(text, kBlankOrComma, [&](std::u16string_view word) {
-    if (count < values.size()) values[count] = word != u"false";
+    if (count < values.size()) values[count] = word != u"false" && word != u"0";
     ++count;
   });
   return count;

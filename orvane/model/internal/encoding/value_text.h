@@ -40,9 +40,12 @@ bool ParseNumbers(std::u16string_view text, std::span<double> values);
 bool ParseNumberList(std::u16string_view text, NumberList<int>& values);
 bool ParseNumberList(std::u16string_view text, NumberList<double>& values);
 
-/// Reads words between blanks and commas: all but "false" are 1. Answers how many there were, of which the
-/// first are in `values`; the places that are left over stay as they are.
+/// Reads words between blanks and commas: all but "false" and "0" are 1. Answers how many there were, of
+/// which the first are in `values`; the places that are left over stay as they are.
 std::size_t ParseLogicals(std::u16string_view text, std::span<int> values);
+
+/// In a default, only the words "true" and "1" are 1.
+inline int ParseLogicalDefault(std::u16string_view word) { return word == u"true" || word == u"1"; }
 
 /// Calls `use` for each run of units that aren't separators.
 template <class Use>

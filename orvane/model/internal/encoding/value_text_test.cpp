@@ -92,10 +92,10 @@ TEST(ValueTextTest, FillsPlacesWithoutNumber) {
   EXPECT_FALSE(ParseNumbers(u"-99999999999", integers));
 }
 
-TEST(ValueTextTest, AnyWordButFalseIsTrue) {
-  int values[4] = {5, 5, 5, 5};
-  EXPECT_EQ(ParseLogicals(u"true,false 0", values), 3u);
-  EXPECT_THAT(values, ElementsAre(1, 0, 1, 5));
+TEST(ValueTextTest, AnyWordButFalseAndZeroIsTrue) {
+  int values[6] = {5, 5, 5, 5, 5, 5};
+  EXPECT_EQ(ParseLogicals(u"true,false 0 1,00", values), 5u);
+  EXPECT_THAT(values, ElementsAre(1, 0, 0, 1, 1, 5));
 }
 
 struct TransformCase {

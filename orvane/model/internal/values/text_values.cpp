@@ -179,7 +179,7 @@ void ConvertLogicals(ClassData& store, std::u16string_view text, FieldData& made
   FieldData const* const former = store.FindValue(field);
   if (!former || !former->HasValue()) {
     ForEachToken(field->GetDefault().View(), kBlankOrComma, [&, i = 0u](std::u16string_view word) mutable {
-      if (i < values.size()) values[i++] = word == u"true";
+      if (i < values.size()) values[i++] = ParseLogicalDefault(word);
     });
   } else if (made.GetValueForm() == ValueForm::kInt) {
     values[0] = former->GetInt();

@@ -40,7 +40,7 @@ bool Takes(FieldDescriptor const* field, std::size_t count) {
 
 void ParseDefault(FieldDescriptor const* field, NumberList<int>& values) {
   ForEachToken(field->GetDefault().View(), kBlankOrComma, [&](std::u16string_view word) {
-    int value = word == u"true";
+    int value = ParseLogicalDefault(word);
     if (!field->IsLogical()) ParseNumbers(word, {&value, 1});
     values.push_back(value);
   });

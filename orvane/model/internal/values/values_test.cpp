@@ -67,7 +67,7 @@ int DescribeSample(void* argument) {
     char const* className = "";
   } const fields[] = {
       {"flag", kLogicalField, 1, "true"},
-      {"flags", kLogicalField, 3},
+      {"flags", kLogicalField, 3, "0 1 true"},
       {"manyFlags", kLogicalField, 0},
       {"count", kIntField},
       {"size", kIntField, 1, "7"},
@@ -180,7 +180,8 @@ TEST(AttributeValuesTest, TextsReadBackNormalised) {
   } const cases[] = {
       {"flag", u"yes", u"true"},
       {"flag", u"false", u"false"},
-      {"flags", u"true false", u"true false false"},
+      {"flag", u"0", u"false"},
+      {"flags", u"true false", u"true false true"},
       {"manyFlags", u"true,false,true", u"true false true"},
       {"count", u"12abc", u"12"},
       {"pair", u"4", u"4 0"},
@@ -212,6 +213,7 @@ TEST(AttributeValuesTest, TextsReadBackNormalised) {
 TEST(AttributeValuesTest, FieldsWithoutValueAnswerTheirDefaultOrThatTheyAreNotSet) {
   Sample sample;
   EXPECT_EQ(Get<int>(sample, "flag"), 1);
+  EXPECT_THAT(GetList<int>(sample, "flags"), ElementsAre(0, 1, 1));
   EXPECT_EQ(Get<int>(sample, "size"), 7);
   EXPECT_EQ(Get<double>(sample, "scale"), 1.5);
   EXPECT_EQ(Get<Vector>(sample, "axis").z(), 1);
