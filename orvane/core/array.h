@@ -3,6 +3,7 @@
 #include <climits>
 #include <cstddef>
 #include <cstdint>
+#include <cstring>
 #include <new>
 #include <type_traits>
 #include <utility>
@@ -14,9 +15,12 @@ namespace orvane_api {
 
 /// A growable array whose elements stand side by side in one block.
 ///
-/// Elements are moved bit by bit, and a slot that never held one is all zero bits: an element type must not
-/// depend on its own address, and zero bits must be a valid empty value of it. No index is checked, except
-/// where a function says so.
+/// Elements are moved bit by bit: an element type must not depend on its own address. A slot that never held
+/// an element holds an empty one, made by the default constructor if that can't throw. For other types it is
+/// all zero bits, which their destructors must accept. No index is checked, except where a function says so.
+///
+/// When there is no memory for an element, the array keeps those that it has; only an assignment leaves it
+/// empty.
 template <class T>
 class ORVANE_EXPORT Array {
  public:
@@ -24,8 +28,8 @@ class ORVANE_EXPORT Array {
   explicit Array(int capacity) {
     if (capacity > 0) Reallocate(capacity);
   }
-  Array(int count, T const* items) { Array::Add(count, items); }
-  Array(Array const& other) { Array::Add(other.size_, other.data_); }
+  Array(int count, T const* items) : Array() { Array::Add(count, items); }
+  Array(Array const& other) : Array(other.size_, other.data_) {}
   Array(Array&& other) noexcept { Swap(other); }
   virtual ~Array() {
     if (data_) Free();
@@ -47,14 +51,20 @@ class ORVANE_EXPORT Array {
   virtual int Add(int count, T const* items);
   virtual int Add(T const& item) {
     T const* source = Extend(1, &item);
-    SetAt(size_ - 1, *source);
-    return size_;
+    return Fill(size_ - 1, [&](int added) { SetAt(added, *source); });
   }
 
   virtual T const& GetAt(int index) const ORVANE_LENT { return data_[index]; }
   virtual T& operator[](int index) ORVANE_LENT { return data_[index]; }
   virtual T const& operator[](int index) const ORVANE_LENT { return GetAt(index); }
-  virtual void SetAt(int index, T const& item) { data_[index] = item; }
+  virtual void SetAt(int index, T const& item) {
+    if constexpr (kHasEmptyElements) {
+      data_[index] = item;
+    } else {
+      T copy(item);
+      Exchange(data_[index], copy);
+    }
+  }
 
   int GetSize() const { return size_; }
   /// The block of elements, null before the first growth. Any growth moves it.
@@ -75,7 +85,7 @@ class ORVANE_EXPORT Array {
   /// Keeps the block for the elements to come.
   void RemoveAll();
   void Reverse() {
-    for (int low = 0, high = size_ - 1; low < high; ++low, --high) std::swap(data_[low], data_[high]);
+    for (int low = 0, high = size_ - 1; low < high; ++low, --high) Exchange(data_[low], data_[high]);
   }
 
   /// The first index whose element equals the item, or -1.
@@ -87,6 +97,10 @@ class ORVANE_EXPORT Array {
   }
 
  private:
+  /// Whether a value can be assigned to a slot that never held one.
+  static constexpr bool kHasEmptyElements =
+      std::is_trivially_copyable_v<T> || std::is_nothrow_default_constructible_v<T>;
+
   void Swap(Array& other) noexcept {
     std::swap(data_, other.data_);
     std::swap(size_, other.size_);
@@ -102,16 +116,41 @@ class ORVANE_EXPORT Array {
     return own ? data_ + offset / sizeof(T) : items;
   }
 
+  /// Has the elements from `first` on stored, which were added. They go again when that fails.
+  template <class Store>
+  int Fill(int first, Store store) {
+    try {
+      store(first);
+    } catch (...) {
+      size_ = first;
+      throw;
+    }
+    return size_;
+  }
+
   void Reallocate(int capacity);
   void Free();
 
   static void Destroy(T* from, T* to) {
     if constexpr (!std::is_trivially_destructible_v<T>) {
-      for (; from != to; ++from) from->~T();
+      for (; from != to; ++from) from->T::~T();  // named, since zero bits have no table of virtual functions
     }
   }
-  static void Clear(T* from, T* to) { Allocator::set(from, 0, (to - from) * sizeof(T)); }
+  /// Makes empty elements.
+  static void Clear(T* from, T* to) {
+    if constexpr (kHasEmptyElements && !std::is_trivially_copyable_v<T>) {
+      for (; from != to; ++from) ::new (static_cast<void*>(from)) T();
+    } else {
+      Allocator::set(from, 0, (to - from) * sizeof(T));
+    }
+  }
   static void Move(T* to, T const* from, int count) { Allocator::move(to, from, count * sizeof(T)); }
+  static void Exchange(T& a, T& b) {
+    char bits[sizeof(T)];
+    std::memcpy(bits, static_cast<void*>(&a), sizeof(T));
+    std::memcpy(static_cast<void*>(&a), static_cast<void*>(&b), sizeof(T));
+    std::memcpy(static_cast<void*>(&b), bits, sizeof(T));
+  }
 
   T* data_ = nullptr;
   int size_ = 0;
@@ -121,19 +160,19 @@ class ORVANE_EXPORT Array {
 template <class T>
 int Array<T>::Add(int count, T const* items) {
   if (count < 1 || !items) return size_;
-  int old = size_;
   items = Extend(count, items);
-  int single = std::is_trivially_copyable_v<T> && count > 3 ? 3 : count;
-  for (int i = 0; i < single; ++i) SetAt(old + i, items[i]);
-  if (single == count) return size_;
+  return Fill(size_ - count, [&](int first) {
+    int single = std::is_trivially_copyable_v<T> && count > 3 ? 3 : count;
+    for (int i = 0; i < single; ++i) SetAt(first + i, items[i]);
+    if (single == count) return;
 
-  // The first items show whether a derived array stores something else than what it is given.
-  if (Allocator::compare(data_ + old, items, single * sizeof(T)) == 0) {
-    Move(data_ + old + single, items + single, count - single);
-  } else {
-    for (int i = single; i < count; ++i) SetAt(old + i, items[i]);
-  }
-  return size_;
+    // The first items show whether a derived array stores something else than what it is given.
+    if (Allocator::compare(data_ + first, items, single * sizeof(T)) == 0) {
+      Move(data_ + first + single, items + single, count - single);
+    } else {
+      for (int i = single; i < count; ++i) SetAt(first + i, items[i]);
+    }
+  });
 }
 
 template <class T>
@@ -154,7 +193,8 @@ void Array<T>::InsertAt(int index, T const& item) {
   Extend(1, nullptr);
   Destroy(data_ + size_ - 1, data_ + size_);
   Move(data_ + index + 1, data_ + index, size_ - 1 - index);
-  new (static_cast<void*>(data_ + index)) T(std::move(copy));
+  Clear(data_ + index, data_ + index + 1);
+  Exchange(data_[index], copy);
 }
 
 template <class T>

@@ -84,6 +84,35 @@ TEST(ArrayTest, CopiesAreTheirOwnAndMovesLeaveNothing) {
   EXPECT_EQ(copy.Add("usable"), 1);
 }
 
+/// Can't say that its default constructor won't throw.
+struct Row {
+  Row() {}
+  explicit Row(int cell) { cells.Add(cell); }
+  Array<int> cells;
+};
+
+TEST(ArrayTest, HoldsArrays) {
+  Array<Array<int>> table;
+  table.SetSize(2);
+  table[1].Add(5);
+  table.Add(table[1]);
+  table.InsertAt(0, table[2]);
+  table.RemoveAt(1);
+  ASSERT_EQ(table.GetSize(), 3);
+  EXPECT_EQ(Elements(table[0]), std::vector<int>{5});
+  EXPECT_EQ(table[0].Add(6), 2);
+  EXPECT_EQ(Elements(table[2]), std::vector<int>{5});
+
+  Array<Row> rows(3);
+  for (int i = 0; i < 5; ++i) rows.Add(Row(i));
+  rows.InsertAt(1, rows[4]);
+  rows.SetAt(0, rows[3]);
+  rows.RemoveAt(5);
+  std::vector<int> cells;
+  for (Row const& row : rows) cells.push_back(row.cells.GetAt(0));
+  EXPECT_EQ(cells, (std::vector<int>{2, 4, 1, 2, 3}));
+}
+
 /// Stores each number doubled.
 struct Doubling : Array<int> {
   void SetAt(int index, int const& item) override { Array::SetAt(index, 2 * item); }

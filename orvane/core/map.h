@@ -10,19 +10,31 @@ namespace orvane_api {
 /// The key type needs `==` and `<`; keys and values follow the rules for the elements of an `Array`. A key
 /// can be added more than once: each time makes an entry of its own.
 ///
-/// Any change may move the entries: references to keys and values are valid only until then.
+/// Any change may move the entries: references to keys and values are valid only until then. A change for
+/// which there is no memory doesn't happen.
 template <class K, class V>
 class ORVANE_EXPORT Map {
  public:
   Map() = default;
   explicit Map(int capacity) : keys_(capacity), values_(capacity), order_(capacity) {}
+  Map(Map const&) = default;
+  Map(Map&&) = default;
+  Map& operator=(Map const& other) { return *this = Map(other); }
+  Map& operator=(Map&&) = default;
 
   void Add(K const& key, V const& value) {
     int position;
     Search(key, position);
     last_key_ = key;
-    values_.Add(value);
-    order_.InsertAt(position, keys_.Add(last_key_) - 1);
+    int const entry = values_.Add(value) - 1;
+    try {
+      keys_.Add(last_key_);
+      order_.InsertAt(position, entry);
+    } catch (...) {
+      keys_.RemoveAt(entry);
+      values_.RemoveAt(entry);
+      throw;
+    }
   }
 
   /// Answers 0, and leaves the value alone, when there is no such key.
