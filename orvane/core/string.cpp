@@ -8,7 +8,6 @@
 #include <cstdio>
 #include <cstring>
 #include <cwctype>
-#include <mutex>
 #include <new>
 #include <string>
 
@@ -125,6 +124,40 @@ String MapCase(String const& text, IsCase isCase, ToCase toCase) {
 
 }  // namespace
 
+/// Stands in front of the 8-bit text, in the same block.
+struct String::NarrowCopy {
+  static NarrowCopy* Make(std::u16string_view text, NarrowCopy* former) {
+    std::size_t const size = GetUtf8Length(text, SurrogatePairs::kSeparate);
+    if (size >= INT_MAX) throw std::bad_alloc();
+    auto* const made = new (AllocateOrThrow(sizeof(NarrowCopy) + size + 1)) NarrowCopy{former};
+    *EncodeUtf8(text, SurrogatePairs::kSeparate, made->GetText()) = '\0';
+    return made;
+  }
+  static void Free(NarrowCopy* copy) {
+    while (copy) Allocator::deallocate(std::exchange(copy, copy->former));
+  }
+
+  char* GetText() { return reinterpret_cast<char*>(this + 1); }
+  bool IsOf(char16_t const* text);
+
+  NarrowCopy* former;  // was out of date, but other threads may still be finding that out
+};
+
+bool String::NarrowCopy::IsOf(char16_t const* text) {
+  char const* rest = GetText();
+  for (; *text; ++text) {
+    if (*text == ValueOf(*rest)) {
+      ++rest;
+      continue;
+    }
+    char encoded[3];
+    std::size_t const size = EncodeUtf8({text, 1}, SurrogatePairs::kSeparate, encoded) - encoded;
+    if (std::strncmp(rest, encoded, size) != 0) return false;
+    rest += size;
+  }
+  return !*rest;
+}
+
 String::String(char16_t unit, int count) {
   if (unit && count > 0) SetText(Units(count, unit));
 }
@@ -202,22 +235,21 @@ char16_t const& String::operator[](int index) const {
 
 String::operator char const*() const {
   if (IsEmpty()) return nullptr;
-  // Others may have written into the text since its copy was made. Only one thread at a time finds that out
-  // and replaces the copy, so that none loses the copy that it looks at.
-  static std::mutex replacing;
-  bool isWritable = Shared(record_->length).load(std::memory_order_relaxed) < 0;
-  std::unique_lock lock(replacing, std::defer_lock);
-  if (isWritable) lock.lock();
+  auto narrow = Shared(record_->narrow);
+  NarrowCopy* known = narrow.load(std::memory_order_acquire);
+  // Others may have written into the text since its copy was made.
+  bool const canDiffer = record_->IsAdopted() || Shared(record_->length).load(std::memory_order_relaxed) < 0;
+  char16_t const* const text = record_->GetText();
+  if (known && (!canDiffer || known->IsOf(text))) return known->GetText();
 
-  char* known = Shared(record_->narrow).load(std::memory_order_acquire);
-  if (known && !isWritable) return known;
-  char* made = ToUTF8(record_->GetText(), GetLength(), 0);
-  bool isStale = !known || std::strcmp(known, made) != 0;
-  if (isStale && Shared(record_->narrow).compare_exchange_strong(known, made, std::memory_order_acq_rel)) {
-    std::swap(known, made);
+  NarrowCopy* const made = NarrowCopy::Make(text, known);
+  if (!narrow.compare_exchange_strong(known, made, std::memory_order_acq_rel)) {
+    Allocator::deallocate(made);  // another thread was faster
+    return known->GetText();
   }
-  Allocator::deallocate(made);
-  return known;
+  // Since the text was written to after the copy before this was made, no thread still looks at older ones.
+  if (known) NarrowCopy::Free(std::exchange(known->former, nullptr));
+  return made->GetText();
 }
 
 char16_t* String::GetData() const {
@@ -250,8 +282,8 @@ Result String::GetMemoryUsage(MemoryUsage* usage, int countedByOwner) const {
     AddBlock(*usage, sizeof(Record) + (record_->capacity + 1) * sizeof(char16_t),
              sizeof(Record) + (GetLength() + 1) * sizeof(char16_t));
   }
-  if (char const* narrow = Shared(record_->narrow).load(std::memory_order_acquire)) {
-    std::size_t const size = std::strlen(narrow) + 1;
+  if (NarrowCopy* const copy = Shared(record_->narrow).load(std::memory_order_acquire)) {
+    std::size_t const size = sizeof *copy + std::strlen(copy->GetText()) + 1;
     AddBlock(*usage, size, size);
   }
   return Result();
@@ -425,7 +457,7 @@ char16_t* String::Detach(char16_t* previous) {
   // The text moves to the start of its block, which then is the text's alone.
   std::size_t size = (GetLength() + 1) * sizeof(char16_t);
   char16_t* text = record_->GetText();
-  if (char* narrow = record_->narrow) Allocator::deallocate(narrow);
+  NarrowCopy::Free(record_->narrow);
   void* block = std::exchange(record_, nullptr);
   return static_cast<char16_t*>(std::memmove(block, text, size));
 }
@@ -480,7 +512,7 @@ String::Record* String::NewRecord(int capacity, std::size_t textSize) {
 }
 
 void String::Free(Record* record) noexcept {
-  if (record->narrow) Allocator::deallocate(record->narrow);
+  NarrowCopy::Free(record->narrow);
   Allocator::deallocate(record);
 }
 
@@ -508,7 +540,7 @@ int String::SetBytes(std::string_view bytes, int encoding) {
 void String::Adopt(char16_t const* text) {
   if (!text) return;
   record_ = NewRecord(0, sizeof(text));
-  record_->length = kCounted;
+  record_->length = GetStringLength(text);
   std::memcpy(static_cast<void*>(record_ + 1), &text, sizeof(text));
 }
 
@@ -527,8 +559,9 @@ void String::Rewrite(int kept, std::size_t added, Write write) {
   char16_t* text = record_->GetText();
   write(text + kept);
   text[length] = 0;
-  if (record_->length != kCounted) record_->length = static_cast<int>(length);
-  if (char* narrow = std::exchange(record_->narrow, nullptr)) Allocator::deallocate(narrow);
+  // Whoever has the text's address may write there further, unless something was appended.
+  if (record_->length != kCounted || (kept && added)) record_->length = static_cast<int>(length);
+  NarrowCopy::Free(std::exchange(record_->narrow, nullptr));
   if (old) Free(old);
 }
 

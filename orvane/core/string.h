@@ -32,7 +32,7 @@ class ORVANE_EXPORT String {
   String(char const* text, int length);
   String(char16_t const* text) : String(std::u16string_view(text, GetStringLength(text))) {}
   /// With the length -1 the text is adopted: it isn't copied, and must outlive the string, which never writes
-  /// to it.
+  /// to it. Its length is counted once.
   String(char16_t const* text, int length);
   explicit String(std::u16string_view text) { SetText(text); }
   /// Throws what `Set` throws.
@@ -86,8 +86,9 @@ class ORVANE_EXPORT String {
   /// Valid until the string changes.
   operator char const*() const ORVANE_LENT;
   operator char16_t const*() const ORVANE_LENT { return record_ ? record_->GetText() : nullptr; }
-  /// For callers that write into the text. Whoever only reads does better with the conversion: once a text
-  /// can be written to from outside, its length is counted anew each time.
+  /// For callers that write into the text, until something is appended to it. Whoever only reads does better
+  /// with the conversion: as long as a text can be written to from outside, its length is counted anew each
+  /// time.
   char16_t* GetData() const ORVANE_LENT;
 
   void GetUTF8String(String& out) const { out = *this; }
@@ -162,10 +163,12 @@ class ORVANE_EXPORT String {
  private:
   friend ORVANE_EXPORT String operator+(String const& a, String const& b);
 
+  struct NarrowCopy;
+
   /// Stands in front of the text, in the same block. An adopted text has its address there instead. What
   /// reads a string uses the first two members atomically, since it shares them with other readers.
   struct Record {
-    char* narrow;
+    NarrowCopy* narrow;
     int length;  // as it is, or what `FindLength` takes it for
     int capacity;
     int givenOut = 0;  // the unit that `[]` gave out last, for a length that isn't certain

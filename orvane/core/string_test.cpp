@@ -145,8 +145,14 @@ TEST(StringTest, NoticesWhatCallersWriteIntoTheText) {
     EXPECT_EQ(text.GetLength(), end);
   }
   text = "1234";
-  text.GetData()[3] = 0;
+  char16_t* const units = text.GetData();
+  units[3] = 0;
   EXPECT_EQ(text.GetLength(), 3);
+  text = "56";
+  units[1] = 0;
+  EXPECT_EQ(text.GetLength(), 1);
+  text += "7";
+  EXPECT_EQ(text, "57");
 }
 
 TEST(StringTest, KnowsItsLengthWhereverUnitsWereWritten) {
@@ -167,8 +173,21 @@ TEST(StringTest, KnowsItsLengthWhereverUnitsWereWritten) {
   EXPECT_EQ(std::move(text), "ayc");
 }
 
+TEST(StringTest, NoticesWhatCallersWriteIntoAnAdoptedText) {
+  char16_t text[] = u"abc\u00E9";
+  String const adopted(text, -1);
+  EXPECT_EQ(adopted.GetLength(), 4);
+  EXPECT_STREQ(adopted, "abc\xC3\xA9");
+  text[0] = u'x';
+  EXPECT_STREQ(adopted, "xbc\xC3\xA9");
+  adopted.GetData()[3] = 0;
+  EXPECT_EQ(adopted.GetLength(), 3);
+  EXPECT_STREQ(adopted, "xbc");
+}
+
 TEST(StringTest, ManyThreadsReadOneString) {
   String written("text");
+  EXPECT_STREQ(written, "text");
   written.GetData()[0] = u'n';
   String const untouched("next");
   std::vector<std::thread> threads;
