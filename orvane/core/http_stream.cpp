@@ -51,7 +51,7 @@ class HTTPStreamReader : public StreamImpl {
   void RequestHead();
   void RequestPart(std::uint64_t start, std::uint64_t end);
   std::string_view GetFetched(std::uint64_t position) const;
-  std::uint64_t FindMissing(std::uint64_t position) const;
+  std::uint64_t FindMissing(std::uint64_t start, std::uint64_t end) const;
 
   WebAddress address_;
   std::uint64_t size_ = 0;
@@ -97,10 +97,11 @@ void HTTPStreamReader::RequestPart(std::uint64_t start, std::uint64_t end) {
 void HTTPStreamReader::Fetch(std::uint64_t n) {
   if (position_ >= size_) return;
   std::uint64_t const left = size_ - position_;
-  if (FindMissing(position_) - position_ >= std::min(n, left)) return;
+  std::uint64_t const wanted = position_ + std::min(n, left);
+  if (FindMissing(position_, wanted) == wanted) return;
 
   std::uint64_t const end = position_ + std::min(left, std::max(n, kReadAhead) + 1);
-  for (std::uint64_t start; (start = FindMissing(position_)) < end;) {
+  for (std::uint64_t start; (start = FindMissing(position_, end)) < end;) {
     auto const next = parts_.upper_bound(start);
     RequestPart(start, next == parts_.end() ? end : std::min(end, next->first));
   }
@@ -115,9 +116,14 @@ std::string_view HTTPStreamReader::GetFetched(std::uint64_t position) const {
   return bytes.substr(std::min(position - part->first, bytes.size()));
 }
 
-std::uint64_t HTTPStreamReader::FindMissing(std::uint64_t position) const {
-  while (std::size_t const fetched = GetFetched(position).size()) position += fetched;
-  return position;
+// The first position that wasn't fetched, or the end.
+std::uint64_t HTTPStreamReader::FindMissing(std::uint64_t start, std::uint64_t end) const {
+  while (start < end) {
+    std::size_t const fetched = GetFetched(start).size();
+    if (fetched == 0) return start;
+    start += fetched;
+  }
+  return end;
 }
 
 int HTTPStreamReader::ReadBytes(void* buffer, int n) {

@@ -181,6 +181,8 @@ TEST(HTTPStream, FailsWhenTheDocumentIsShorterThanStated) {
       {"HTTP/1.0 206 Partial Content\r\n\r\n", "Sockets: RECV failed"},
       {"HTTP/1.0 206 Partial Content\r\nContent-Range: bytes 7-9/10\r\n\r\nabc", "Sockets: RECV failed"},
       {"HTTP/1.0 206 without a blank line", "Sockets: RECV failed"},
+      {"HTTP/1.1 206 Partial Content\r\nTransfer-Encoding: Chunked\r\n\r\na\r\n0 2 4 6 8 \r\n0\r\n\r\n",
+       "Sockets: RECV failed"},
       {"HTTP/1.0 416 Range Not Satisfiable\r\n\r\n", "Sockets: unexpected HTTP response:416"},
   };
   for (Case const& c : cases) {

@@ -98,6 +98,8 @@ std::optional<WebAddress> HttpExchange::GetRedirect() const {
 }
 
 HttpExchange::Body HttpExchange::ReadBody(std::uint64_t limit) {
+  std::string const coding(GetField("Transfer-Encoding").value_or("identity"));
+  if (strcasecmp(coding.c_str(), "identity") != 0) FailOnWeb("Sockets: RECV failed");
   if (std::optional<std::uint64_t> const stated = GetContentLength()) limit = std::min(limit, *stated);
   Body body(bodyStart_.begin(), bodyStart_.begin() + std::min<std::uint64_t>(limit, bodyStart_.size()));
   std::array<char, 16384> piece;

@@ -29,7 +29,8 @@ class HttpExchange {
   std::optional<std::uint64_t> GetContentLength() const;
   /// Where a redirect leads; nothing for another answer.
   std::optional<WebAddress> GetRedirect() const;
-  /// What arrives of the body, up to `limit` bytes. Can be called once.
+  /// What arrives of the body, up to `limit` bytes. Can be called once. A body in chunks, for which nobody
+  /// asked, is a failure.
   Body ReadBody(std::uint64_t limit);
 
  private:
