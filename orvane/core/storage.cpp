@@ -84,7 +84,13 @@ void AppendNames(CompoundFile const& file, Array<String>& names) {
 }  // namespace
 
 struct Storage::Container {
-  ~Container() { Close(); }
+  ~Container() {
+    try {
+      Close();
+    } catch (std::bad_alloc const&) {
+      // Nobody is there to learn what got lost.
+    }
+  }
 
   Result Close() {
     if (!file) return Result(kIsClosed, "The storage has already been closed");

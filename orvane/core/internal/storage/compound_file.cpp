@@ -233,7 +233,7 @@ void CompoundFile::ReadStorage(Id storage, std::span<char const> directory, std:
     Entry& entry = entries_[id];
     if (entry.type != Type::kStorage && entry.type != Type::kMember) RefuseContainer();
     entry.parent = storage;
-    entries_[storage].children.emplace(MakeKey(entry.name), id);
+    entry.place = entries_[storage].children.emplace(MakeKey(entry.name), id);
     open.push_back(getLink(id, kLeft));
     open.push_back(getLink(id, kRight));
   }
@@ -265,18 +265,19 @@ CompoundFile::Id CompoundFile::Add(Id storage, std::u16string_view name) {
   entry.isBeingWritten = true;
   entry.life = std::make_shared<char>();
   entries_.push_back(std::move(entry));
-  entries_[storage].children.emplace(MakeKey(name), id);
+  entries_[id].place = entries_[storage].children.emplace(MakeKey(name), id);
   return id;
 }
 
 void CompoundFile::Remove(Id id) {
-  auto& siblings = entries_[entries_[id].parent].children;
-  std::erase_if(siblings, [id](auto const& child) { return child.second == id; });
-  std::vector<Id> removed = {id};
-  for (std::size_t i = 0; i < removed.size(); ++i) {
-    Entry const entry = std::exchange(entries_[removed[i]], {});
-    FreeSectors(entry);
-    for (auto const& [key, child] : entry.children) removed.push_back(child);
+  static_assert(std::is_nothrow_move_constructible_v<Entry>, "a copy would have other children");
+  Children removed;
+  removed.insert(entries_[entries_[id].parent].children.extract(entries_[id].place));
+  while (!removed.empty()) {
+    Entry entry = std::exchange(entries_[removed.begin()->second], {});
+    if (HasSectors(entry)) GetTable(entry).FreeFrom(entry.first);
+    removed.erase(removed.begin());
+    removed.merge(entry.children);
   }
   isChanged_ = true;
 }
@@ -360,11 +361,6 @@ bool CompoundFile::HasSectors(Entry const& entry) { return entry.type == Type::k
 
 SectorTable& CompoundFile::GetTable(Entry const& entry) {
   return IsSmall(entry.size) ? smallSectors_ : sectors_;
-}
-
-void CompoundFile::FreeSectors(Entry const& entry) {
-  if (!HasSectors(entry)) return;
-  if (auto const chain = GetTable(entry).GetChain(entry.first)) GetTable(entry).Free(*chain);
 }
 
 CompoundFile::Writer::Writer(std::shared_ptr<CompoundFile> file, std::u16string_view name)

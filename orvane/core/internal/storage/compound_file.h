@@ -53,7 +53,7 @@ class CompoundFile {
   std::weak_ptr<void const> GetLife(Id member) const { return entries_[member].life; }
   Stream& GetStream() const { return stream_; }
 
-  /// Takes a member or a storage out of its storage, with all that is below it.
+  /// Takes a member or a storage out of its storage, with all that is below it. That needs no memory.
   void Remove(Id id);
 
   /// Writes one member from its beginning to its end. Several may be open. Without `Finish` nothing is left
@@ -94,14 +94,17 @@ class CompoundFile {
     }
   };
 
+  using Children = std::multimap<std::u16string, Id, NameOrder>;
+
   struct Entry {
     std::u16string name;
     Type type = Type::kNone;
     Id parent = kRoot;
+    Children::iterator place;  // among the children of the parent
     SectorTable::Sector first = SectorTable::kEnd;
     std::uint64_t size = 0;
     std::array<char, 36> description = {};  // class, state and times, which are kept
-    std::multimap<std::u16string, Id, NameOrder> children;
+    Children children;
     std::shared_ptr<void const> life;
     bool isBeingWritten = false;
   };
@@ -124,7 +127,6 @@ class CompoundFile {
   Id Add(Id storage, std::u16string_view name);
   static bool HasSectors(Entry const& entry);
   SectorTable& GetTable(Entry const& entry);
-  void FreeSectors(Entry const& entry);
   std::vector<char> MakeDirectory() const;
   void WriteTable(std::span<char> header);
 

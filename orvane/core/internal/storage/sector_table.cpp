@@ -1,6 +1,7 @@
 #include "orvane/core/internal/storage/sector_table.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace orvane_api {
 
@@ -41,9 +42,17 @@ void SectorTable::Extend(Chain& chain, std::size_t count) {
 
 void SectorTable::Free(Chain const& chain) {
   for (Sector const sector : chain) {
-    if (sector < isContested_.size() && isContested_[sector]) continue;
+    if (IsContested(sector)) continue;
     next_[sector] = kFree;
     firstFree_ = std::min<std::size_t>(firstFree_, sector);
+  }
+}
+
+void SectorTable::FreeFrom(Sector first) {
+  // A contested sector is followed by others, and by itself where a chain never ends.
+  for (Sector sector = first; sector < next_.size() && !IsContested(sector);) {
+    firstFree_ = std::min<std::size_t>(firstFree_, sector);
+    sector = std::exchange(next_[sector], kFree);
   }
 }
 

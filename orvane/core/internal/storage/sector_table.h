@@ -37,6 +37,8 @@ class SectorTable {
   /// Appends so many sectors to a chain.
   void Extend(Chain& chain, std::size_t count);
   void Free(Chain const& chain);
+  /// Frees what follows from a sector on, and asks for no memory.
+  void FreeFrom(Sector first);
   /// Leaves so many sectors of a chain.
   void Shorten(Chain& chain, std::size_t count);
   void Mark(Sector sector, Sector use) { next_[sector] = use; }
@@ -44,6 +46,8 @@ class SectorTable {
   void Trim();
 
  private:
+  bool IsContested(Sector sector) const { return sector < isContested_.size() && isContested_[sector]; }
+
   std::vector<Sector> next_;
   std::size_t firstFree_ = 0;  // none before it is free
   std::vector<bool> isClaimed_;
