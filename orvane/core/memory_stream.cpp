@@ -63,7 +63,7 @@ int MemoryStreamImpl::WriteBytes(void const* buffer, int n) {
       return 0;
     }
   }
-  std::memcpy(block_ + position_, buffer, n);
+  std::memmove(block_ + position_, buffer, n);
   position_ = end;
   length_ = std::max(length_, end);
   defined_ = std::max(defined_, end);

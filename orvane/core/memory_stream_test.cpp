@@ -33,6 +33,16 @@ TEST(MemoryStream, ReadsCallersDataWithoutRoomToWrite) {
   EXPECT_EQ("Xbcdef", Contents(stream));
 }
 
+TEST(MemoryStream, WritesItsOwnData) {
+  MemoryStream stream;
+  stream.Write("abcdefgh", 8, 1, 0);
+  for (int i = 0; i < 3; ++i) {
+    stream.Seek(1);
+    EXPECT_EQ(1, stream.Write(stream.GetBuffer(), 7, 1, 0));
+  }
+  EXPECT_EQ("aaaabcde", Contents(stream));
+}
+
 TEST(MemoryStream, MovesOnlyWithinItsData) {
   MemoryStream stream;
   stream.Write("abcd", 4, 1, 0);
