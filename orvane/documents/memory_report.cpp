@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <cstdint>
+#include <deque>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -22,6 +23,8 @@ constexpr int kMissingArgument = 19;
 
 template <class T>
 using Vector = std::vector<T, StandardAllocator<T>>;
+/// Grows without a copy, which would take as much memory again.
+using UsageList = std::deque<MemoryUsage, StandardAllocator<MemoryUsage>>;
 
 struct KindName {
   int kind;
@@ -147,7 +150,7 @@ class Totals {
   std::uint64_t objects = 0;
   std::uint64_t records = 0;
   Kind kinds[kListedKinds];
-  Vector<MemoryUsage> below;
+  UsageList below;
 
  private:
   bool const keepsDetails_;
@@ -210,7 +213,7 @@ class Details {
     out_.Write('>');
   }
 
-  Vector<MemoryUsage> const& below_;
+  UsageList const& below_;
   std::size_t next_ = 0;        // in `below_`, for the next object
   Vector<std::size_t> places_;  // there, of the next value of each object that is open
   XmlOutput& out_;
