@@ -2,12 +2,15 @@
 // whole process, these tests have a program of their own.
 #include <gtest/gtest.h>
 
+#include <sys/wait.h>
+#include <unistd.h>
 #include <cstdlib>
 #include <functional>
 #include <memory>
 #include <new>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "orvane/core/testing/temporary_folder.h"
 #include "orvane/documents/internal/plugins/stream_adapter.h"
@@ -87,6 +90,35 @@ constexpr char kDocument[] =
 <x:Box xmlns:x="urn:x" x:a="1" colour="red"><x:Lid id="id12">text</x:Lid></x:Box>
 </ORVANE>)";
 
+/// Starts the library with one request refused, and then again.
+enum class Start { kComplete, kRefused, kWrong };
+Start TryToStart(int request, Shortage::Length length) {
+  Shortage::Begin(request, length);
+  int const status = Initialise(0, nullptr, &memory, &memory);
+  if (!Shortage::End()) return status == kLibraryReady ? Start::kComplete : Start::kWrong;
+
+  int const later = Initialise(0, nullptr, nullptr, nullptr);
+  if (later == kParserFailed && length == Shortage::kForEver) return Start::kRefused;
+  Object* document = nullptr;
+  bool const works = later == kLibraryReady && LoadDocument("<ORVANE/>", Configuration(), document).Ok();
+  return works ? Start::kRefused : Start::kWrong;
+}
+
+/// Comes before the others, which start the library for good.
+TEST(OutOfMemoryStartTest, StartsOrSaysThatItDoesNot) {
+  for (Shortage::Length const length : {Shortage::kOneRequest, Shortage::kForEver}) {
+    int status = 0;
+    for (int request = 0; request == 0 || status != static_cast<int>(Start::kComplete);
+         request += 1 + request / 20) {
+      pid_t const child = fork();
+      if (child == 0) _exit(static_cast<int>(TryToStart(request, length)));
+      ASSERT_EQ(waitpid(child, &status, 0), child);
+      ASSERT_TRUE(WIFEXITED(status)) << request;
+      ASSERT_NE(status = WEXITSTATUS(status), static_cast<int>(Start::kWrong)) << request;
+    }
+  }
+}
+
 class OutOfMemoryTest : public testing::TestWithParam<Shortage::Length> {
  protected:
   static void SetUpTestSuite() { ASSERT_EQ(Initialise(0, nullptr, &memory, &memory), kLibraryReady); }
@@ -144,6 +176,60 @@ class OutOfMemoryTest : public testing::TestWithParam<Shortage::Length> {
   TemporaryFolder const folder_;
   String const path_ = (folder_ / "a.xml").c_str();
 };
+
+TEST_P(OutOfMemoryTest, CollectionsKeepWhatTheyHold) {
+  using Texts = std::vector<std::string>;
+  auto const getTexts = [](Array<String> const& array) {
+    Texts texts;
+    for (String const& text : array) texts.emplace_back(text);
+    return texts;
+  };
+  String const more[] = {"d", "e", "f", "g", "h"};
+  std::function<void(Array<String>&)> const changes[] = {
+      [&](Array<String>& array) { array.Add(more[0]); },
+      [&](Array<String>& array) { array.Add(5, more); },
+      [&](Array<String>& array) { array.InsertAt(1, more[0]); },
+      [&](Array<String>& array) { array.SetAt(1, more[0]); },
+  };
+  for (auto const& change : changes) {
+    Array<String> array;
+    Texts after;
+    auto const prepare = [&] {
+      array = Array<String>(3);
+      for (char const* text : {"a", "b", "c"}) array.Add(text);
+    };
+    prepare();
+    change(array);
+    after = getTexts(array);
+    TryEachRequest(
+        prepare, [&] { return change(array), true; },
+        [&](bool hasSucceeded) {
+          EXPECT_EQ(getTexts(array), hasSucceeded ? after : Texts({"a", "b", "c"}));
+        });
+  }
+
+  Map<String, String> map, other;
+  other.Add("x", "y");
+  auto const fill = [&] {
+    map = Map<String, String>();
+    for (char const* key : {"b", "d", "c"}) map.Add(key, key);
+  };
+  std::function<void()> const mapChanges[] = {[&] { map.Add("a", "a"); }, [&] { map = other; }};
+  for (auto const& change : mapChanges) {
+    TryEachRequest(
+        fill, [&] { return change(), true; },
+        [&](bool hasSucceeded) {
+          if (hasSucceeded) return;
+          EXPECT_EQ(map.GetSize(), 3);
+          String value;
+          for (char const* key : {"b", "c", "d"}) {
+            EXPECT_TRUE(map.Lookup(key, value)) << key;
+            EXPECT_EQ(value, key);
+          }
+          EXPECT_FALSE(map.Lookup("a", value));
+        });
+  }
+}
 
 TEST_P(OutOfMemoryTest, LoadsAreWholeOrFail) {
   std::string const whole = Write(*Load());

@@ -4,59 +4,69 @@
 #include <mutex>
 #include <new>
 #include <xalanc/XalanTransformer/XalanTransformer.hpp>
-#include <xercesc/framework/MemoryManager.hpp>
 #include <xercesc/sax/SAXParseException.hpp>
 #include <xercesc/util/PlatformUtils.hpp>
 
-#include "orvane/core/allocator.h"
+#include "orvane/core/internal/parser_memory.h"
 #include "orvane/core/string.h"
 
 namespace orvane_parser {
 namespace {
 
-class ParserMemory : public xercesc::MemoryManager {
+/// The parser's own ends the program.
+class ThrowingPanic : public xercesc::PanicHandler {
  public:
-  MemoryManager* getExceptionMemoryManager() override { return this; }
-  void* allocate(XMLSize_t size) override {
-    void* block = orvane_api::Allocator::allocate(size);
-    if (!block) throw std::bad_alloc();  // the parser cleans up after any exception but its own for this
-    return block;
-  }
-  void deallocate(void* block) override {
-    if (block) orvane_api::Allocator::deallocate(block);
-  }
+  void panic(PanicReasons) override { throw std::bad_alloc(); }
+};
+
+enum class State {
+  kStopped,
+  kRunning,
+  kBroken,  // a start that ended half-way can neither go on nor be undone
 };
 
 std::mutex mutex;
-bool started = false;
+State state = State::kStopped;
+
+ParserMemory& GetMemory() {
+  static auto& memory = *new ParserMemory;  // what the parser keeps until the process ends goes back there
+  return memory;
+}
+
+void StopBoth() {
+  xalanc::XalanTransformer::terminate();  // stands on the parser, so it goes first
+  xercesc::XMLPlatformUtils::Terminate();
+  state = State::kStopped;
+}
 
 }  // namespace
 
 int InitialisePlatform() {
   std::lock_guard lock(mutex);
-  if (started) return 1;
-  static auto& memory = *new ParserMemory;  // what the parser keeps until the process ends goes back there
+  if (state != State::kStopped) return state == State::kRunning;
   try {
-    xercesc::XMLPlatformUtils::Initialize("en_US", nullptr, nullptr, &memory);
-    xalanc::XalanTransformer::initialize(memory);
+    static auto& panic = *new ThrowingPanic;
+    ParserMemory::Loan const loan(GetMemory());
+    state = State::kBroken;
+    xercesc::XMLPlatformUtils::Initialize("en_US", nullptr, &panic, &GetMemory());
+    xalanc::XalanTransformer::initialize(GetMemory());
+    state = State::kRunning;
+    if (loan.IsUsed()) StopBoth();
   } catch (xercesc::SAXParseException const&) {
-    return 0;
+  } catch (std::bad_alloc const&) {
   }
-  started = true;
-  return 1;
+  return state == State::kRunning;
 }
 
 int TerminatePlatform() {
   std::lock_guard lock(mutex);
-  if (!started) return 1;
+  if (state != State::kRunning) return state == State::kStopped;
   try {
-    // The processor stands on the parser, so it goes first.
-    xalanc::XalanTransformer::terminate();
-    xercesc::XMLPlatformUtils::Terminate();
+    ParserMemory::Loan const loan(GetMemory());
+    StopBoth();
   } catch (...) {
     return 0;
   }
-  started = false;
   return 1;
 }
 

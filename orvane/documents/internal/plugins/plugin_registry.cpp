@@ -87,12 +87,25 @@ PluginDescriptor* PluginRegistry::MakeDescriptor(int type) {
 
 void PluginRegistry::Register(LinkNode& node) {
   if (node.GetKind() != LinkNode::kPlugin) return;
-  auto* plugin = MakeDescriptor();
-  if (node.Call(plugin)) {
-    node.SetObject(plugin);
-    GetState().plugins.push_back(plugin);
-  } else {
-    delete plugin;
+  auto const destroy = [](PluginDescriptor* plugin) { delete plugin; };
+  std::unique_ptr<PluginDescriptor, decltype(destroy)> plugin(MakeDescriptor(), destroy);
+  if (!node.Call(plugin.get())) return;
+  GetState().plugins.push_back(plugin.get());
+  node.SetObject(plugin.release());
+}
+
+void PluginRegistry::Fill() {
+  RegistryState& state = GetState();
+  state.isFilled = true;
+  try {
+    for (LinkNode* node = LinkNode::GetHeadNode(); node; node = node->GetNext()) Register(*node);
+  } catch (...) {  // the next search begins anew
+    for (LinkNode* node = LinkNode::GetHeadNode(); node; node = node->GetNext()) {
+      if (node->GetKind() == LinkNode::kPlugin) node->SetObject(nullptr);
+    }
+    while (!state.plugins.empty()) Remove(state.plugins.back());
+    state.isFilled = false;
+    throw;
   }
 }
 
@@ -122,10 +135,7 @@ PluginDescriptor* PluginRegistry::GetBaseDescriptor(PluginType type) {
 void PluginRegistry::GetDescriptors(int type, Array<PluginDescriptor*>& plugins) {
   RegistryState& state = GetState();
   std::lock_guard lock(state.mutex);
-  if (!state.isFilled) {
-    state.isFilled = true;
-    for (LinkNode* node = LinkNode::GetHeadNode(); node; node = node->GetNext()) Register(*node);
-  }
+  if (!state.isFilled) Fill();
   for (PluginDescriptor* plugin : state.plugins) {
     bool isWanted = type == 0 || type == plugin->GetType();
     if (isWanted && plugin->GetImplementation()->make) plugins.Add(plugin);

@@ -48,6 +48,7 @@ class PluginRegistry {
  private:
   static PluginDescriptor* MakeDescriptor(int type = 0);
   static void Register(LinkNode& node);
+  static void Fill();
 };
 
 /// Whether the extension of a pointer is one of its format. A reference must name any other one.
