@@ -25,7 +25,7 @@ Costs<1> MeasureThreads(Paths const& documents, std::string const& warmUp) {
   return {SecondsInThreads(documents.size(), [&](std::size_t i) { Load(documents[i]); })};
 }
 
-enum Stage { kLoad, kMemory, kSave, kDelete, kStages };
+enum Stage { kLoad, kOwnLoad, kMemory, kSave, kDelete, kStages };
 
 Costs<kStages> MeasureStages(std::string const& path, std::string const& warmUp) {
   Initialise();
@@ -33,8 +33,10 @@ Costs<kStages> MeasureStages(std::string const& path, std::string const& warmUp)
   Costs<kStages> costs;
   double const memoryBefore = Memory();
   double start = Seconds();
+  double const ownStart = OwnSeconds();
   Object* const document = Load(path);
   costs[kLoad] = Seconds() - start;
+  costs[kOwnLoad] = OwnSeconds() - ownStart;
   costs[kMemory] = Memory() - memoryBefore;
 
   start = Seconds();
@@ -111,7 +113,7 @@ class Foundation : public Topic {
       PrintRow(what, "µs", largeStages_[stage] / documents.largeElements * 1e6, "1.1",
                Yardstick{"of the document", stages_[stage] / documents.elements * 1e6});
     };
-    printGrowth("Load an element of ten times the document", kLoad);
+    printGrowth("Load an element of ten times the document, the program's own time", kOwnLoad);
     printGrowth("Save it", kSave);
     printGrowth("Delete it", kDelete);
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <malloc.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -17,6 +18,14 @@
 
 inline double Seconds() {
   return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+}
+
+/// What the process has computed itself, without what the system did for it. That takes longer to provide
+/// much memory than to provide little.
+inline double OwnSeconds() {
+  rusage usage;
+  getrusage(RUSAGE_SELF, &usage);
+  return usage.ru_utime.tv_sec + usage.ru_utime.tv_usec / 1e6;
 }
 
 /// What each piece of work takes when as many threads do one each, side by side. A processor that is slower

@@ -5,7 +5,7 @@
 
 namespace {
 
-enum Cost { kLoad, kValidate, kCosts };
+enum Cost { kLoad, kValidate, kOwnValidate, kCosts };
 
 Costs<kCosts> MeasureValidation(std::string const& path, std::string const& warmUp) {
   Initialise();
@@ -16,8 +16,10 @@ Costs<kCosts> MeasureValidation(std::string const& path, std::string const& warm
   costs[kLoad] = Seconds() - start;
 
   start = Seconds();
+  double const ownStart = OwnSeconds();
   Require(orvane60::Validate(document, nullptr).NumberOfErrors() > 0, "a validation");
   costs[kValidate] = Seconds() - start;
+  costs[kOwnValidate] = OwnSeconds() - ownStart;
   return costs;
 }
 
@@ -30,9 +32,9 @@ class Validation : public Topic {
 
   void Print(Documents const& documents) const override {
     PrintRow("Validate a document", "s", one_[kValidate], "1", Yardstick{"load it", one_[kLoad]});
-    PrintRow("Validate an element of ten times the document", "µs",
-             large_[kValidate] / documents.largeElements * 1e6, "1.1",
-             Yardstick{"of the document", one_[kValidate] / documents.elements * 1e6});
+    PrintRow("Validate an element of ten times the document, the program's own time", "µs",
+             large_[kOwnValidate] / documents.largeElements * 1e6, "1.1",
+             Yardstick{"of the document", one_[kOwnValidate] / documents.elements * 1e6});
   }
 
  private:
