@@ -10,7 +10,7 @@
 namespace orvane_api {
 namespace {
 
-String const& ObjectFormat() { return StringConstant::Get(18); }
+String const& ObjectFormat() { return StringConstant::Get(StringConstant::kObjectFormat); }
 
 }  // namespace
 

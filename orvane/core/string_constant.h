@@ -15,6 +15,8 @@ inline constexpr char16_t kFormatNamespace[] = u"" ORVANE_SCHEMAS "ORVANESchema"
 class ORVANE_EXPORT StringConstant {
  public:
   static constexpr int kCount = 95;
+  /// The format's name, which handles of objects carry.
+  static constexpr int kObjectFormat = 18;
 
   static String const& Get(int index);
   static char16_t const* GetText(int index) { return Get(index); }

@@ -6,7 +6,6 @@
 #include "orvane/core/internal/unicode.h"
 #include "orvane/core/pointer.h"
 #include "orvane/core/standard_allocator.h"
-#include "orvane/core/string_constant.h"
 #include "orvane/model/internal/objects/class_data.h"
 #include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
@@ -167,7 +166,7 @@ void ExternalRep::StoreText(std::u16string_view text) {
 void ExternalRep::SetFormat(String const& format) {
   format_.Release();
   format_ = StoredText();
-  if (format == StringConstant::Get(38)) {
+  if (format == u"qZV") {
     format_ = StoredText::FromUTF16(kNativeFormat);
   } else if (format != kNoFormat) {
     format_ = StoredText::FromUTF16(format.View());
