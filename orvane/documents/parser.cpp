@@ -1,6 +1,7 @@
 #include "orvane/documents/parser.h"
 
 #include "orvane/core/internal/memory.h"
+#include "orvane/documents/adapter.h"
 #include "orvane/documents/internal/plugins/plugin_registry.h"
 #include "orvane/documents/internal/reading/parser_impl.h"
 
@@ -17,7 +18,7 @@ PluginDescriptor* Parser::GetStaticPluginDescriptor() {
 }
 
 void Parser::Process(PluginProcessData* data) {
-  if (auto* result = data->Get<Result>(0)) result->AddError(6, "Invalid Parser operation code.");
+  if (auto* result = data->Get<Result>(kResultKey)) result->AddError(6, "Invalid Parser operation code.");
 }
 
 void Parser::StartElement(std::u16string_view name, Texts names, Texts values, Result& result) {

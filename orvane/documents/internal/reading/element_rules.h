@@ -8,6 +8,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "orvane/core/internal/text_hash.h"
 #include "orvane/core/result.h"
 #include "orvane/documents/internal/reading/document_namespaces.h"
 #include "orvane/documents/internal/reading/element_bounds.h"
@@ -33,7 +34,7 @@ struct ElementRule {
   /// The field for an attribute; null when the class has none. Elements of one kind mostly have the same
   /// attributes in the same order, so this looks first what came in the same place last time.
   FieldDescriptor* FindAttribute(std::size_t place, std::u16string_view name) {
-    bool isKnown = place < attributes.size() && attributes[place].name == name;
+    bool isKnown = place < attributes.size() && EqualText(attributes[place].name, name);
     return isKnown ? attributes[place].field : FindOtherAttribute(place, name);
   }
 
@@ -84,7 +85,9 @@ class ElementRules {
     ClassDescriptorImpl* parentClass;
     DocumentNamespace const* space;
     std::u16string_view name;
-    bool operator==(Key const&) const = default;
+    bool operator==(Key const& other) const {
+      return parentClass == other.parentClass && space == other.space && EqualText(name, other.name);
+    }
   };
   struct Hash {
     std::size_t operator()(Key const& key) const;

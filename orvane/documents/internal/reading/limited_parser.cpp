@@ -51,9 +51,10 @@ void LimitedParser::Read(StreamSource& source) {
 }
 
 void LimitedParser::error(unsigned, XMLCh const*, xercesc::XMLErrorReporter::ErrTypes type, XMLCh const* text,
-                          XMLCh const*, XMLCh const*, XMLFileLoc, XMLFileLoc) {
-  if (type != xercesc::XMLErrorReporter::ErrType_Warning)
-    throw Exception(kRefused, "XML Parser error: " + String(text));
+                          XMLCh const*, XMLCh const*, XMLFileLoc line, XMLFileLoc column) {
+  if (type == xercesc::XMLErrorReporter::ErrType_Warning) return;
+  std::string const place = " (line " + std::to_string(line) + ", column " + std::to_string(column) + ")";
+  throw Exception(kRefused, "XML Parser error: " + String(text) + place.c_str());
 }
 
 void LimitedParser::doctypeDecl(xercesc::DTDElementDecl const&, XMLCh const*, XMLCh const* place, bool,

@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "orvane/core/exception.h"
+#include "orvane/documents/adapter.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/reading/parser_impl.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
@@ -39,8 +40,8 @@ void LoadStream(Stream* stream, Configuration* configuration, Array<Object*>& ro
     reader.Begin(ReadOptions(configuration), roots, references, schemas);
 
     PluginProcessData data(Parser::kParse);
-    data.Set(0, &result);
-    data.Set(1, configuration);
+    data.Set(kResultKey, &result);
+    data.Set(kConfigurationKey, configuration);
     data.Set(Parser::kSourceKey, stream);
     parser->Process(&data);
     reader.End();

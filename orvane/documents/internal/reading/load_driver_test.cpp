@@ -433,6 +433,29 @@ TEST(LoadStreamTest, TakesNothingFromOutsideOfTheDocument) {
   }
 }
 
+TEST(LoadStreamTest, ReportsErrorsInTheOrderOfTheText) {
+  std::string const many = Repeat("<Header/>\n", 5000);
+  std::string const twoTransforms =
+      "<Representation id=\"id1\"><Transform/>\n<Transform id=\"id2\"/></Representation>";
+  struct {
+    std::string read;
+    char const* messages;
+  } const cases[] = {
+      {many + "<Text id=\"id1\"/><Text id=\"id1\"/>\n</Text>",
+       "!513 Duplicate id: id1|!4 XML Parser error: expected end of tag 'ORVANE' (line 5002, column 3)|"
+       "!4  ( last id read was: id1 ) "},
+      // What the reader can't go on from ends the reading, whatever follows.
+      {many + twoTransforms + "</Text>",
+       "!2 Cannot add child of type: Transform to parent of type: Representation.|"
+       "!520 Unable to add <Transform> to parent <Representation>|!4  ( last id read was: id2 ) "},
+      {twoTransforms + many + "</Text>", cases[1].messages},
+  };
+  for (auto const& [read, messages] : cases) {
+    Reading reading(InDocument(read), {{"adapters/ORVANE/import/multiple_sub_elements", ""}});
+    EXPECT_EQ(JoinMessages(reading.result), messages);
+  }
+}
+
 TEST(LoadStreamTest, LimitsWhatEntitiesExpandTo) {
   std::string nested = "<!ENTITY e0 '" + std::string(10'000, 'x') + "'>",
               nestedParameters = "<!ENTITY % p0 ' '>";

@@ -4,12 +4,15 @@
 
 #include "orvane/core/exception.h"
 #include "orvane/core/internal/memory.h"
+#include "orvane/core/internal/writing.h"
 #include "orvane/core/parser_platform.h"
+#include "orvane/documents/adapter.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/documents/internal/reading/limited_parser.h"
 #include "orvane/documents/internal/reading/stream_source.h"
 #include "orvane/documents/internal/reading/style_sheets.h"
+#include "orvane/documents/internal/reading/waiting_markup.h"
 #include "orvane/model/link_node.h"
 #include "orvane/xpath/internal/select.h"
 
@@ -30,41 +33,53 @@ using orvane_api::Result;
 using orvane_api::Stream;
 using orvane_api::String;
 
-/// Hands what the scanner finds straight to the reader, without the views that SAX puts between them: every
-/// element takes this way. A reader is a `Parser` or a `MarkupReceiver`.
+/// Takes what the scanner finds without the views that SAX puts between them: every element takes this way.
+/// A reader is a `Parser` or a `MarkupReceiver`.
 template <class Reader>
 class Scanner : public LimitedParser {
  public:
   Scanner(Reader& reader, Result& result) : LimitedParser(result), reader_(reader), result_(result) {}
 
+  void Read(StreamSource& source) {
+    try {
+      LimitedParser::Read(source);
+    } catch (...) {
+      markup_.HandTo(reader_, result_);  // came before the error
+      throw;
+    }
+    markup_.HandTo(reader_, result_);
+  }
+
  private:
+  using Kind = WaitingMarkup::Kind;
+
   void startElement(xercesc::XMLElementDecl const& element, unsigned, XMLCh const* prefix,
                     xercesc::RefVectorOf<xercesc::XMLAttr> const& attributes, XMLSize_t count, bool isEmpty,
                     bool) override {
     CheckDefaults(attributes, count);
-    names_.clear();
-    values_.clear();
     for (XMLSize_t i = 0; i < count; ++i) {
       xercesc::XMLAttr const* attribute = attributes.elementAt(i);
-      names_.emplace_back(attribute->getQName());
-      values_.emplace_back(attribute->getValue());
+      markup_.Add(Kind::kAttributeName, attribute->getQName());
+      markup_.Add(Kind::kAttributeValue, attribute->getValue());
     }
     std::u16string_view name = GetName(element, prefix);
-    reader_.StartElement(name, names_, values_, result_);
-    if (isEmpty) reader_.EndElement(name, result_);
+    Add(Kind::kStartTag, name);
+    if (isEmpty) Add(Kind::kEndTag, name);
   }
   void endElement(xercesc::XMLElementDecl const& element, unsigned, bool, XMLCh const* prefix) override {
-    reader_.EndElement(GetName(element, prefix), result_);
+    Add(Kind::kEndTag, GetName(element, prefix));
   }
-  void docCharacters(XMLCh const* text, XMLSize_t length, bool) override {
-    reader_.Characters({text, length}, result_);
-  }
+  void docCharacters(XMLCh const* text, XMLSize_t length, bool) override { Add(Kind::kText, {text, length}); }
   void ignorableWhitespace(XMLCh const*, XMLSize_t, bool) override {}
+
+  void Add(Kind kind, std::u16string_view text) {
+    markup_.Add(kind, text);
+    if (markup_.IsMuch()) markup_.HandTo(reader_, result_);
+  }
 
   Reader& reader_;
   Result& result_;
-  std::vector<std::u16string_view> names_;
-  std::vector<std::u16string_view> values_;
+  WaitingMarkup markup_;
 };
 
 template <class Reader>
@@ -107,12 +122,12 @@ void TransformExport(Stream& stream, Configuration const* options, Result& resul
   stream.Rewind();
   if (!made) return;
   stream.SetLength(0);
-  char block[16384];
-  while (int const count = made->Read(block, sizeof block, 1, 0)) stream.Write(block, count, 1, 0);
+  if (!CopyStream(*made, stream)) orvane_api::FailToWrite();
 }
 
 void Select(PluginProcessData const& data, Result& result) {
-  String const method = GetOption(data.Get<Configuration>(1), "parser/xpath/method", "standard");
+  String const method =
+      GetOption(data.Get<Configuration>(orvane_api::kConfigurationKey), "parser/xpath/method", "standard");
   bool const onlyNodes = method == "original";
   if (!onlyNodes && !(method == "standard")) {
     result.AddError(19, "Invalid xpath method specified.");
@@ -155,9 +170,9 @@ orvane_api::LinkNode const xercesNode(Register, orvane_api::LinkNode::kPlugin);
 PluginDescriptor* Xerces::GetPluginDescriptor() const { return xercesPlugin; }
 
 void Xerces::Process(PluginProcessData* data) {
-  auto* const result = data->Get<Result>(0);
+  auto* const result = data->Get<Result>(orvane_api::kResultKey);
   auto* const stream = data->Get<Stream>(kSourceKey);
-  auto* const options = data->Get<Configuration>(1);
+  auto* const options = data->Get<Configuration>(orvane_api::kConfigurationKey);
   switch (data->operation) {
     case kParse:
       if (result && stream) Import(*this, *stream, options, *result);

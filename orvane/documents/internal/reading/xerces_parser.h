@@ -15,8 +15,8 @@ class Xerces : public orvane_api::Parser {
   void Process(orvane_api::PluginProcessData* data) override;
 };
 
-/// Takes the tags and texts of a stream as they come, like `Parser`. Names are as the text writes them. Each
-/// function may throw `Exception`, which ends the reading and goes into the result.
+/// Takes the tags and texts of a stream in their order, like `Parser`. Names are as the text writes them.
+/// Each function may throw `Exception`, which ends the reading and goes into the result.
 class MarkupReceiver {
  public:
   using Texts = orvane_api::Parser::Texts;

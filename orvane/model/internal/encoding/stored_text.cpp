@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "orvane/core/internal/memory.h"
+#include "orvane/core/internal/text_hash.h"
 #include "orvane/core/internal/unicode.h"
 #include "orvane/core/standard_allocator.h"
 #include "orvane/model/internal/encoding/store_image.h"
@@ -24,10 +25,6 @@ auto WithUTF8(std::u16string_view text, Use use) {
   std::vector<char, StandardAllocator<char>> bytes(GetUtf8Length(text, SurrogatePairs::kCombined));
   EncodeUtf8(text, SurrogatePairs::kCombined, bytes.data());
   return use(std::string_view(bytes.data(), bytes.size()));
-}
-
-std::uint32_t Hash(std::string_view bytes) {
-  return static_cast<std::uint32_t>(std::hash<std::string_view>()(bytes));
 }
 
 }  // namespace
@@ -98,10 +95,10 @@ RecentTexts::~RecentTexts() {
 }
 
 StoredText RecentTexts::Get(std::u16string_view text) {
-  return WithUTF8(text, [this](std::string_view bytes) {
+  return WithUTF8(text, [&](std::string_view bytes) {
     if (bytes.size() <= StoredText::kLongestInline || bytes.size() > kLongest)
       return StoredText::FromUTF8(bytes);
-    std::uint32_t const hash = Hash(bytes);
+    std::uint32_t const hash = HashText(text);
     Entry& entry = entries_[hash % std::size(entries_)];
     if (entry.hash == hash && entry.text.GetUTF8() == bytes) return entry.text.Share();
 

@@ -1,0 +1,88 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "orvane/core/result.h"
+#include "orvane/core/standard_allocator.h"
+
+namespace orvane_parser {
+
+/// Tags and texts on their way from the parser to a reader, which gets many at once. The code of the two
+/// doesn't fit into a processor's nearest cache together: taking turns at each tag costs more than the
+/// copies.
+class WaitingMarkup {
+ public:
+  enum class Kind { kAttributeName, kAttributeValue, kStartTag, kText, kEndTag };
+
+  /// The attributes of a tag come before it.
+  void Add(Kind kind, std::u16string_view text) {
+    texts_.append(text);
+    pieces_.push_back({kind, text.size()});
+  }
+  bool IsMuch() const { return texts_.size() >= kMuch; }
+
+  /// Leaves nothing here, even if the reader throws.
+  template <class Reader>
+  void HandTo(Reader& reader, orvane_api::Result& result);
+
+ private:
+  static constexpr std::size_t kMuch = 16'384;
+
+  struct Piece {
+    Kind kind;
+    std::size_t length;
+  };
+  template <class T>
+  using Vector = std::vector<T, orvane_api::StandardAllocator<T>>;
+
+  void Clear();
+
+  std::basic_string<char16_t, std::char_traits<char16_t>, orvane_api::StandardAllocator<char16_t>> texts_;
+  Vector<Piece> pieces_;
+  Vector<std::u16string_view> names_;  // of the attributes of the tag that comes next
+  Vector<std::u16string_view> values_;
+};
+
+template <class Reader>
+void WaitingMarkup::HandTo(Reader& reader, orvane_api::Result& result) {
+  struct AtEnd {
+    ~AtEnd() { markup.Clear(); }
+    WaitingMarkup& markup;
+  } const atEnd{*this};
+
+  char16_t const* next = texts_.data();
+  for (Piece const& piece : pieces_) {
+    std::u16string_view const text(next, piece.length);
+    next += piece.length;
+    switch (piece.kind) {
+      case Kind::kAttributeName:
+        names_.push_back(text);
+        break;
+      case Kind::kAttributeValue:
+        values_.push_back(text);
+        break;
+      case Kind::kStartTag:
+        reader.StartElement(text, names_, values_, result);
+        names_.clear();
+        values_.clear();
+        break;
+      case Kind::kText:
+        reader.Characters(text, result);
+        break;
+      case Kind::kEndTag:
+        reader.EndElement(text, result);
+        break;
+    }
+  }
+}
+
+inline void WaitingMarkup::Clear() {
+  texts_.clear();
+  pieces_.clear();
+  names_.clear();
+  values_.clear();
+}
+
+}  // namespace orvane_parser
