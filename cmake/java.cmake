@@ -4,7 +4,8 @@ find_package(Java 11 REQUIRED COMPONENTS Development)
 find_package(JNI REQUIRED COMPONENTS JVM)
 include(UseJava)
 
-set(CMAKE_JAVA_COMPILE_FLAGS -encoding UTF-8 --release 11 -Xlint:all)
+# Editors show the names of parameters.
+set(CMAKE_JAVA_COMPILE_FLAGS -encoding UTF-8 --release 11 -Xlint:all -g -parameters)
 file(GLOB java_classes CONFIGURE_DEPENDS orvane/java/sdk/*.java)
 add_jar(orvane_jar SOURCES ${java_classes} OUTPUT_NAME orvane GENERATE_NATIVE_HEADERS native_headers)
 install_jar(orvane_jar DESTINATION ${CMAKE_INSTALL_DATADIR}/java)

@@ -96,12 +96,45 @@ jobject Read(JNIEnv* env, Object const& object, String const& name, FoundField f
   throw Refusal(JNU_Exception::SdkException);
 }
 
+struct JavaType {
+  JavaClass& type;
+  char const* name;
+};
+
+JavaType GetJavaType(FoundField field) {
+  switch (field.form) {
+    case Form::kLogical:
+      if (field.isArray) return {java::booleansClass, "boolean[]"};
+      return {java::booleanClass, "Boolean"};
+    case Form::kInt:
+      if (field.isArray) return {java::intsClass, "int[]"};
+      return {java::integerClass, "Integer"};
+    case Form::kDouble:
+      if (field.isArray) return {java::doublesClass, "double[]"};
+      return {java::doubleClass, "Double"};
+    case Form::kText:
+      return {java::stringClass, "String"};
+    case Form::kReference:
+      return {java::referenceClass, "Reference"};
+    case Form::kReferences:
+      return {java::referencesClass, "Reference[]"};
+    case Form::kNone:
+      break;
+  }
+  throw Refusal(JNU_Exception::SdkException);
+}
+
 template <class Value, class JavaValue>
 void Write(JNIEnv* env, Object& object, String const& name, JavaValue value) {
   Require(object.SetAttributeValue(name, Take<Value>(env, value)));
 }
 
 void Write(JNIEnv* env, Object& object, String const& name, FoundField field, jobject value) {
+  JavaType const expected = GetJavaType(field);
+  if (!expected.type.IsInstance(env, value)) {
+    throw Refusal(JNU_Exception::IllegalArgument,
+                  "Invalid argument. The type of \"" + name + "\" is " + expected.name + ".");
+  }
   switch (field.form) {
     case Form::kLogical:
       if (field.isArray) return Write<Array<int>>(env, object, name, static_cast<jbooleanArray>(value));
@@ -116,10 +149,10 @@ void Write(JNIEnv* env, Object& object, String const& name, FoundField field, jo
       return Write<Reference>(env, object, name, value);
     case Form::kReferences:
       return Write<Array<Reference>>(env, object, name, static_cast<jobjectArray>(value));
-    case Form::kText:  // a text has been written before
-      throw Refusal(JNU_Exception::IllegalArgument, "Invalid argument.");
+    case Form::kText:
+      return Write<String>(env, object, name, static_cast<jstring>(value));
     case Form::kNone:
-      throw Refusal(JNU_Exception::SdkException);
+      break;
   }
 }
 

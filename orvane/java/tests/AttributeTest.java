@@ -52,25 +52,28 @@ final class AttributeTest {
 
   private static void refusesValues() {
     Object[][] cases = {
-        // class, field, value of another class
-        {"ProductInstance", "quantity", 5},
-        {"ProductInstance", "quantity", new double[] {5}},
-        {"ProductInstance", "name", 5},
-        {"ProductInstance", "partRef", 5},
-        {"ProductRevisionView", "instanceRefs", new String[] {"a"}},
-        {"ProductRevisionView", "instanceRefs", new Reference[] {null}},
-        {"BSplineCurve", "isClosed", 1},
-        {"BSplineCurve", "form", 1},
-        {"BSplineCurve", "Knots", new int[] {1}},
-        {"BSplineCurve", "KnotMultiplicities", 1},
-        {"Material", "diffuse", 1.0},
+        // class, field, value of another class, the right one
+        {"ProductInstance", "quantity", 5, "Double"},
+        {"ProductInstance", "quantity", new double[] {5}, "Double"},
+        {"ProductInstance", "name", 5, "String"},
+        {"ProductInstance", "partRef", 5, "Reference"},
+        {"ProductRevisionView", "instanceRefs", new String[] {"a"}, "Reference[]"},
+        {"BSplineCurve", "isClosed", 1, "Boolean"},
+        {"BSplineCurve", "form", 1, "String"},
+        {"BSplineCurve", "Knots", new int[] {1}, "double[]"},
+        {"BSplineCurve", "KnotMultiplicities", 1, "int[]"},
+        {"Material", "diffuse", 1.0, "double[]"},
     };
     for (Object[] each : cases) {
       ObjectBase object = make((String) each[0]);
-      Expect.raises(each[0] + "." + each[1], IllegalArgumentException.class, "Invalid argument.",
+      Expect.raises(each[0] + "." + each[1], IllegalArgumentException.class,
+          "Invalid argument. The type of \"" + each[1] + "\" is " + each[3] + ".",
           () -> object.setAttribute((String) each[1], each[2]));
       Expect.equal(each[0] + "." + each[1] + " afterwards", false, () -> object.hasField((String) each[1], 0));
     }
+
+    Expect.raises("a null among references", IllegalArgumentException.class, "Invalid argument.",
+        () -> make("ProductRevisionView").setAttribute("instanceRefs", new Reference[] {null}));
 
     ObjectBase instance = make("ProductInstance");
     for (String name : new String[] {"UserData", "nonsense", ""}) {
