@@ -13,6 +13,7 @@
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/object_services.h"
+#include "orvane/documents/internal/plain_names.h"
 #include "orvane/documents/internal/plugins/adapter_record.h"
 #include "orvane/documents/internal/plugins/attached_plugins.h"
 #include "orvane/documents/internal/plugins/plugin_lock.h"
@@ -92,8 +93,7 @@ bool IsTarget(String const& path, Adapter const& adapter, PluginProcessData cons
 /// Makes the name of a document that a format is going to write one that every file system takes, with an
 /// extension of that format if it has none.
 String MakeFileName(Adapter const& format, String const& document) {
-  String name = document;
-  for (char16_t reserved : std::u16string_view(u"\\/:*?\"<>|")) name.Replace(reserved, u'_');
+  String const name = ReplaceEach(kNotInFileNames, document);
   if (format.GetFormat().IsEmpty() || IsInPackage(format) || name.Find(".") >= 0) return name;
   return PluginRegistry::AddExtension(*format.GetPluginDescriptor(), name);
 }

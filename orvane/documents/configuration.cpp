@@ -262,19 +262,4 @@ void* ConfigurationRef::GetSerialisationCallback() {
 
 Configuration* ConfigurationRef::GetActiveConfiguration() { return active; }
 
-// --- Options of calls ---
-
-std::unique_ptr<Configuration> CopyOptions(Configuration const* given) {
-  Configuration const* source = given ? given : active.load();
-  Object* copy = nullptr;
-  if (source) source->Copy(copy, Object::kCopyDeep);
-  return std::unique_ptr<Configuration>(copy ? static_cast<Configuration*>(copy) : New<Configuration>());
-}
-
-String GetOption(Configuration const* options, char const* path, char const* defaultValue) {
-  String value = defaultValue;
-  if (options) options->Get(path, value);
-  return value;
-}
-
 }  // namespace orvane_api

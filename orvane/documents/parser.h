@@ -17,7 +17,7 @@ class ParserImpl;
 /// load.
 class ORVANE_EXPORT Parser : public Allocator {
  public:
-  /// What `Process` is asked for. Under key 1 are the options, or null.
+  /// What `Process` is asked for. Under `kConfigurationKey` are the options, or null.
   enum Operation : int {
     kParse = 20,            ///< Reads the stream under `kSourceKey`.
     kTransformExport = 28,  ///< Replaces the document in that stream by what the style sheets make of it.

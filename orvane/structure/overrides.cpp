@@ -14,6 +14,9 @@
 namespace orvane_api {
 namespace {
 
+/// The user pointer of an occurrence that has got what another says in its place.
+void* const kOverrideMark = reinterpret_cast<void*>(1);
+
 using Path = std::vector<Object*>;
 
 /// The instances to which an expression or an occurrence refers.
@@ -261,7 +264,7 @@ void TakeOverValues(Object* occurrence, Object const* override) {
   ForEachInTree(occurrence, [&](Object* each) {
     if (each != occurrence) CompleteId(each, occurrence);
   });
-  occurrence->SetUserPointer(reinterpret_cast<void*>(1));
+  occurrence->SetUserPointer(kOverrideMark);
 }
 
 }  // namespace orvane_api

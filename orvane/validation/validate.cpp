@@ -6,9 +6,9 @@
 #include <vector>
 
 #include "orvane/documents/configuration.h"
+#include "orvane/documents/internal/object_services.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/documents/internal/plugins/attached_plugins.h"
-#include "orvane/documents/internal/references/reference_resolver.h"
 #include "orvane/model/object.h"
 #include "orvane/schema60/main.h"
 #include "orvane/validation/internal/rules.h"

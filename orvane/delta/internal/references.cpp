@@ -36,7 +36,7 @@ bool ReadLocator(std::u16string_view text, std::u16string_view& path) {
 bool IsFoundById(Object* element) {
   ObjectAccessGuard store(element);
   StoredId const id = store->GetStoredId();
-  if (id.IsEmpty() || !orvane_adapter::IsWrittenWithId(*store)) return false;
+  if (id.IsEmpty() || !IsWrittenWithId(*store)) return false;
   return store->ResolveId(id) == element && (id.IsNumber() || IsUnambiguous(id.ToString().View()));
 }
 

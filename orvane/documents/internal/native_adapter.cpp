@@ -20,6 +20,9 @@
 #include "orvane/model/internal/objects/object_access_guard.h"
 
 namespace orvane_adapter {
+
+using namespace orvane_api;
+
 namespace {
 
 ORVANE::Registration const registration;
@@ -128,7 +131,7 @@ void ORVANE::Load(PluginProcessData const& data) {
 
     if (auto* const network = AdapterRecord::Of(*this).network) return network->Add(std::move(file));
     ReferenceResolver references(options, *resolver.Get());
-    references.UsePackage(GetPrevious());
+    references.GetPackages().Use(GetPrevious());
     references.Add(std::move(file));
     references.ResolveFiles(result);
   } catch (...) {

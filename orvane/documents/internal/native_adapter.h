@@ -6,25 +6,24 @@
 
 namespace orvane_adapter {
 
-using namespace orvane_api;
-
 /// Turns the stream of the adapter below into documents of the object model, and back. It keeps nothing
 /// between two calls.
-class ORVANE : public OwnAdapter<ORVANE> {
+class ORVANE : public orvane_api::OwnAdapter<ORVANE> {
  public:
-  static constexpr AdapterProperties kProperties{kNativeFormat, "Orvane Format", "orvane;xml;qzvxml"};
+  static constexpr orvane_api::AdapterProperties kProperties{orvane_api::kNativeFormat, "Orvane Format",
+                                                             "orvane;xml;qzvxml"};
 
-  void Process(PluginProcessData* data) override;
+  void Process(orvane_api::PluginProcessData* data) override;
 
  private:
-  void Load(PluginProcessData const& data);
+  void Load(orvane_api::PluginProcessData const& data);
   /// Answers with the documents that the resolver knows, else loads them.
-  void Import(PluginProcessData const& data);
+  void Import(orvane_api::PluginProcessData const& data);
   /// Saves documents that also tell who made them, and when.
-  void Export(PluginProcessData const& data);
-  void Save(PluginProcessData const& data);
+  void Export(orvane_api::PluginProcessData const& data);
+  void Save(orvane_api::PluginProcessData const& data);
   /// Finds what the adapter above needs in the documents from which it is reached.
-  void GetDocuments(PluginProcessData const& data);
+  void GetDocuments(orvane_api::PluginProcessData const& data);
 };
 
 }  // namespace orvane_adapter

@@ -17,6 +17,9 @@
 #include "orvane/documents/uri_resolver.h"
 
 namespace orvane_adapter {
+
+using namespace orvane_api;
+
 namespace {
 
 using ::testing::EndsWith;

@@ -1,5 +1,4 @@
 #include "orvane/documents/internal/object_services.h"
-#include "orvane/documents/internal/references/reference_resolver.h"
 
 #include "orvane/core/internal/object_services.h"
 #include "orvane/documents/configuration.h"

@@ -14,6 +14,11 @@ class FieldDescriptor;
 class Object;
 class Selection;
 
+// object_resolve: finds the target of a reference, also in documents that have to be loaded. With the load
+// flag, the option says whether others are.
+void ResolveReference(ExternalRep& value, Object* owner, FieldDescriptor* field, Configuration* options,
+                      int loadFlag, Result& result);
+
 // object_save
 Result SaveObject(Object* object, String const& uri, Configuration* options);
 

@@ -43,4 +43,17 @@ std::unique_ptr<Stream> TryFetchStream(Adapter& adapter, PluginProcessData const
   }
 }
 
+Array<Handle> Locate(Adapter& adapter, LocateRequest request, Result& result) {
+  Array<Handle> found;
+  PluginProcessData data(ORVANE_OP_ADAPTER_LOCATE);
+  data.Set(kResultKey, &result);
+  data.Set(kConfigurationKey, request.options);
+  data.Set(kLocatorKey, request.locator.IsEmpty() ? nullptr : &request.locator);
+  data.Set(kDocumentsKey, &request.handles);
+  data.Set(kTargetsKey, &found);
+  data.Set(kResolverKey, request.resolver);
+  Send(adapter, data);
+  return found;
+}
+
 }  // namespace orvane_api

@@ -42,4 +42,14 @@ std::unique_ptr<Stream> FetchStream(Adapter& adapter, unsigned mode, PluginProce
 /// The same for a load that can do without them. Null whatever the reason.
 std::unique_ptr<Stream> TryFetchStream(Adapter& adapter, PluginProcessData const& operation);
 
+struct LocateRequest {
+  Array<Handle>& handles;
+  String locator = {};
+  Configuration* options = nullptr;
+  URIResolver* resolver = nullptr;
+};
+/// What an adapter finds by handles of its format: the element that a locator means in their documents, or
+/// these themselves without one.
+Array<Handle> Locate(Adapter& adapter, LocateRequest request, Result& result);
+
 }  // namespace orvane_api

@@ -9,6 +9,7 @@
 #include "orvane/core/pointer.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/locators.h"
+#include "orvane/documents/internal/plain_names.h"
 #include "orvane/documents/internal/plugins/adapter_operation.h"
 #include "orvane/documents/internal/plugins/adapter_record.h"
 #include "orvane/documents/internal/plugins/adapter_ref.h"
@@ -158,7 +159,7 @@ std::unique_ptr<Stream> VLB::OpenMember(Adapter& above, PluginProcessData const&
 bool VLB::HasMember(String const& name) const { return names_.count(name.LowerCase()) != 0; }
 
 String MakeMemberName(String name, int number) {
-  for (char16_t unit : std::u16string_view(u"\"\\:*?<>|'@ []{}()=/.!")) name.Replace(unit, u'_');
+  name = ReplaceEach(u"!", ReplaceEach(kNotInDocumentNames, name));
   String const suffix = number > 0 ? String::Format("%d", number) : String();
   if (name.GetLength() + suffix.GetLength() > kLongestName) name = name.Substring(0, 25);
   return name + suffix;

@@ -66,7 +66,7 @@ class Reading {
     Result written;
     {
       orvane_adapter::ORVANEWriter writer(&stream, &configuration_);
-      writer.Write(roots.GetAt(0), written);
+      writer.Write(roots.GetAt(0), SurveyTree(roots.GetAt(0)), written);
     }
     unsigned long length = 0;
     stream.GetLength(length);

@@ -7,6 +7,7 @@
 #include "orvane/core/mutex.h"
 #include "orvane/core/result.h"
 #include "orvane/core/standard_allocator.h"
+#include "orvane/documents/internal/plugins/adapter_operation.h"
 #include "orvane/documents/internal/plugins/plugin_lock.h"
 #include "orvane/documents/internal/plugins/plugin_registry.h"
 #include "orvane/model/internal/objects/class_data.h"
@@ -52,13 +53,8 @@ void ReleaseDocuments(String const& format, Array<Handle>& handles) {
       static_cast<Adapter*>(PluginRegistry::FindInstance(kAdapterPlugin, format)));
   if (!adapter) return;
   Result ignored;
-  Array<Handle> documents, unused;
-  PluginProcessData locate(ORVANE_OP_ADAPTER_LOCATE);
-  locate.Set(kResultKey, &ignored);
-  locate.Set(kDocumentsKey, &handles);
-  locate.Set(kTargetsKey, &documents);
-  Send(*adapter, locate);
-  for (Handle const& document : documents) {
+  Array<Handle> unused;
+  for (Handle const& document : Locate(*adapter, {.handles = handles}, ignored)) {
     if (ChangeUses(document, -1) <= 0 && !IsCallersOwn(document)) unused.Add(document);
   }
   PluginProcessData destroy(ORVANE_OP_ADAPTER_DESTROY);

@@ -4,9 +4,8 @@
 
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/options.h"
+#include "orvane/documents/internal/plugins/adapter_operation.h"
 #include "orvane/documents/internal/plugins/adapter_record.h"
-#include "orvane/documents/internal/plugins/attached_plugins.h"
-#include "orvane/documents/internal/plugins/package_adapter.h"
 #include "orvane/documents/internal/plugins/plugin_lock.h"
 #include "orvane/documents/internal/plugins/plugin_registry.h"
 #include "orvane/documents/internal/plugins/stream_adapter.h"
@@ -41,18 +40,11 @@ bool AreObjects(Array<Handle> const& documents) {
 }
 
 /// Has the adapter for the documents find an element in them.
-void Locate(Pointer const& place, Configuration* options, URIResolver& resolver, String locator,
-            Array<Handle> documents, Array<Handle>& targets, Result& result) {
-  AdapterRef chain(place, nullptr, options);
-  if (!chain.IsValid()) return result.Merge(chain.GetResult());
-  PluginProcessData data(ORVANE_OP_ADAPTER_LOCATE);
-  data.Set(kResultKey, &result);
-  data.Set(kConfigurationKey, options);
-  data.Set(kLocatorKey, &locator);
-  data.Set(kDocumentsKey, &documents);
-  data.Set(kTargetsKey, &targets);
-  data.Set(kResolverKey, &resolver);
-  Send(*chain.GetAdapter(), data);
+Array<Handle> FindElement(Pointer const& place, LocateRequest const& request, Result& result) {
+  AdapterRef const chain(place, nullptr, request.options);
+  if (chain.IsValid()) return Locate(*chain.GetAdapter(), request, result);
+  result.Merge(chain.GetResult());
+  return Array<Handle>();
 }
 
 void WarnOfMissingFormat(Object* owner, FieldDescriptor* field, String const& text, Result& result) {
@@ -64,51 +56,7 @@ void WarnOfMissingFormat(Object* owner, FieldDescriptor* field, String const& te
   result.AddError(525, ErrorSeverity::Warning, message);
 }
 
-/// The documents that were read from the same place as this one, itself first.
-Array<Object*> GetFileOf(Object* document) {
-  Handle const handle(document);
-  Array<Handle> documents(1, &handle);
-  AddDocumentsOfSameFile(documents);
-  Array<Object*> file;
-  for (Handle const& each : documents) file.Add(each.GetObject());
-  return file;
-}
-
-/// The resolver that knows the documents around this one. A later reference has to find what an earlier one
-/// had loaded, so the first of these documents that needs a resolver keeps it.
-URIResolver* UseResolverOf(Object* document) {
-  if (URIResolver* own = FindAttachedResolver(document)) return own;
-  std::vector<Object*> const network = GetLoadedNetwork(document);
-  for (Object* neighbour : network) {
-    if (URIResolver* known = FindAttachedResolver(neighbour)) return known;
-  }
-  auto* made = static_cast<URIResolver*>(PluginRegistry::FindInstance(kURIResolverPlugin, String()));
-  for (Object* neighbour : network) {
-    Pointer const place = GetPlacePointer(neighbour);
-    if (place.IsValid()) made->RegisterObject(Handle(neighbour), place);
-  }
-  AttachResolver(*document, made);
-  return made;
-}
-
 }  // namespace
-
-void ResolveReference(ExternalRep& value, Object* owner, FieldDescriptor* field, Configuration* given,
-                      int loadFlag, Result& result) {
-  if (value.IsResolved()) return;
-  Object* const root = ObjectAccessGuard(owner)->GetRoot();
-  if (ReferenceResolver::ResolveWithinFile(value, root, GetFileOf(root))) return;
-
-  std::unique_ptr<Configuration> const options = CopyOptions(given);
-  URIResolver* resolver = FindAttachedResolver(options.get());
-  if (!resolver) resolver = URIResolverRef::GetURIResolver();
-  if (!resolver) resolver = UseResolverOf(root);
-  URIResolverRef const used(resolver);
-  ReferenceResolver references(options.get(), *used.Get());
-  ReferencesMode const mode = loadFlag ? GetReferencesMode(options.get()) : ReferencesMode::kFollow;
-  references.Resolve(value, owner, field, mode, result);
-  references.ResolveFiles(result);
-}
 
 ReferencesMode GetReferencesMode(Configuration const* options) {
   String const mode = GetOption(options, "adapters/ORVANE/references");
@@ -120,7 +68,8 @@ ReferenceResolver::ReferenceResolver(Configuration* options, URIResolver& resolv
     : options_(options),
       resolver_(resolver),
       mode_(GetReferencesMode(options)),
-      permission_(resolver, options) {
+      permission_(resolver, options),
+      packages_(options) {
   Array<String> pairs;
   GetOption(options, "adapters/substitute").Split(",", pairs);
   for (String const& pair : pairs) {
@@ -188,37 +137,6 @@ void ReferenceResolver::ResolveFile(LoadedFile& file) {
 
 // --- References to other documents ---
 
-ReferenceResolver::Address::Address(String const& text, String const& formatOfOwner) {
-  std::u16string_view const view = text.View();
-  std::size_t const hash = view.rfind(u'#');
-  bool const hasId = hash != view.npos && IsPlainId(view.substr(hash + 1));
-  if (formatOfOwner.IsEmpty() && view.find(u'(') == view.npos && (hasId || hash == view.npos)) {
-    document = String(view.substr(0, hash));
-    if (hasId) {
-      locator = String(view.substr(hash + 1));
-      format = kNativeFormat;
-    }
-    return;
-  }
-  Pointer pointer;
-  if (!pointer.Parse(text).Ok()) {  // its chain isn't closed, so it names the document alone
-    document = text;
-    format = formatOfOwner;
-    return;
-  }
-  if (!formatOfOwner.IsEmpty()) pointer.EnsureFormat(formatOfOwner);
-  locator = pointer.GetLocatorString();
-  format = pointer.GetFormat();
-  pointer.SetLocatorString(String());
-  document = pointer.GetString();
-}
-
-Pointer ReferenceResolver::Address::MakePointer() const {
-  Pointer pointer(document);
-  pointer.EnsureFormat(format);
-  return pointer;
-}
-
 void ReferenceResolver::Resolve(ExternalRep& value, Object* owner, FieldDescriptor* field,
                                 ReferencesMode mode, Result& result) {
   Referrer referrer;
@@ -232,7 +150,7 @@ void ReferenceResolver::ResolveOutside(ExternalRep& value, ReferenceSite site, R
   Object* related = nullptr;
   String const formatOfOwner = FindOwnerFormat(site, value.GetString(), &related);
   if (!formatOfOwner.IsEmpty()) value.SetFormat(formatOfOwner);
-  Address const address(value.GetString(), formatOfOwner);
+  ReferenceAddress const address(value.GetString(), formatOfOwner);
   auto getPointer = [&] { return AddLocator(address.MakePointer(), address.locator); };
   if (!permission_.IsGiven(URIResolver::kMayResolve, site, getPointer, result)) return;
 
@@ -307,7 +225,7 @@ void ReferenceResolver::LoadDocuments(Destination& destination, ReferenceSite si
   if (isKnown) {
     AddDocumentsOfSameFile(documents);
   } else {
-    AdapterRef chain(GetPlaceWithin(destination.place), FindPackage(destination.place), options_);
+    AdapterRef chain(GetPlaceWithin(destination.place), packages_.Find(destination.place), options_);
     if (!chain.IsValid()) return result.Merge(chain.GetResult());
     AdapterRecord& record = AdapterRecord::Of(*chain.GetAdapter());
     record.currentDocument = site.owner;
@@ -355,7 +273,9 @@ void ReferenceResolver::SetTargets(ExternalRep& value, ReferenceSite site, Array
   if (locator.IsEmpty()) {
     targets = documents;
   } else if (!areObjects) {
-    Locate(place, options_, resolver_, locator, documents, targets, result);
+    Array<Handle> handles = documents;
+    targets = FindElement(
+        place, {.handles = handles, .locator = locator, .options = options_, .resolver = &resolver_}, result);
   } else {
     StoredId const id = GetIdOfLocator(locator);
     for (int i = 0; i < documents.GetSize() && !value.IsResolved(); ++i) {
@@ -370,25 +290,6 @@ void ReferenceResolver::SetTargets(ExternalRep& value, ReferenceSite site, Array
   } else if (site.owner && (!areObjects || documents.GetSize() > 1)) {
     AddUses(documents);
   }
-}
-
-Adapter* ReferenceResolver::FindPackage(Pointer const& place) {
-  if (!IsInPackage(place)) return nullptr;
-  Pointer const file = GetPackage(place);
-  Package& package = packages_[file.GetString()];
-  if (!package.adapter) {
-    package.chain = std::make_unique<AdapterRef>(file, nullptr, options_);
-    package.adapter = package.chain->GetAdapter();
-  }
-  return package.adapter;
-}
-
-void ReferenceResolver::UsePackage(Adapter* transport) {
-  VLB* const package = VLB::Find(transport);
-  if (!package) return;
-  Pointer place;
-  package->ConstructPointer(place);
-  packages_[place.GetString()].adapter = package;
 }
 
 Adapter* ReferenceResolver::GetTransport(Referrer& referrer) const {

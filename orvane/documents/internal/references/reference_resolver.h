@@ -15,6 +15,8 @@
 #include "orvane/documents/internal/plugins/adapter_ref.h"
 #include "orvane/documents/internal/plugins/permission.h"
 #include "orvane/documents/internal/reading/load_driver.h"
+#include "orvane/documents/internal/references/open_packages.h"
+#include "orvane/documents/internal/references/reference_address.h"
 
 namespace orvane_api {
 
@@ -24,7 +26,7 @@ class ExternalRep;
 /// "adapters/ORVANE/references".
 enum class ReferencesMode {
   kOff,
-  kTranslate,  ///< Only their texts are brought into the usual form.
+  kTranslate,  ///< Only their texts change, and tell whole places.
   kFollow,     ///< The documents are loaded or saved as well.
 };
 ReferencesMode GetReferencesMode(Configuration const* options);
@@ -49,9 +51,8 @@ class ReferenceResolver {
   ~ReferenceResolver();
   void GiveDocumentsAway() { unclaimed_.RemoveAll(); }
 
-  /// Has further members of a package be read through the adapter that has opened it, for as long as that
-  /// lives. Passes over any other adapter.
-  void UsePackage(Adapter* transport);
+  /// The packages that are open for the whole load.
+  OpenPackages& GetPackages() { return packages_; }
   /// Hands over what was read, for `ResolveFiles`.
   void Add(LoadedFile file) { files_.push_back(std::move(file)); }
   /// Resolves the references of all files that were handed over, and of those that are loaded on the way.
@@ -70,19 +71,6 @@ class ReferenceResolver {
   template <class T>
   using Vector = std::vector<T, StandardAllocator<T>>;
 
-  /// The parts of a reference's text.
-  struct Address {
-    Address(String const& text, String const& formatOfOwner);
-    Pointer MakePointer() const;
-
-    String document;
-    String format;
-    String locator;                               // of an element in the document
-    bool operator<(Address const& other) const {  // by document
-      return document == other.document ? format < other.format : document < other.document;
-    }
-  };
-
   /// What the references with one document in their addresses lead to.
   struct Destination {
     enum State { kUnknown, kPlaced, kLoaded, kWithoutFormat, kUnreachable };
@@ -95,14 +83,9 @@ class ReferenceResolver {
   struct Referrer {
     Pointer place;  // empty for documents that came from nowhere
     std::optional<AdapterRef> chain;
-    std::map<Address, Destination, std::less<>, StandardAllocator<std::pair<Address const, Destination>>>
+    std::map<ReferenceAddress, Destination, std::less<>,
+             StandardAllocator<std::pair<ReferenceAddress const, Destination>>>
         destinations;
-  };
-
-  /// A package that is open for the whole load.
-  struct Package {
-    std::unique_ptr<AdapterRef> chain;  // null when somebody else has opened it
-    Adapter* adapter = nullptr;
   };
 
   void ResolveFile(LoadedFile& file);
@@ -116,8 +99,6 @@ class ReferenceResolver {
                   Pointer const& place, String const& locator, Result& result);
 
   Adapter* GetTransport(Referrer& referrer) const;
-  /// The open package of a member; null for any other place.
-  Adapter* FindPackage(Pointer const& place);
   void SubstituteFormats(Pointer& pointer) const;
 
   Configuration* options_;
@@ -126,12 +107,8 @@ class ReferenceResolver {
   Permission permission_;
   Vector<std::pair<String, String>> substitutes_;
   std::deque<LoadedFile, StandardAllocator<LoadedFile>> files_;
-  std::map<String, Package> packages_;  // by place
-  Array<Handle> unclaimed_;             // loaded for a caller's locator
+  OpenPackages packages_;
+  Array<Handle> unclaimed_;  // loaded for a caller's locator
 };
-
-/// What objects ask: finds the target of one reference, also in documents that have to be loaded.
-void ResolveReference(ExternalRep& value, Object* owner, FieldDescriptor* field, Configuration* options,
-                      int loadFlag, Result& result);
 
 }  // namespace orvane_api

@@ -1,19 +1,14 @@
 #include "orvane/documents/internal/writing/document_name.h"
 
-#include <string_view>
-
 #include "orvane/documents/internal/locators.h"
+#include "orvane/documents/internal/plain_names.h"
 
 namespace orvane_api {
 namespace {
 
-void ReplaceForbidden(String& name) {
-  for (char16_t unit : std::u16string_view(u"\"\\:*?<>|'@ []{}()=/.")) name.Replace(unit, u'_');
-}
-
 /// What a control string of an adapter gives for a name.
 String CleanControl(String control) {
-  ReplaceForbidden(control);
+  control = ReplaceEach(kNotInDocumentNames, control);
   while (control.Replace("__", "_") > 0) {
   }
   if (control.EndsWith("_")) control = control.Substring(0, control.GetLength() - 1);
@@ -55,8 +50,7 @@ String MakeNameOfPlace(NameSource const& source) {
     String const& file = name.IsEmpty() ? source.ownersPlace.GetFile() : name;
     name = Join(file.GetLength() > kLongest ? file.Substring(0, kLongest) : file, source.ownersId);
   }
-  ReplaceForbidden(name);
-  return name;
+  return ReplaceEach(kNotInDocumentNames, name);
 }
 
 }  // namespace
@@ -69,8 +63,7 @@ String MakeDocumentName(NameSource const& source) {
   String const format = source.reference.GetFormat().LowerCase();
   bool const needsFormat = !IsNative(source.reference) && !format.IsEmpty();
   if (needsFormat && !name.EndsWith("_" + format)) name = Join(name, format);
-  for (char16_t unit : std::u16string_view(u"\\/:*?\"<>|")) name.Replace(unit, u'_');
-  return name;
+  return ReplaceEach(kNotInFileNames, name);
 }
 
 }  // namespace orvane_api

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "orvane/documents/internal/locators.h"
+#include "orvane/documents/internal/plugins/adapter_operation.h"
 #include "orvane/documents/internal/plugins/adapter_ref.h"
 #include "orvane/documents/internal/plugins/plugin_lock.h"
 #include "orvane/documents/internal/references/referred_files.h"
@@ -22,16 +23,6 @@ bool IsWholeDocument(Object* owner, Array<Handle> const& targets, Array<Handle> 
   if (!(name == "Representation" || name == "CompoundRep")) return false;
   return targets.GetSize() == documents.GetSize() &&
          std::ranges::all_of(targets, [&](Handle const& target) { return documents.Lookup(target) >= 0; });
-}
-
-void Locate(Adapter& adapter, Array<Handle>& targets, Array<Handle>& documents, Configuration* options,
-            Result& result) {
-  PluginProcessData data(ORVANE_OP_ADAPTER_LOCATE);
-  data.Set(kResultKey, &result);
-  data.Set(kConfigurationKey, options);
-  data.Set(kDocumentsKey, &targets);
-  data.Set(kTargetsKey, &documents);
-  Send(adapter, data);
 }
 
 bool Save(Adapter& adapter, Array<Handle> documents, Configuration* options, Result& result) {
@@ -69,9 +60,10 @@ void ForeignSave::SaveTarget(SavedNetwork::Document& document, ReferenceData con
     return result.AddError(2, "Invalid #Pointer: \"" + pointer.GetString() + "\"");
   }
 
-  Array<Handle> targets, documents;
+  Array<Handle> targets;
   value->GetHandles(targets);
-  Locate(*adapter.GetAdapter(), targets, documents, options_, result);
+  Array<Handle> const documents =
+      Locate(*adapter.GetAdapter(), {.handles = targets, .options = options_}, result);
   if (documents.GetSize() == 0) return;
   Pointer place = FindPlace(documents[0]);
   bool needsLocator = true;

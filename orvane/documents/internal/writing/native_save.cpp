@@ -32,7 +32,7 @@
 #include "orvane/model/internal/values/document_stamp.h"
 #include "orvane/model/internal/values/text_values.h"
 
-namespace orvane_adapter {
+namespace orvane_api {
 namespace {
 
 constexpr char kTransformOption[] = "adapters/ORVANE/export/transform";
@@ -246,4 +246,4 @@ void SaveNetwork(Object* object, Adapter& adapter, PluginProcessData const& call
   while (!save()) result = before;
 }
 
-}  // namespace orvane_adapter
+}  // namespace orvane_api

@@ -3,15 +3,11 @@
 #include "orvane/core/result.h"
 
 namespace orvane_api {
+
 class Adapter;
 class Object;
 class PluginProcessData;
 class URIResolver;
-}  // namespace orvane_api
-
-namespace orvane_adapter {
-
-using namespace orvane_api;
 
 /// Gives a document an author, a date and a time, where they are missing.
 void SignDocument(Object* document);
@@ -25,4 +21,4 @@ void SaveNetwork(Object* object, Adapter& adapter, PluginProcessData const& call
 /// Says which document couldn't be written.
 void ReportFailedSave(String const& name, Result& result);
 
-}  // namespace orvane_adapter
+}  // namespace orvane_api

@@ -11,7 +11,7 @@
 #include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/values/text_values.h"
 
-namespace orvane_adapter {
+namespace orvane_api {
 namespace {
 
 constexpr int kLossWarning = 520;  // the text doesn't hold all that the objects do
@@ -59,8 +59,6 @@ ORVANEWriter::ORVANEWriter(Stream* stream, Configuration const* options, AppendR
   isExcerpt_ = mode.Find("xml_only") >= 0;
   writesAddresses_ = mode.Find("pointers") >= 0;
 }
-
-void ORVANEWriter::Write(Object* root, Result& result) { Write(root, SurveyTree(root), result); }
 
 void ORVANEWriter::Write(Object* root, TreeSurvey const& survey, Result& result) {
   ObjectAccessGuard store(root);
@@ -286,4 +284,4 @@ void ORVANEWriter::AppendURI(ReferenceData const& reference, ExternalRep& value)
   if (!appendReference_(reference, value, value_)) hasLoss_ = true;
 }
 
-}  // namespace orvane_adapter
+}  // namespace orvane_api

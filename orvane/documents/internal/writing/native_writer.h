@@ -15,12 +15,8 @@
 #include "orvane/model/internal/objects/object_access_guard.h"
 
 namespace orvane_api {
+
 class Configuration;
-}  // namespace orvane_api
-
-namespace orvane_adapter {
-
-using namespace orvane_api;
 
 /// Whether the text of an element has the id by which references name it. Not every class has ids, and some
 /// fields hold elements that are written without.
@@ -41,8 +37,6 @@ class ORVANEWriter {
   ORVANEWriter& operator=(ORVANEWriter const&) = delete;
 
   /// Throws `Exception` 258 when the stream refuses the text.
-  void Write(Object* root, Result& result);
-  /// The same for a tree that was looked through already.
   void Write(Object* root, TreeSurvey const& survey, Result& result);
 
  private:
@@ -115,4 +109,8 @@ class ORVANEWriter {
   TextBuffer value_;
 };
 
+}  // namespace orvane_api
+
+namespace orvane_adapter {
+using orvane_api::ORVANEWriter;
 }  // namespace orvane_adapter

@@ -15,7 +15,7 @@
 #include "orvane/model/internal/trees/ownership.h"
 #include "orvane/model/object.h"
 
-namespace orvane_adapter {
+namespace orvane_api {
 namespace {
 
 using Tree = std::unique_ptr<Object>;
@@ -50,7 +50,8 @@ std::string Write(Object* root, std::initializer_list<std::pair<char const*, cha
   for (auto const& [name, value] : set) options.Set("adapters/ORVANE/" + String(name), value);
   MemoryStream stream;
   Result own;
-  ORVANEWriter(&stream, &options, std::move(appendReference)).Write(root, result ? *result : own);
+  ORVANEWriter(&stream, &options, std::move(appendReference))
+      .Write(root, SurveyTree(root), result ? *result : own);
   EXPECT_TRUE(own.Ok());
   return GetText(stream);
 }
@@ -84,7 +85,7 @@ TEST(NativeWriter, WritesADocumentByteByByte) {
 
   MemoryStream stream;
   Result result;
-  ORVANEWriter(&stream, nullptr).Write(document.get(), result);
+  ORVANEWriter(&stream, nullptr).Write(document.get(), SurveyTree(document.get()), result);
   EXPECT_EQ(result.NumberOfErrors(), 0);
   EXPECT_EQ(GetText(stream), kSampleDocument);
 }
@@ -299,4 +300,4 @@ TEST(NativeWriter, WritesTreesOfAnyDepth) {
 }
 
 }  // namespace
-}  // namespace orvane_adapter
+}  // namespace orvane_api

@@ -108,27 +108,25 @@ void TextStream::WriteNamespace(String const& prefix, String const& uri) {
   output_.Write("\"\n");
 }
 
-void TextStream::StartAttribute(String const& name, bool lowerCaseFirst) {
-  std::string written = ToUtf8(name.View());
-  if (lowerCaseFirst && !written.empty() && written[0] >= 'A' && written[0] <= 'Z') written[0] += 'a' - 'A';
+void TextStream::StartAttribute(String const& name) {
   output_.Write(' ');
-  output_.WriteContent(written);
+  WriteText(name);
   output_.Write("=\"");
 }
 
 void TextStream::EndAttribute(bool close) {
-  EndAttribute();
+  output_.Write('"');
   if (close) CloseStartTag();
 }
 
-void TextStream::WriteAttribute(String const& value, String const& name, bool close, bool lowerCaseFirst) {
-  StartAttribute(name, lowerCaseFirst);
+void TextStream::WriteAttribute(String const& value, String const& name, bool close) {
+  StartAttribute(name);
   output_.WriteAttributeValue(ToUtf8(value.View()));
   EndAttribute(close);
 }
 
-void TextStream::WriteAttribute(char const* value, String const& name, bool close, bool lowerCaseFirst) {
-  StartAttribute(name, lowerCaseFirst);
+void TextStream::WriteAttribute(char const* value, String const& name, bool close) {
+  StartAttribute(name);
   if (value) WriteRaw(value);
   EndAttribute(close);
 }
@@ -137,43 +135,6 @@ void TextStream::WritePlain(std::string_view value, String const& name, bool clo
   StartAttribute(name);
   output_.Write(value);
   EndAttribute(close);
-}
-
-void TextStream::WriteAttribute(std::span<int const> values, String const& name, bool close) {
-  TextBuffer text;
-  AppendNumbers(values, text);
-  WritePlain(text, name, close);
-}
-
-void TextStream::WriteAttribute(std::span<double const> values, String const& name, bool close) {
-  TextBuffer text;
-  AppendNumbers(values, text);
-  WritePlain(text, name, close);
-}
-
-void TextStream::WriteLogicals(std::span<int const> values, String const& name, bool close) {
-  TextBuffer text;
-  AppendLogicals(values, text);
-  WritePlain(text, name, close);
-}
-
-void TextStream::WriteAttribute(Id const& id, String const& name, bool close) {
-  String text;
-  if (!id.IsUnset()) id.GetString(text);
-  if (!text.IsEmpty()) return WriteAttribute(text, name, close);
-  if (close) CloseStartTag();
-}
-
-void TextStream::WriteAttribute(Array<Id> const& ids, String const& name, bool close) {
-  String list;
-  for (int i = 0; i < ids.GetSize(); ++i) {
-    String text;
-    ids[i].GetString(text);
-    if (i > 0) list += u' ';
-    list += text;
-  }
-  if (ids.GetSize() > 0) return WriteAttribute(list, name, close);
-  if (close) CloseStartTag();
 }
 
 }  // namespace orvane_api

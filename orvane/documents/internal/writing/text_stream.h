@@ -2,10 +2,9 @@
 
 #include <concepts>
 #include <memory>
-#include <span>
+#include <string>
+#include <string_view>
 
-#include "orvane/core/array.h"
-#include "orvane/core/id.h"
 #include "orvane/core/stream.h"
 #include "orvane/core/string.h"
 #include "orvane/documents/internal/writing/xml_output.h"
@@ -42,27 +41,15 @@ class TextStream {
   // With `close`, the start tag ends behind the attribute.
 
   void WriteNamespace(String const& prefix, String const& uri);
-  void WriteAttribute(String const& value, String const& name, bool close = false,
-                      bool lowerCaseFirst = false);
+  void WriteAttribute(String const& value, String const& name, bool close = false);
   /// Writes the value as it is: it must be escaped.
-  void WriteAttribute(char const* value, String const& name, bool close = false, bool lowerCaseFirst = false);
+  void WriteAttribute(char const* value, String const& name, bool close = false);
   void WriteAttribute(std::same_as<bool> auto value, String const& name, bool close = false) {
     WritePlain(value ? "true" : "false", name, close);
   }
   void WriteAttribute(int value, String const& name, bool close = false) {
-    WriteAttribute(std::span<int const>(&value, 1), name, close);
+    WritePlain(std::to_string(value), name, close);
   }
-  void WriteAttribute(std::span<int const> values, String const& name, bool close = false);
-  void WriteAttribute(std::span<double const> values, String const& name, bool close = false);
-  /// As "true" and "false".
-  void WriteLogicals(std::span<int const> values, String const& name, bool close = false);
-  /// Leaves the attribute out when the id is empty.
-  void WriteAttribute(Id const& id, String const& name, bool close = false);
-  /// Leaves the attribute out when the list is empty.
-  void WriteAttribute(Array<Id> const& ids, String const& name, bool close = false);
-
-  void StartAttribute(String const& name, bool lowerCaseFirst = false);
-  void EndAttribute() { output_.Write('"'); }
 
   /// For the writer of documents, which has most of its markup ready.
   XmlOutput& GetOutput() { return output_; }
@@ -73,6 +60,7 @@ class TextStream {
   void WriteName(String const& prefix, String const& name);
   /// For a value that needs no escaping.
   void WritePlain(std::string_view value, String const& name, bool close);
+  void StartAttribute(String const& name);
   void EndAttribute(bool close);
 
   Stream* stream_;

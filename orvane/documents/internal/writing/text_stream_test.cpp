@@ -62,11 +62,6 @@ TEST(TextStream, BeginsWithTheHeadThatTheOptionsAskFor) {
 }
 
 TEST(TextStream, WritesTheSpecifiedBytes) {
-  int const numbers[] = {3, 0, -4};
-  double const reals[] = {1.5, 0.1, 1e20};
-  Array<Id> ids;
-  ids.Add(Id(5u));
-  ids.Add(Id(u"a<b"));
   struct {
     std::function<void(TextStream&)> write;
     char const* expected;
@@ -78,17 +73,10 @@ TEST(TextStream, WritesTheSpecifiedBytes) {
       {[](TextStream& t) { t.EndElement("", "Name"); }, "</Name>"},
       {[](TextStream& t) { t.WriteNamespace("p", "u&v"); }, " xmlns:p=\"u&amp;v\"\n"},
       {[](TextStream& t) { t.WriteNamespace("", "u"); }, " xmlns=\"u\"\n"},
-      {[](TextStream& t) { t.WriteAttribute(String("x"), "Name", true, true); }, " name=\"x\">"},
+      {[](TextStream& t) { t.WriteAttribute(String("x"), "Name", true); }, " Name=\"x\">"},
       {[](TextStream& t) { t.WriteAttribute("&amp;", "Name"); }, " Name=\"&amp;\""},
       {[](TextStream& t) { t.WriteAttribute(-5, "n", true); }, " n=\"-5\">"},
       {[](TextStream& t) { t.WriteAttribute(true, "b"); }, " b=\"true\""},
-      {[&](TextStream& t) { t.WriteAttribute(numbers, "n"); }, " n=\"3 0 -4\""},
-      {[&](TextStream& t) { t.WriteAttribute(reals, "n"); }, " n=\"1.5 0.1 1e+20\""},
-      {[&](TextStream& t) { t.WriteLogicals(numbers, "b"); }, " b=\"true false true\""},
-      {[](TextStream& t) { t.WriteAttribute(Id(7u), "id"); }, " id=\"id7\""},
-      {[](TextStream& t) { t.WriteAttribute(Id(), "id", true); }, ">"},
-      {[&](TextStream& t) { t.WriteAttribute(ids, "ids"); }, " ids=\"id5 a&lt;b\""},
-      {[](TextStream& t) { t.WriteAttribute(Array<Id>(), "ids", true); }, ">"},
       {[](TextStream& t) { EXPECT_EQ(t.Write("<raw/>"), 1); }, "<raw/>"},
       {[](TextStream& t) { EXPECT_EQ(t.Write(""), 0); }, ""},
   };

@@ -1,0 +1,62 @@
+#include "orvane/documents/internal/locators.h"
+#include "orvane/documents/internal/object_services.h"
+#include "orvane/documents/internal/options.h"
+#include "orvane/documents/internal/plugins/attached_plugins.h"
+#include "orvane/documents/internal/plugins/plugin_registry.h"
+#include "orvane/documents/internal/references/document_uses.h"
+#include "orvane/documents/internal/references/reference_resolver.h"
+#include "orvane/documents/uri_resolver.h"
+#include "orvane/model/internal/objects/document_network.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+
+/// What objects ask of one of their references.
+namespace orvane_api {
+namespace {
+
+/// The documents that were read from the same place as this one, itself first.
+Array<Object*> GetFileOf(Object* document) {
+  Handle const handle(document);
+  Array<Handle> documents(1, &handle);
+  AddDocumentsOfSameFile(documents);
+  Array<Object*> file;
+  for (Handle const& each : documents) file.Add(each.GetObject());
+  return file;
+}
+
+/// The resolver that knows the documents around this one. A later reference has to find what an earlier one
+/// had loaded, so the first of these documents that needs a resolver keeps it.
+URIResolver* UseResolverOf(Object* document) {
+  if (URIResolver* own = FindAttachedResolver(document)) return own;
+  std::vector<Object*> const network = GetLoadedNetwork(document);
+  for (Object* neighbour : network) {
+    if (URIResolver* known = FindAttachedResolver(neighbour)) return known;
+  }
+  auto* made = static_cast<URIResolver*>(PluginRegistry::FindInstance(kURIResolverPlugin, String()));
+  for (Object* neighbour : network) {
+    Pointer const place = GetPlacePointer(neighbour);
+    if (place.IsValid()) made->RegisterObject(Handle(neighbour), place);
+  }
+  AttachResolver(*document, made);
+  return made;
+}
+
+}  // namespace
+
+void ResolveReference(ExternalRep& value, Object* owner, FieldDescriptor* field, Configuration* given,
+                      int loadFlag, Result& result) {
+  if (value.IsResolved()) return;
+  Object* const root = ObjectAccessGuard(owner)->GetRoot();
+  if (ReferenceResolver::ResolveWithinFile(value, root, GetFileOf(root))) return;
+
+  std::unique_ptr<Configuration> const options = CopyOptions(given);
+  URIResolver* resolver = FindAttachedResolver(options.get());
+  if (!resolver) resolver = URIResolverRef::GetURIResolver();
+  if (!resolver) resolver = UseResolverOf(root);
+  URIResolverRef const used(resolver);
+  ReferenceResolver references(options.get(), *used.Get());
+  ReferencesMode const mode = loadFlag ? GetReferencesMode(options.get()) : ReferencesMode::kFollow;
+  references.Resolve(value, owner, field, mode, result);
+  references.ResolveFiles(result);
+}
+
+}  // namespace orvane_api
