@@ -250,16 +250,43 @@ TEST_P(OutOfMemoryTest, LoadsAreWholeOrFail) {
 TEST_P(OutOfMemoryTest, SavesAreWholeOrFail) {
   std::unique_ptr<Object> const document = Load();
   document->SetAttributeValue("name", String("new"));
+  Reference wheel;
+  document->ResolveId("id5")->GetAttributeValue("partRef", wheel);
+  wheel.GetHandle().GetObject()->SetAttributeValue("name", String("new"));
   ASSERT_TRUE(document->Save(path_, nullptr).Ok());
   std::string const whole = WithoutTime(folder_.Read("a.xml"));
-  TryEachRequest([&] { folder_.Write("a.xml", kDocument); },
-                 [&] { return document->Save(path_, nullptr).Ok(); },
+  std::string const neighbour = WithoutTime(folder_.Read("b.orvane"));
+  ASSERT_NE(neighbour, "");
+  auto const prepare = [&] {
+    folder_.Write("a.xml", kDocument);
+    std::filesystem::remove(folder_ / "b.orvane");
+  };
+  TryEachRequest(
+      prepare, [&] { return document->Save(path_, nullptr).Ok(); },
+      [&](bool hasSucceeded) {
+        std::string const written = WithoutTime(folder_.Read("a.xml"));
+        // The last that a save does is to remember the file, which may fail on its own.
+        if (hasSucceeded || written != kDocument) {
+          EXPECT_EQ(written, whole);
+          EXPECT_EQ(WithoutTime(folder_.Read("b.orvane")), neighbour);
+        }
+      });
+}
+
+TEST_P(OutOfMemoryTest, PackagesAreWholeOrFail) {
+  std::unique_ptr<Object> const document = Load();
+  auto const save = [&] { return document->Save((folder_ / "a.vlb").c_str(), nullptr).Ok(); };
+  ASSERT_TRUE(save());
+  std::string const before = folder_.Read("a.vlb");
+  document->SetAttributeValue("name", String("new"));
+  std::string const whole = Write(*document);
+  TryEachRequest([&] { folder_.Write("a.vlb", before); }, save,
                  [&](bool hasSucceeded) {
-                   std::string const written = WithoutTime(folder_.Read("a.xml"));
-                   // The last that a save does is to remember the file, which may fail on its own.
-                   if (hasSucceeded || written != kDocument) {
-                     EXPECT_EQ(written, whole);
-                   }
+                   if (!hasSucceeded && folder_.Read("a.vlb") == before) return;
+                   Array<Handle> read;
+                   ASSERT_TRUE(orvane_api::Load((folder_ / "a.vlb").c_str(), read, nullptr).Ok());
+                   std::unique_ptr<Object> const owner(read[0].GetObject());
+                   EXPECT_EQ(Write(*owner), whole);
                  });
 }
 
