@@ -5,6 +5,7 @@
 #include "orvane/java/internal/load_options.h"
 #include "orvane/java/internal/native_call.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/values/value_errors.h"
 #include "orvane/model/internal/values/values.h"
 #include "orvane_sdk_orvane_ObjectBase.h"
 
@@ -173,7 +174,7 @@ jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getAttribute(JNIEnv* env, jobject
 void Java_orvane_sdk_orvane_ObjectBase_JNI_1setAttribute(JNIEnv* env, jobject, jlong handle, jstring name,
                                                          jobject value) {
   Call(env, [&] {
-    Object& object = GetObject(handle, "Invalid object state.");
+    Object& object = GetObject(handle, kInvalidState);
     String const field = Take<String>(env, name);
     FoundField const found = FindField(object, field);
     if (JNU_IsString(env, value)) return Write<String>(env, object, field, static_cast<jstring>(value));
@@ -187,10 +188,14 @@ void Java_orvane_sdk_orvane_ObjectBase_JNI_1addAttributeValue(JNIEnv* env, jobje
     Object& object = GetObject(handle);
     String const field = Take<String>(env, name);
     auto const reference = Take<Reference>(env, value);
-    if (flags != 2 && flags != 4) throw Refusal(JNU_Exception::IllegalArgument, "flags");
-    Result const result = object.AddAttributeValue(field, reference, flags == 4 ? 2 : 0);
-    constexpr int kIsThere = 20;
-    if (result.GetCode() == kIsThere) throw Refusal(JNU_Exception::IllegalArgument, result.GetMessage());
+    constexpr jint kAppend = 2, kAppendOnce = 4;
+    if (flags != kAppend && flags != kAppendOnce) throw Refusal(JNU_Exception::IllegalArgument, "flags");
+    constexpr unsigned kRefusesKnown = 2;
+    Result const result =
+        object.AddAttributeValue(field, reference, flags == kAppendOnce ? kRefusesKnown : 0);
+    if (result.GetCode() == kExistsAlready.code) {
+      throw Refusal(JNU_Exception::IllegalArgument, result.GetMessage());
+    }
     Require(result);
   });
 }
@@ -207,7 +212,7 @@ jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1resolveAttribute(JNIEnv* env
   return Call(
       env,
       [&] {
-        Object& object = GetObject(handle, "Invalid object state.");
+        Object& object = GetObject(handle, kInvalidState);
         String const field = Take<String>(env, name);
         std::unique_ptr<Configuration> const own = MakeLoadOptions(Take<Configuration*>(env, options));
         Array<Reference> references;
@@ -217,7 +222,7 @@ jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1resolveAttribute(JNIEnv* env
         if (result) AddErrors(env, result, resolved);
         return answer;
       },
-      "Internal Exception");
+      kPlainFailure);
 }
 
 }  // extern "C"

@@ -26,8 +26,19 @@ bool IsCutOff(Handle const& document) {
   return document.IsObject() && ObjectAccessGuard(document->GetRoot())->IsCutOff();
 }
 
+/// For the time until Java has its peers: what can't be handed over goes again.
+std::list<Hold> HoldLoaded(Array<Handle> const& documents) {
+  std::list<Hold> holds;
+  for (Handle const& document : documents) {
+    if (!document.IsObject()) continue;
+    holds.emplace_back(document);
+    HoldByJava(document->GetRoot());  // once more: a load takes what is there already for its caller's own
+  }
+  return holds;
+}
+
 /// Loads with the session's resolver, and answers what came of it. Errors beside a document go to the result
-/// that Java has brought along.
+/// that Java has brought along; without one, a part of a document isn't taken for the whole.
 template <class LoadDocuments>
 jobjectArray LoadWithOptions(JNIEnv* env, jobject options, jobject result, LoadDocuments load) {
   std::unique_ptr<Configuration> const own = MakeLoadOptions(Take<Configuration*>(env, options));
@@ -36,12 +47,7 @@ jobjectArray LoadWithOptions(JNIEnv* env, jobject options, jobject result, LoadD
   Result loaded = load(own.get(), documents);
   if (documents.GetSize() == 0) throw Refusal(JNU_Exception::SdkException, loaded.GetMessage());
 
-  std::list<Hold> holds;  // what can't be handed over goes again
-  for (Handle const& document : documents) {
-    if (!document.IsObject()) continue;
-    holds.emplace_back(document);
-    HoldByJava(document->GetRoot());  // once more: a load takes what is there already for its caller's own
-  }
+  std::list<Hold> const holds = HoldLoaded(documents);
   if (!result && std::ranges::any_of(documents, IsCutOff)) {
     loaded.AddError(4, "The document isn't whole: a load with a Result gives what could be read.");
     Require(loaded);

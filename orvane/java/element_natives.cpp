@@ -9,9 +9,6 @@ using namespace orvane_api;
 
 namespace {
 
-constexpr char kInvalid[] = "Invalid object state.";
-constexpr char kFailure[] = "Internal Exception";
-
 /// Which children a native is about: those of a field, else those of a class, else all.
 struct Filter {
   Filter(JNIEnv* env, jstring className, jstring fieldName)
@@ -78,11 +75,11 @@ jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getElement(JNIEnv* env, jobject, 
   return Call(
       env,
       [&] {
-        Object const& owner = GetObject(handle, kInvalid);
+        Object const& owner = GetObject(handle, kInvalidState);
         if (index < 0) throw Refusal(JNU_Exception::IndexOutOfBounds);
         return ToJava(env, Filter(env, className, fieldName).GetChild(owner, index));
       },
-      kFailure);
+      kPlainFailure);
 }
 
 jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1getElements(JNIEnv* env, jobject, jlong handle,
@@ -90,10 +87,10 @@ jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1getElements(JNIEnv* env, job
   return Call(
       env,
       [&] {
-        Object const& owner = GetObject(handle, kInvalid);
+        Object const& owner = GetObject(handle, kInvalidState);
         return ToJava(env, owner, Filter(env, className, fieldName));
       },
-      kFailure);
+      kPlainFailure);
 }
 
 jint Java_orvane_sdk_orvane_ObjectBase_JNI_1getNumberOfElements(JNIEnv* env, jobject, jlong handle,
@@ -101,10 +98,10 @@ jint Java_orvane_sdk_orvane_ObjectBase_JNI_1getNumberOfElements(JNIEnv* env, job
   return Call(
       env,
       [&] {
-        Object const& owner = GetObject(handle, kInvalid);
+        Object const& owner = GetObject(handle, kInvalidState);
         return Filter(env, className, fieldName).CountChildren(owner);
       },
-      kFailure);
+      kPlainFailure);
 }
 
 jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1addElement(JNIEnv* env, jobject, jlong handle,

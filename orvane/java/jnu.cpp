@@ -121,9 +121,7 @@ jobject JNU_MakeORVANEObject(JNIEnv* env, Object* object) {
 
 jclass JNU_GetORVANEClass(JNIEnv* env, ClassDescriptor* objectClass, int isGeneric) {
   CollectionLock const lock;
-  return OrNull([&] {
-    return static_cast<jclass>(env->NewLocalRef(FindPeerClass(env, *objectClass, isGeneric != 0).type));
-  });
+  return OrNull([&] { return GetPeerClass(env, *objectClass, isGeneric != 0); });
 }
 
 jobjectArray JNU_ObjectArray(JNIEnv* env, ClassDescriptor* objectClass, Array<Object*> const& objects, int,
@@ -406,7 +404,7 @@ int JNU_Handle::getObject(JNIEnv* env, jobject handle, jobject& peer) {
   return OrFalse([&] {
     String format;
     FromJava(env, Local(env, java::getFormat.Call<jstring>(env, handle)).Get(), format);
-    jobject const found = format == "ORVANE" ? java::getObject.Call<jobject>(env, handle) : nullptr;
+    jobject const found = format == kObjectFormat ? java::getObject.Call<jobject>(env, handle) : nullptr;
     if (found) peer = found;
     return found != nullptr;
   });

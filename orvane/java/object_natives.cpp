@@ -3,8 +3,7 @@
 #include "orvane/java/internal/peer_classes.h"
 #include "orvane_sdk_orvane_ObjectBase.h"
 
-// Identity, place in the tree and peers of an object. Messages differ from native to native, as callers know
-// them.
+// Identity, place in the tree and peers of an object.
 
 using namespace orvane_api;
 
@@ -84,7 +83,7 @@ jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getClassDescriptor(JNIEnv* env, j
 }
 
 jstring Java_orvane_sdk_orvane_ObjectBase_JNI_1getElementName(JNIEnv* env, jobject, jlong handle) {
-  return Call(env, [&] { return ToJava(env, GetObject(handle, "Invalid object state.").GetElementName()); });
+  return Call(env, [&] { return ToJava(env, GetObject(handle, kInvalidState).GetElementName()); });
 }
 
 jstring Java_orvane_sdk_orvane_ObjectBase_JNI_1getId(JNIEnv* env, jobject, jlong handle) {
@@ -135,7 +134,7 @@ void Java_orvane_sdk_orvane_ObjectBase_JNI_1setApplicationData(JNIEnv* env, jobj
 // --- Peers ---
 
 jlong Java_orvane_sdk_orvane_ObjectBase_JNI_1newInstance(JNIEnv* env, jobject peer, jstring javaClassName) {
-  constexpr char kFailure[] = "Unable to make new object.";
+  constexpr char kNotMade[] = "Unable to make new object.";
   return Call(
       env,
       [&] {
@@ -145,11 +144,11 @@ jlong Java_orvane_sdk_orvane_ObjectBase_JNI_1newInstance(JNIEnv* env, jobject pe
           throw Refusal(JNU_Exception::SdkException, "Unable to get Class Descriptor for object: " + name);
         }
         std::unique_ptr<Object> made(objectClass->MakeObject());
-        if (!made) throw Refusal(JNU_Exception::SdkException, kFailure);
+        if (!made) throw Refusal(JNU_Exception::SdkException, kNotMade);
         Hold(made.get()).HandTo(env, peer);
         return reinterpret_cast<jlong>(made.release());
       },
-      kFailure);
+      kNotMade);
 }
 
 void Java_orvane_sdk_orvane_ObjectBase_JNI_1releaseObject(JNIEnv* env, jobject peer, jlong handle) {

@@ -51,11 +51,11 @@ jclass Look(JNIEnv* env, String const& package, String const& name) {
   return found && env->IsAssignableFrom(found, java::peerClass.Get(env)) ? found.Detach() : nullptr;
 }
 
-jclass FindOwnPeerClass(JNIEnv* env, ClassDescriptor const& objectClass, bool hasObjects) {
+jclass FindOwnPeerClass(JNIEnv* env, ClassDescriptor const& objectClass, bool needsPeers) {
   for (Package const& package : GetPackages().all) {
     if (!(package.uri == objectClass.GetNamespace())) continue;
     Local found(env, Look(env, package.name, objectClass.GetName()));
-    if (found && !(hasObjects && IsAbstract(env, found))) return found.Detach();
+    if (found && !(needsPeers && IsAbstract(env, found))) return found.Detach();
   }
   return nullptr;
 }

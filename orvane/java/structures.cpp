@@ -13,8 +13,6 @@
 namespace orvane_api {
 namespace {
 
-constexpr char kObjectFormat[] = "ORVANE";
-
 /// The object at an address that a peer has told just now; null for one that is gone.
 Object* FindObjectOfPeer(jlong address) {
   auto* const object = reinterpret_cast<Object*>(address);
@@ -42,11 +40,11 @@ jobject ToJava(JNIEnv* env, Object* value) {
 }
 
 jobjectArray ToJava(JNIEnv* env, Array<Object*> const& values, ClassDescriptor& common, bool isGeneric) {
-  jclass const expected = FindPeerClass(env, common, isGeneric).type;
+  Local const expected(env, GetPeerClass(env, common, isGeneric));
   bool const fits = std::ranges::all_of(values, [&](Object const* value) {
     return !value || env->IsAssignableFrom(FindPeerClassOf(env, *value).type, expected);
   });
-  return MakeArray(env, fits ? expected : java::peerClass.Get(env), values);
+  return MakeArray(env, fits ? expected.Get() : java::peerClass.Get(env), values);
 }
 
 bool FromJava(JNIEnv* env, jobject peer, Configuration*& options) {
@@ -249,8 +247,7 @@ jclass FindValueClass(JNIEnv* env, FieldInfo const& field) {
   FieldDescriptor* const descriptor = field.GetDescriptor();
   if (!descriptor) return nullptr;
   if (ClassDescriptorImpl* const fieldClass = descriptor->GetFieldClass()) {
-    return static_cast<jclass>(
-        env->NewLocalRef(FindPeerClass(env, *fieldClass->GetDescriptor(), false).type));
+    return GetPeerClass(env, *fieldClass->GetDescriptor(), false);
   }
   if (field.GetType() != kContentElementField) return nullptr;
 

@@ -19,6 +19,9 @@ namespace orvane_api {
 
 class Configuration;
 
+/// The format of a handle that stands for an object.
+inline constexpr char kObjectFormat[] = "ORVANE";
+
 // --- From Java ---
 // Each answers false for what it can't take, and throws `JavaExceptionPending` when Java has an exception of
 // its own. Either leaves the value alone. A null array has no elements; those of others are appended.

@@ -161,7 +161,6 @@ inline constinit JavaMethod getReferent(referentClass, "get", "()Ljava/lang/Obje
 
 inline constinit JavaClass classClass("java/lang/Class");
 inline constinit JavaMethod getModifiers(classClass, "getModifiers", "()I");
-inline constinit JavaMethod getClassName(classClass, "getName", "()Ljava/lang/String;");
 
 inline constinit JavaClass systemClass("java/lang/System");
 inline constinit JavaStaticMethod collectGarbage(systemClass, "gc", "()V");

@@ -34,8 +34,13 @@ inline void Require(Result const& result) {
   if (result.HasError()) throw Refusal(JNU_Exception::SdkException, result.GetMessage());
 }
 
+// What natives say of an object that is gone, and of a failure that Java can't be told more about: callers
+// know each in the words that it has always had.
 constexpr char const* kNoMessage = nullptr;
-constexpr char const* kInvalidObject = "Invalid Object state.";
+constexpr char kInvalidObject[] = "Invalid Object state.";
+constexpr char kInvalidState[] = "Invalid object state.";
+constexpr char kFailure[] = "Internal Exception.";
+constexpr char kPlainFailure[] = "Internal Exception";
 
 /// The object that a handle of Java stands for.
 inline Object& GetObject(jlong handle, char const* refusal = kInvalidObject) {
@@ -63,8 +68,7 @@ inline jobject HandOver(JNIEnv* env, std::unique_ptr<Object> made) {
 /// Runs the body of a native that touches no object: it doesn't wait for a load that goes on. Answers null, 0
 /// or false when it fails, with a Java exception pending.
 template <class Body>
-auto CallWithoutLock(JNIEnv* env, Body body, char const* otherwise = "Internal Exception.")
-    -> decltype(body()) {
+auto CallWithoutLock(JNIEnv* env, Body body, char const* otherwise = kFailure) -> decltype(body()) {
   using Answer = decltype(body());
   try {
     return body();
@@ -79,7 +83,7 @@ auto CallWithoutLock(JNIEnv* env, Body body, char const* otherwise = "Internal E
 
 /// Runs the body of a native that touches objects.
 template <class Body>
-auto Call(JNIEnv* env, Body body, char const* otherwise = "Internal Exception.") -> decltype(body()) {
+auto Call(JNIEnv* env, Body body, char const* otherwise = kFailure) -> decltype(body()) {
   CollectionLock const lock;
   return CallWithoutLock(env, body, otherwise);
 }

@@ -20,6 +20,10 @@ struct PeerClass {
 /// `GenericObject`. Else it is for arrays and the like: it may be abstract, and the last base is
 /// `ObjectBase`.
 PeerClass FindPeerClass(JNIEnv* env, ClassDescriptor& objectClass, bool isGeneric);
+/// The same class as a local reference, which outlasts changes of packages and classes.
+inline jclass GetPeerClass(JNIEnv* env, ClassDescriptor& objectClass, bool isGeneric) {
+  return static_cast<jclass>(env->NewLocalRef(FindPeerClass(env, objectClass, isGeneric).type));
+}
 
 /// The class that a Java class stands for, by its name with dots; null for none.
 ClassDescriptor* FindClassOfPeer(String const& javaClassName);

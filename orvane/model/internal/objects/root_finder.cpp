@@ -16,6 +16,33 @@ constexpr int kUsualDepth = 16;
 /// Odd while some thread may remember something. What it remembers holds until the number changes.
 std::atomic<std::uint64_t> generation = 0;
 
+/// Marks what a thread remembers of the places of objects. It holds until any object leaves its owner or
+/// goes.
+class TreeStamp {
+ public:
+  TreeStamp() = default;
+  /// To be taken before the thread looks.
+  static TreeStamp Take() {
+    TreeStamp stamp;
+    stamp.seen_ = generation.load(std::memory_order_relaxed);
+    stamp.current_ = stamp.seen_ | 1;
+    return stamp;
+  }
+  /// To be asked when it has looked: false when it must not remember what it found.
+  bool Keep() const {
+    // Another thread may have changed its own tree meanwhile, and taken the number with it.
+    if (seen_ == current_) return generation.load(std::memory_order_relaxed) == current_;
+    std::uint64_t expected = seen_;
+    return generation.compare_exchange_strong(expected, current_, std::memory_order_relaxed);
+  }
+
+  bool operator==(TreeStamp const& other) const { return current_ == other.current_; }
+
+ private:
+  std::uint64_t seen_ = 0;
+  std::uint64_t current_ = 0;
+};
+
 struct KnownRoot {
   Object* object;
   Object* root;  // or an object that was the root and has an owner by now
@@ -35,20 +62,6 @@ Object* FindDistantRoot(Object* object) {
 }
 
 }  // namespace
-
-TreeStamp TreeStamp::Take() {
-  TreeStamp stamp;
-  stamp.seen_ = generation.load(std::memory_order_relaxed);
-  stamp.current_ = stamp.seen_ | 1;
-  return stamp;
-}
-
-bool TreeStamp::Keep() const {
-  // Another thread may have changed its own tree meanwhile, and taken the number with it.
-  if (seen_ == current_) return generation.load(std::memory_order_relaxed) == current_;
-  std::uint64_t expected = seen_;
-  return generation.compare_exchange_strong(expected, current_, std::memory_order_relaxed);
-}
 
 Object* FindRoot(Object* object) {
   for (int depth = 0; depth < kUsualDepth; ++depth) {
