@@ -44,7 +44,9 @@ class Loops {
   void Close(std::span<Object* const> group);
 
   Next next_;
-  std::unordered_map<Object const*, Place> places_;
+  std::unordered_map<Object const*, Place, std::hash<Object const*>, std::equal_to<>,
+                     orvane_api::StandardAllocator<std::pair<Object const* const, Place>>>
+      places_;
 };
 
 }  // namespace orvane60::validation

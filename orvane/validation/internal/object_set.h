@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "orvane/core/standard_allocator.h"
 #include "orvane/core/string.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 
@@ -17,6 +18,11 @@ using orvane_api::Object;
 using orvane_api::ObjectAccessGuard;
 using orvane_api::StoredId;
 using orvane_api::String;
+
+/// What is noted of a whole document takes its memory in large pieces, as the document itself does: it is
+/// looked up all over, which is slow in small pages.
+template <class T>
+using Vector = std::vector<T, orvane_api::StandardAllocator<T>>;
 
 /// The name of a field that leads from an object to others: to its children, as "Bound" does, or to what it
 /// refers to, as "masterRef" does.
@@ -98,8 +104,8 @@ class ObjectSet {
   /// Where the object is in the index, or would go.
   std::size_t FindSlot(Object const* object) const;
 
-  std::vector<Object*> objects_;
-  std::vector<std::uint32_t> index_;  // once there are many: a hash table of their numbers, from 1 on
+  Vector<Object*> objects_;
+  Vector<std::uint32_t> index_;  // once there are many: a hash table of their numbers, from 1 on
 };
 
 /// The members of the first set, then the others of the second.
