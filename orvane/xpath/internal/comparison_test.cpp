@@ -43,14 +43,16 @@ class Author {
 
   std::string MakePath(int depth = 2) {
     std::string path = Choose({"", "./", ".//", "//", "/", "../", "id('g')/", "id(//@instanceRefs)/"});
+    bool isAttribute = false;
     for (int steps = 1 + Below(3); steps > 0; --steps) {
       std::string const step = MakeStep(depth);
       path += step;
       // What follows an attribute is a matter of opinion.
-      if (step[0] == '@' && steps > 1) path += "/..";
+      isAttribute = step[0] == '@';
+      if (isAttribute && steps > 1) path += "/..";
       if (steps > 1) path += Choose({"/", "/", "//"});
     }
-    if (Below(8) == 0) path = "(" + path + ")" + MakePredicate(depth);
+    if (Below(8) == 0 && !isAttribute) path = "(" + path + ")" + MakePredicate(depth);
     if (Below(12) == 0 && depth > 0) path += " | " + MakePath(depth - 1);
     return path;
   }
@@ -64,7 +66,10 @@ class Author {
     std::string step = Choose(
         {"", "", "", "", "", "@", "ancestor::", "ancestor-or-self::", "descendant::", "descendant-or-self::",
          "following::", "following-sibling::", "parent::", "preceding::", "preceding-sibling::", "self::"});
-    if (step == "@") return step + Choose({"id", "name", "title", "value", "type", "partRef"});
+    if (step == "@") {
+      step += Choose({"id", "name", "title", "value", "type", "partRef"});
+      return Below(3) == 0 && depth > 0 ? step + "[../" + MakeStep(depth - 1) + "]" : step;
+    }
     step += Choose({"*", "*", "node()", "text()", "ProductInstance", "ProductRevisionView", "UserData",
                     "UserValue", "Description", "Bound", "Transform", "Material", "Note", "b", "b"});
     while (Below(3) == 0 && depth > 0) step += MakePredicate(depth - 1);
@@ -72,7 +77,7 @@ class Author {
   }
 
   std::string MakePredicate(int depth) {
-    switch (Below(9)) {
+    switch (Below(10)) {
       case 0:
         return "[1]";
       case 1:
@@ -82,15 +87,47 @@ class Author {
       case 3:
         return "[@id='" + Choose({"v1", "v2", "i2", "r1", "nothing"}) + "']";
       case 4:
-        return "[count(" + MakePath(depth) + ") > 1]";
+        return "[" + MakeValue(depth) + "]";
       case 5:
-        return "[" + MakePath(depth) + " " + Choose({"=", "!=", "<", ">="}) + " " + MakePath(depth) + "]";
-      case 6:
-        return "[" + MakePath(depth) + " = " + Choose({"2", "'top'", "'mass'", "true()"}) + "]";
-      case 7:
         return "[not(" + MakePath(depth) + ") or " + MakePath(depth) + "]";
+      case 6:
+        return "[" + MakeComparison(depth) + " and " + MakePath(depth) + "]";
+      case 7:
+        return "[" + MakeComparison(depth) + "]";
       default:
         return "[" + MakePath(depth) + "]";
+    }
+  }
+
+  std::string MakeComparison(int depth) {
+    std::string const first = MakeOperand(depth);
+    return first + Choose({" = ", " != ", " < ", " <= ", " > ", " >= "}) + MakeOperand(depth);
+  }
+  std::string MakeOperand(int depth) {
+    return depth == 0 || Below(2) == 0 ? MakePath(depth) : MakeValue(depth - 1);
+  }
+
+  /// Anything but a set of nodes.
+  std::string MakeValue(int depth) {
+    switch (Below(8)) {
+      case 0:
+        return Choose({"1", "2", "0.5", "'2'", "'top'", "''", "true()", "false()"});
+      case 1:
+        return Choose({"position()", "last()", "last() - position()", "position() mod 2", "-position()"});
+      case 2:
+        return Choose({"name()", "string()", "string-length()", "number()", "normalize-space()"});
+      case 3:
+        return Choose({"count(", "string(", "not(", "name(", "number(", "boolean(", "floor("}) +
+               MakePath(depth) + ")";
+      case 4:
+        return "sum(" + MakePath(depth) + "/@value) " + Choose({"+", "-", "*", "div", "mod"}) + " 2";
+      case 5:
+        return Choose({"contains(", "starts-with(", "substring-after(", "concat("}) + MakePath(depth) + ", " +
+               Choose({"'o'", "@id", "name()", "."}) + ")";
+      case 6:
+        return "substring(" + MakePath(depth) + ", " + Choose({"1", "2", "position()", "0 div 0"}) + ", 2)";
+      default:
+        return "(" + MakeComparison(depth) + ")";
     }
   }
 
@@ -151,9 +188,9 @@ class ComparisonTest : public DocumentTest {
     TakeAddresses(xmlDocGetRootElement(parsed_.get()));
   }
 
-  std::vector<Found> FindInObjects(std::string const& expression, Object* context) {
+  std::vector<Found> FindInObjects(std::string const& expression, Object* context, std::size_t patience) {
     Tree tree(document_);
-    Evaluation evaluation(tree);
+    Evaluation evaluation(tree, patience);
     std::vector<Found> found;
     NodeSet const set =
         evaluation.GetNodes(Parse(String(expression.c_str()).View()), {tree.GetElement(context)});
@@ -228,9 +265,12 @@ TEST_F(ComparisonTest, FindsWhatOthersFindInTheWrittenDocument) {
     std::string const expression = author.MakePath();
     Object* const context = objects[i % objects.size()];
     std::vector<Found> const expected = FindInText(expression, context);
-    ASSERT_EQ(FindInObjects(expression, context), expected)
-        << expression << " from " << ToUtf8(context->GetElementName().View()) << " "
-        << ToUtf8(context->GetId().View());
+    // Tests that take long are answered in other ways, and without patience nearly all do.
+    for (std::size_t const patience : {Evaluation::kPatience, std::size_t{0}}) {
+      ASSERT_EQ(FindInObjects(expression, context, patience), expected)
+          << expression << " from " << ToUtf8(context->GetElementName().View()) << " "
+          << ToUtf8(context->GetId().View()) << " with patience " << patience;
+    }
     found += !expected.empty();
   }
   EXPECT_GT(found, 3'000);

@@ -2,11 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
-#include <unordered_set>
 #include <utility>
 
 #include "orvane/xpath/internal/functions.h"
+#include "orvane/xpath/internal/inversion.h"
 
 namespace orvane_xpath {
 namespace {
@@ -43,11 +42,47 @@ Value Evaluation::Evaluate(Expression const& expression, Context const& context)
 }
 
 bool Evaluation::GetLogical(Expression const& expression, Context const& context) {
+  if (!answers_.IsHard(expression)) {
+    std::size_t const before = tree_.GetSteps();
+    bool const answer = Decide(expression, context);
+    answers_.CountSteps(expression, tree_.GetSteps() - before);
+    return answer;
+  }
+  bool const isAttribute = context.node.GetKind() == Node::kAttribute;
+  std::vector<Node> const* const holders = isAttribute ? nullptr : FindHolders(expression);
+  if (holders) return std::ranges::binary_search(*holders, context.node);
+  if (auto const known = answers_.Find(expression, context)) return *known;
+  bool const answer = Decide(expression, context);
+  answers_.Add(expression, context, answer);
+  return answer;
+}
+
+bool Evaluation::Decide(Expression const& expression, Context const& context) {
+  auto const isTrue = [&](Expression const& operand) { return GetLogical(operand, context); };
+  if (expression.kind == Kind::kUnion) return std::ranges::any_of(expression.operands, isTrue);
   if (expression.type == Type::kNodes) return bool(GetFirstNode(expression, context));
   Value const value = Evaluate(expression, context);
   if (auto const* number = std::get_if<double>(&value)) return ToLogical(*number);
   if (auto const* text = std::get_if<std::string>(&value)) return !text->empty();
   return std::get<bool>(value);
+}
+
+std::vector<Node> const* Evaluation::FindHolders(Expression const& test) {
+  constexpr std::size_t kMost = 16'000'000;  // they take 256 MB
+  auto const [known, isNew] = holders_.try_emplace(test.index);
+  std::optional<std::vector<Node>>& holders = known->second;
+  std::optional<Expression> const inverse = isNew && holderCount_ < kMost ? Invert(test) : std::nullopt;
+  if (inverse) {
+    std::vector<Node> found;
+    FollowPath(*inverse, Context(), [&](Node node) {
+      found.push_back(node);
+      return true;
+    });
+    std::ranges::sort(found);
+    holderCount_ += found.size();
+    holders = std::move(found);
+  }
+  return holders ? &*holders : nullptr;
 }
 
 double Evaluation::GetNumber(Expression const& expression, Context const& context) {
@@ -158,13 +193,14 @@ bool GetPlainLogical(Value const& value) {
 
 bool Evaluation::Compare(Operator relation, Expression const& a, Expression const& b,
                          Context const& context) {
-  auto const isPlain = [](Expression const& operand) {
-    return operand.type == Type::kNumber || operand.type == Type::kText;
-  };
-  if (isPlain(a) && b.type == Type::kNodes) return Compare(Mirror(relation), b, a, context);
-  if (a.type != Type::kNodes || !isPlain(b)) {
-    return Compare(relation, Evaluate(a, context), Evaluate(b, context));
-  }
+  bool const hasLogical = a.type == Type::kLogical || b.type == Type::kLogical;
+  bool const areNodes = a.type == Type::kNodes, areOthersNodes = b.type == Type::kNodes;
+  if (hasLogical && (areNodes || areOthersNodes || IsEquality(relation)))
+    return Holds<double>(relation, GetLogical(a, context), GetLogical(b, context));
+  if (!areNodes && !areOthersNodes) return Compare(relation, Evaluate(a, context), Evaluate(b, context));
+  if (areNodes && areOthersNodes) return CompareSets(relation, a, b, context);
+  if (!areNodes) return Compare(Mirror(relation), b, a, context);
+
   Value const other = Evaluate(b, context);
   bool isFound = false;
   ForEachNode(a, context, [&](Node node) {
@@ -174,11 +210,28 @@ bool Evaluation::Compare(Operator relation, Expression const& a, Expression cons
   return isFound;
 }
 
+bool Evaluation::CompareSets(Operator relation, Expression const& a, Expression const& b,
+                             Context const& context) {
+  std::optional<ComparedSet> ownA, ownB;
+  auto const get = [&](Expression const& operand, std::optional<ComparedSet>& own) -> ComparedSet& {
+    return IsLasting(operand) ? GetLastingNodes(operand) : own.emplace(tree_, GetNodes(operand, context));
+  };
+  ComparedSet &first = get(a, ownA), &second = get(b, ownB);
+  // The texts of the second set are looked up: best those that are known already, or else the fewest.
+  bool const isSmaller = first.GetSet().nodes.size() < second.GetSet().nodes.size();
+  bool const isTurned = IsLasting(a) == IsLasting(b) ? isSmaller : IsLasting(a);
+  return isTurned ? CompareSets(Mirror(relation), second, first) : CompareSets(relation, first, second);
+}
+
 bool Evaluation::Compare(Operator relation, Value const& a, Value const& b) {
   auto const* aNodes = std::get_if<NodeSet>(&a);
   auto const* bNodes = std::get_if<NodeSet>(&b);
-  if (aNodes && bNodes) return CompareSets(relation, *aNodes, *bNodes);
-  if (std::holds_alternative<bool>(a) || std::holds_alternative<bool>(b)) {
+  if (aNodes && bNodes) {
+    ComparedSet first(tree_, *aNodes), second(tree_, *bNodes);
+    return CompareSets(relation, first, second);
+  }
+  bool const hasLogical = std::holds_alternative<bool>(a) || std::holds_alternative<bool>(b);
+  if (hasLogical && (aNodes || bNodes || IsEquality(relation))) {
     return Holds<double>(relation, GetPlainLogical(a), GetPlainLogical(b));
   }
   auto const* aText = std::get_if<std::string>(&a);
@@ -195,28 +248,19 @@ bool Evaluation::CompareNode(Operator relation, Node node, Value const& other) {
 }
 
 /// Whether the relation holds for some node of one set and some of the other.
-bool Evaluation::CompareSets(Operator relation, NodeSet const& a, NodeSet const& b) {
-  if (a.nodes.empty() || b.nodes.empty()) return false;
+bool Evaluation::CompareSets(Operator relation, ComparedSet& a, ComparedSet& b) {
+  std::vector<Node> const& nodes = a.GetSet().nodes;
+  if (nodes.empty() || b.GetSet().nodes.empty()) return false;
   if (IsEquality(relation)) {
-    std::unordered_set<std::string> texts;
-    for (Node node : a.nodes) texts.emplace(tree_.GetText(node, text_));
     // Two different texts in one set differ from whatever is in the other.
-    if (relation == Operator::kNotEqual && texts.size() > 1) return true;
-    return std::ranges::any_of(b.nodes, [&](Node node) {
-      return texts.contains(std::string(tree_.GetText(node, text_))) == (relation == Operator::kEqual);
+    if (relation == Operator::kNotEqual && b.CountTexts() > 1) return true;
+    return std::ranges::any_of(nodes, [&](Node node) {
+      return b.HasText(tree_.GetText(node, text_)) == (relation == Operator::kEqual);
     });
   }
   // The smallest and the largest numbers decide.
-  auto const isLess = relation == Operator::kLess || relation == Operator::kLessOrEqual;
-  auto const findExtreme = [&](NodeSet const& set, bool isLowest) {
-    double extreme = std::numeric_limits<double>::quiet_NaN();
-    for (Node node : set.nodes) {
-      double const number = ToNumber(tree_.GetText(node, text_));
-      extreme = isLowest ? std::fmin(extreme, number) : std::fmax(extreme, number);
-    }
-    return extreme;
-  };
-  return Holds(relation, findExtreme(a, isLess), findExtreme(b, !isLess));
+  bool const isLess = relation == Operator::kLess || relation == Operator::kLessOrEqual;
+  return Holds(relation, a.GetExtreme(isLess), b.GetExtreme(!isLess));
 }
 
 // --- Nodes ---
@@ -248,25 +292,25 @@ Node Evaluation::GetFirstNode(Expression const& expression, Context const& conte
   return first;
 }
 
-bool Evaluation::ForEachNode(Expression const& expression, Context const& context, Visit visit) {
-  bool const isLasting = expression.isAbsolute && depth_ > 0;
-  if (expression.kind == Kind::kPath && !isLasting) return FollowPath(expression, context, visit);
+ComparedSet& Evaluation::GetLastingNodes(Expression const& expression) {
+  auto known = lasting_.find(expression.index);
+  if (known != lasting_.end()) return known->second;
+  NodeSet set;
+  set.isFlat = FollowPath(expression, Context(), [&](Node node) {
+    set.nodes.push_back(node);
+    return true;
+  });
+  return lasting_.emplace(expression.index, ComparedSet(tree_, std::move(set))).first->second;
+}
 
-  NodeSet made;
-  NodeSet const* set = &made;
-  if (!isLasting) {
-    made = GetNodes(expression, context);
-  } else if (auto const known = known_.find(&expression); known != known_.end()) {
-    set = &known->second;
-  } else {
-    made.isFlat = FollowPath(expression, context, [&](Node node) {
-      made.nodes.push_back(node);
-      return true;
-    });
-    set = &(known_[&expression] = std::move(made));
-  }
-  std::ranges::all_of(set->nodes, visit);
-  return set->isFlat;
+bool Evaluation::ForEachNode(Expression const& expression, Context const& context, Visit visit) {
+  auto const visitAll = [&](NodeSet const& set) {
+    std::ranges::all_of(set.nodes, visit);
+    return set.isFlat;
+  };
+  if (IsLasting(expression)) return visitAll(GetLastingNodes(expression).GetSet());
+  if (expression.kind == Kind::kPath) return FollowPath(expression, context, visit);
+  return visitAll(GetNodes(expression, context));
 }
 
 }  // namespace orvane_xpath

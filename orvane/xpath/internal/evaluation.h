@@ -1,27 +1,26 @@
 #pragma once
 
+#include <optional>
 #include <span>
 #include <string>
 #include <unordered_map>
 #include <vector>
 
+#include "orvane/xpath/internal/answers.h"
+#include "orvane/xpath/internal/compared_set.h"
 #include "orvane/xpath/internal/expression.h"
 #include "orvane/xpath/internal/tree.h"
 #include "orvane/xpath/internal/value.h"
 
 namespace orvane_xpath {
 
-/// The node that an expression is evaluated for, and its place among those that are looked at with it.
-struct Context {
-  Node node;
-  std::size_t position = 1;
-  std::size_t size = 1;
-};
-
 /// Evaluates an expression over one tree.
 class Evaluation {
  public:
-  explicit Evaluation(Tree& tree) : tree_(tree) {}
+  /// A test may look at so many nodes before its answers are found in ways that take memory.
+  static constexpr std::size_t kPatience = 1'000'000;
+
+  explicit Evaluation(Tree& tree, std::size_t patience = kPatience) : tree_(tree), answers_(patience) {}
 
   Tree& GetTree() { return tree_; }
 
@@ -61,6 +60,8 @@ class Evaluation {
   void AppendStep(Step const& step, Node from, std::vector<Node>& nodes);
   /// Hands on what an axis leads to, without the predicates, in order. Answers false when it was stopped.
   bool ForEachOnAxis(Step const& step, Node from, Visit visit);
+  /// The same from the node on, for axes that lead back.
+  bool ForEachBackwards(Step const& step, Node from, Visit visit);
   // The same for what lies below a node, and for the siblings before or behind it, with all below them when
   // it goes down. The test of the step only tells which kinds of nodes matter.
   bool ForEachBelow(Step const& step, Node from, Visit visit);
@@ -71,17 +72,32 @@ class Evaluation {
   /// For all predicates, which look at the nodes from the first on.
   void Filter(Step const& step, std::vector<Node>& nodes, std::size_t first = 0);
 
+  /// What `GetLogical` answers, found out anew.
+  bool Decide(Expression const& expression, Context const& context);
+  /// All nodes but attributes for which a test holds, sorted; null when they can't be found at once.
+  std::vector<Node> const* FindHolders(Expression const& test);
+
   Value Calculate(Expression const& expression, Context const& context);
   bool Compare(Operator relation, Expression const& a, Expression const& b, Context const& context);
   bool Compare(Operator relation, Value const& a, Value const& b);
   bool CompareNode(Operator relation, Node node, Value const& other);
-  bool CompareSets(Operator relation, NodeSet const& a, NodeSet const& b);
+  bool CompareSets(Operator relation, Expression const& a, Expression const& b, Context const& context);
+  bool CompareSets(Operator relation, ComparedSet& a, ComparedSet& b);
+
+  /// Whether the expression gives the same nodes again and again: within predicates, paths from the document
+  /// on do.
+  bool IsLasting(Expression const& expression) const { return expression.isAbsolute && depth_ > 0; }
+  /// What such an expression gives, found once.
+  ComparedSet& GetLastingNodes(Expression const& expression);
 
   Tree& tree_;
   TextBuffer text_;
   int depth_ = 0;  // of predicates
-  /// What paths from the document on give within predicates, which would search for it again and again.
-  std::unordered_map<Expression const*, NodeSet> known_;
+  Answers answers_;
+  // By the indices of expressions:
+  std::unordered_map<unsigned, ComparedSet> lasting_;
+  std::unordered_map<unsigned, std::optional<std::vector<Node>>> holders_;
+  std::size_t holderCount_ = 0;  // of all tests
 };
 
 }  // namespace orvane_xpath

@@ -120,6 +120,21 @@ class Parser {
     return text_.substr(start, at_ - start);
   }
 
+  // --- Expressions ---
+
+  Expression Make(Kind kind, Type type, Needs needs = Needs::kNothing) {
+    Expression made;
+    made.index = ++count_;
+    made.kind = kind;
+    made.type = type;
+    made.needs = needs;
+    return made;
+  }
+  static void AddOperand(Expression& expression, Expression operand) {
+    expression.needs = std::max(expression.needs, operand.needs);
+    expression.operands.push_back(std::move(operand));
+  }
+
   // --- Operators ---
 
   Operator AcceptOperator(int rank, bool& isAccepted) {
@@ -139,12 +154,13 @@ class Parser {
     Operator joint = AcceptOperator(rank, isAccepted);
     if (!isAccepted) return first;
 
-    Expression joined;
-    joined.kind = rank == 0 ? Kind::kOr : rank == 1 ? Kind::kAnd : Kind::kOperators;
-    joined.type = joint >= Operator::kPlus ? Type::kNumber : Type::kLogical;
-    joined.operands.push_back(std::move(first));
+    Expression joined = Make(rank == 0   ? Kind::kOr
+                             : rank == 1 ? Kind::kAnd
+                                         : Kind::kOperators,
+                             joint >= Operator::kPlus ? Type::kNumber : Type::kLogical);
+    AddOperand(joined, std::move(first));
     while (isAccepted) {
-      joined.operands.push_back(ParseOperators(rank + 1));
+      AddOperand(joined, ParseOperators(rank + 1));
       joined.operands.back().joint = joint;
       joint = AcceptOperator(rank, isAccepted);
     }
@@ -157,10 +173,9 @@ class Parser {
     Expression operand = ParseUnion();
     if (signs == 0) return operand;
     // Two signs make a number of the operand all the same.
-    Expression negation;
-    negation.kind = Kind::kNegation;
+    Expression negation = Make(Kind::kNegation, Type::kNumber);
     negation.number = signs % 2 ? -1 : 1;
-    negation.operands.push_back(std::move(operand));
+    AddOperand(negation, std::move(operand));
     return negation;
   }
 
@@ -168,12 +183,10 @@ class Parser {
     Expression first = ParsePath();
     if (Peek() != u'|') return first;
     RequireNodes(first);
-    Expression joined;
-    joined.kind = Kind::kUnion;
-    joined.type = Type::kNodes;
-    joined.operands.push_back(std::move(first));
+    Expression joined = Make(Kind::kUnion, Type::kNodes);
+    AddOperand(joined, std::move(first));
     while (Accept(u"|")) {
-      joined.operands.push_back(ParsePath());
+      AddOperand(joined, ParsePath());
       RequireNodes(joined.operands.back());
     }
     return joined;
@@ -182,14 +195,12 @@ class Parser {
   // --- Paths ---
 
   Expression ParsePath() {
-    Expression path;
-    path.kind = Kind::kPath;
-    path.type = Type::kNodes;
+    Expression path = Make(Kind::kPath, Type::kNodes);
     if (StartsPrimary()) {
       Expression primary = ParsePrimary();
       if (Peek() != u'[' && Peek() != u'/') return primary;
       RequireNodes(primary);
-      path.operands.push_back(std::move(primary));
+      AddOperand(path, std::move(primary));
       if (Peek() == u'[') {
         Step all;
         all.axis = Axis::kAll;
@@ -205,6 +216,7 @@ class Parser {
         ParseStep(path);
       }
     } else {
+      path.needs = Needs::kNode;
       ParseStep(path);
     }
     while (Peek() == u'/') {
@@ -319,12 +331,34 @@ class Parser {
     return space->GetURI();
   }
 
+  /// "position() = ..." is what a number alone means.
+  Expression ComparePosition(Expression number) {
+    Function const* const function = FindFunction(u"position");
+    Expression position = Make(Kind::kCall, Type::kNumber, function->needs);
+    position.function = function;
+    Expression comparison = Make(Kind::kOperators, Type::kLogical);
+    AddOperand(comparison, std::move(position));
+    AddOperand(comparison, std::move(number));
+    comparison.operands[1].joint = Operator::kEqual;
+    return comparison;
+  }
+
+  /// The number in "position() = ...".
+  static std::size_t FindLimit(Expression const& predicate) {
+    std::vector<Expression> const& operands = predicate.operands;
+    bool const isPosition = operands.size() == 2 && operands[1].joint == Operator::kEqual &&
+                            operands[0].function && operands[0].function->name == u"position";
+    if (!isPosition || operands[1].kind != Kind::kNumber) return kNoLimit;
+    double const number = operands[1].number;
+    return number >= 1 && number < 1e15 ? static_cast<std::size_t>(number) : 0;
+  }
+
   void ParsePredicates(Step& step) {
     while (Accept(u"[")) {
-      bool const countedOutside = std::exchange(countsPositions_, false);
       Expression predicate = ParseNested();
-      step.countsPositions |= countsPositions_ || predicate.type == Type::kNumber;
-      countsPositions_ = countedOutside;
+      if (predicate.type == Type::kNumber) predicate = ComparePosition(std::move(predicate));
+      step.countsPositions |= predicate.needs == Needs::kPlace;
+      if (step.predicates.empty()) step.limit = FindLimit(predicate);
       Expect(u']');
       step.predicates.push_back(std::move(predicate));
     }
@@ -368,14 +402,13 @@ class Parser {
       Expect(u')');
       return nested;
     }
-    Expression literal;
     if (unit == u'"' || unit == u'\'') {
-      literal.kind = Kind::kText;
-      literal.type = Type::kText;
+      Expression literal = Make(Kind::kText, Type::kText);
       literal.text = ParseLiteral();
       return literal;
     }
     if (!IsDigit(unit) && unit != u'.') return ParseCall();
+    Expression literal = Make(Kind::kNumber, Type::kNumber);
     literal.number = ParseNumber();
     return literal;
   }
@@ -410,31 +443,31 @@ class Parser {
     std::size_t const start = at_;
     while (GetUnit(at_) == u':' || IsNameUnit(GetUnit(at_))) ++at_;
     std::u16string_view const name = text_.substr(start, at_ - start);
-    Expression call;
-    call.kind = Kind::kCall;
-    call.function = FindFunction(name);
-    if (!call.function) Fail("Unknown function \"" + String(name) + "\"", start);
-    call.type = call.function->type;
-    countsPositions_ |= name == u"position" || name == u"last";
+    Function const* const function = FindFunction(name);
+    if (!function) Fail("Unknown function \"" + String(name) + "\"", start);
+    Expression call = Make(Kind::kCall, function->type, function->needs);
+    call.function = function;
 
     Expect(u'(');
     if (Peek() != u')') {
-      do call.operands.push_back(ParseNested());
+      do AddOperand(call, ParseNested());
       while (Accept(u","));
     }
     Expect(u')');
     std::size_t const count = call.operands.size();
-    if (count < call.function->fewestArguments || count > call.function->mostArguments) {
+    if (count < function->fewestArguments || count > function->mostArguments) {
       Fail("Wrong number of arguments for \"" + String(name) + "\"", start);
     }
-    if (count > 0 && call.function->takesNodes) RequireNodes(call.operands[0]);
+    if (count > 0 && function->takesNodes) RequireNodes(call.operands[0]);
+    // The context node stands for an argument that is left out.
+    if (count == 0 && function->mostArguments > 0) call.needs = Needs::kNode;
     return call;
   }
 
   std::u16string_view text_;
   std::size_t at_ = 0;
   int depth_ = 0;
-  bool countsPositions_ = false;  // in the predicate that is being read
+  unsigned count_ = 0;  // of expressions
 };
 
 }  // namespace

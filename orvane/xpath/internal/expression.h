@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <limits>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -15,6 +16,13 @@ struct Expression;
 struct Function;
 
 enum class Type : std::uint8_t { kNodes, kNumber, kText, kLogical };
+
+/// What an expression depends on beside the document.
+enum class Needs : std::uint8_t {
+  kNothing,
+  kNode,   ///< The context node.
+  kPlace,  ///< That, and its place among those that are looked at with it.
+};
 
 enum class Axis : std::uint8_t {
   kAncestor,
@@ -50,12 +58,15 @@ struct NodeTest {
   String uri;
 };
 
+constexpr std::size_t kNoLimit = std::numeric_limits<std::size_t>::max();
+
 struct Step {
   Axis axis = Axis::kChild;
   NodeTest test;
   std::vector<Expression> predicates;
   bool countsPositions = false;  ///< A predicate depends on the place of a node among the others.
   bool startsBelow = false;      ///< "//" stands in front: the step is taken from all nodes below as well.
+  std::size_t limit = kNoLimit;  ///< After so many nodes the first predicate passes none: three for "[3]".
   std::string wantedId;          ///< Of the first predicate, where that is "[@id='...']".
 };
 
@@ -87,8 +98,10 @@ struct Expression {
     kModulo,
   };
 
+  unsigned index = 0;  ///< Tells it from all others in one text; 0 for one that isn't in the text.
   Kind kind = Kind::kNumber;
   Type type = Type::kNumber;
+  Needs needs = Needs::kNothing;
   Operator joint = Operator::kNone;  ///< Between this operand and the one before.
   bool isAbsolute = false;           ///< Of a path: leads on from the document.
   double number = 0;

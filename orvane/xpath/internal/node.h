@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <functional>
 #include <vector>
@@ -33,6 +34,8 @@ class Node {
   FieldDescriptor* GetField() const { return reinterpret_cast<FieldDescriptor*>(field_ & ~kKinds); }
   explicit operator bool() const { return object_; }
   friend bool operator==(Node const&, Node const&) = default;
+  /// Any order that lasts.
+  friend auto operator<=>(Node const&, Node const&) = default;
 
   struct Hash {
     std::size_t operator()(Node const& node) const {
@@ -45,6 +48,15 @@ class Node {
 
   Object* object_ = nullptr;
   std::uintptr_t field_ = 0;
+};
+
+/// The node that an expression is evaluated for, and its place among those that are looked at with it.
+struct Context {
+  Node node;
+  std::size_t position = 1;
+  std::size_t size = 1;
+
+  friend bool operator==(Context const&, Context const&) = default;
 };
 
 /// Nodes of one document in its order, each once.

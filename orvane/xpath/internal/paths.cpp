@@ -9,19 +9,9 @@
 namespace orvane_xpath {
 namespace {
 
-constexpr std::size_t kNoLimit = std::numeric_limits<std::size_t>::max();
-
 bool IsReverse(Axis axis) {
   return axis == Axis::kAncestor || axis == Axis::kAncestorOrSelf || axis == Axis::kPreceding ||
          axis == Axis::kPrecedingSibling;
-}
-
-/// How many nodes it takes to know which ones a step keeps: three for "[3]".
-std::size_t GetLimit(Step const& step) {
-  if (step.predicates.empty() || step.predicates[0].kind != Expression::Kind::kNumber || IsReverse(step.axis))
-    return kNoLimit;
-  double const number = step.predicates[0].number;
-  return number >= 1 && number < 1e15 ? static_cast<std::size_t>(number) : 0;
 }
 
 bool VisitAll(std::span<Node const> nodes, Visit visit) { return std::ranges::all_of(nodes, visit); }
@@ -29,6 +19,10 @@ bool VisitAll(std::span<Node const> nodes, Visit visit) { return std::ranges::al
 Walker::Scope GetScope(NodeTest const& test) {
   bool const findsTexts = test.kind == NodeTest::kAnyNode || test.kind == NodeTest::kText;
   return findsTexts ? Walker::kElementsAndTexts : Walker::kElements;
+}
+/// For the siblings of a node, which is among them.
+Walker::Scope GetScope(NodeTest const& test, Node node) {
+  return node.GetKind() == Node::kText ? Walker::kElementsAndTexts : GetScope(test);
 }
 
 }  // namespace
@@ -40,7 +34,7 @@ bool Evaluation::FollowPath(Expression const& path, Context const& context, Visi
   Start from{{&start, 1}};
   if (!path.operands.empty()) {
     // "(...)[1]" needs no more than the first.
-    std::size_t const limit = !steps.empty() && steps[0].axis == Axis::kAll ? GetLimit(steps[0]) : kNoLimit;
+    std::size_t const limit = !steps.empty() && steps[0].axis == Axis::kAll ? steps[0].limit : kNoLimit;
     set.isFlat = ForEachNode(path.operands[0], context, [&](Node node) {
       set.nodes.push_back(node);
       return set.nodes.size() < limit;
@@ -150,7 +144,7 @@ bool Evaluation::WalkDown(Step const& step, Start from, Visit visit) {
   std::size_t next = 0;
 
   bool isFlat = true;
-  constexpr std::size_t kNone = kNoLimit;
+  constexpr std::size_t kNone = std::numeric_limits<std::size_t>::max();
   std::size_t taken = kNone;  // the depth of the last node that was handed on, while the walk is below it
   auto const take = [&](Node node, std::size_t depth) {
     if (taken != kNone && depth <= taken) taken = kNone;
@@ -240,13 +234,12 @@ NodeSet Evaluation::Gather(Step const& step, Start from) {
 
 void Evaluation::AppendStep(Step const& step, Node from, std::vector<Node>& nodes) {
   std::size_t const first = nodes.size();
-  std::size_t const limit = GetLimit(step);
-  if (limit == 0) return;
-  ForEachOnAxis(step, from, [&](Node node) {
+  if (step.limit == 0) return;
+  auto const append = [&](Node node) {
     nodes.push_back(node);
-    return nodes.size() - first < limit;
-  });
-  if (IsReverse(step.axis)) std::reverse(nodes.begin() + first, nodes.end());
+    return nodes.size() - first < step.limit;
+  };
+  IsReverse(step.axis) ? ForEachBackwards(step, from, append) : ForEachOnAxis(step, from, append);
   Filter(step, nodes, first);
 }
 
@@ -301,6 +294,33 @@ bool Evaluation::ForEachOnAxis(Step const& step, Node from, Visit visit) {
   });
 }
 
+bool Evaluation::ForEachBackwards(Step const& step, Node from, Visit visit) {
+  auto const take = [&](Node node) { return !tree_.Passes(node, step) || visit(node); };
+  if (step.axis == Axis::kAncestor || step.axis == Axis::kAncestorOrSelf) {
+    Node node = step.axis == Axis::kAncestor ? tree_.GetParent(from) : from;
+    while (node && take(node)) node = tree_.GetParent(node);
+    return !node;
+  }
+  std::vector<Node> below;
+  auto const takeWithAllBelow = [&](Node sibling) {
+    below = {sibling};
+    ForEachBelow(step, sibling, [&](Node node) {
+      below.push_back(node);
+      return true;
+    });
+    return std::all_of(below.rbegin(), below.rend(), take);
+  };
+  bool const goesDown = step.axis == Axis::kPreceding;
+  for (; from; from = goesDown ? tree_.GetParent(from) : Node()) {
+    Walker walker(tree_, GetScope(step.test, from), Walker::kBackwards);
+    walker.EnterBeside(from);
+    while (Node const sibling = walker.Next()) {
+      if (!(goesDown ? takeWithAllBelow(sibling) : take(sibling))) return false;
+    }
+  }
+  return true;
+}
+
 bool Evaluation::ForEachBelow(Step const& step, Node from, Visit visit) {
   Walker walker(tree_, GetScope(step.test));
   walker.Enter(from);
@@ -315,17 +335,10 @@ bool Evaluation::ForEachBelow(Step const& step, Node from, Visit visit) {
 bool Evaluation::ForEachSibling(Step const& step, Node from, bool isBefore, bool goesDown, Visit visit) {
   Node const parent = tree_.GetParent(from);
   if (!parent || from.GetKind() == Node::kAttribute) return true;
-  Walker::Scope const scope = from.GetKind() == Node::kText ? Walker::kElementsAndTexts : GetScope(step.test);
-  Walker walker(tree_, scope);
-  walker.Enter(parent);
-  bool isTaken = isBefore;
+  Walker walker(tree_, GetScope(step.test, from));
+  isBefore ? walker.Enter(parent) : walker.EnterBeside(from);
   while (Node const node = walker.Next()) {
-    if (node == from) {
-      if (isBefore) return true;
-      isTaken = true;
-      continue;
-    }
-    if (!isTaken) continue;
+    if (node == from) return true;
     if (!visit(node)) return false;
     if (goesDown) walker.Enter(node);
   }
@@ -351,10 +364,7 @@ void Evaluation::Filter(Step const& step, std::vector<Node>& nodes, std::size_t 
     for (std::size_t i = first; i < nodes.size(); ++i) {
       context.node = nodes[i];
       context.position = i - first + 1;
-      bool const passes = predicate.type == Type::kNumber
-                              ? GetNumber(predicate, context) == static_cast<double>(context.position)
-                              : GetLogical(predicate, context);
-      if (passes) nodes[kept++] = nodes[i];
+      if (GetLogical(predicate, context)) nodes[kept++] = nodes[i];
     }
     nodes.resize(kept);
   }

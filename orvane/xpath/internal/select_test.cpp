@@ -89,6 +89,7 @@ TEST_F(SelectTest, GivesObjectsAndTexts) {
       {"string(ProductInstance/@quantity)", "=2"},
       {"1 div 4", "=0.25"},
       {"//Nothing = 1", "=false"},
+      {"2 > true()", "=true"},
       {"''", ""},
       // Characters, not units.
       {"string-length(ProductInstance/@name)", "=3"},

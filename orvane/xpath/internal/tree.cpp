@@ -1,6 +1,7 @@
 #include "orvane/xpath/internal/tree.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "orvane/core/internal/unicode.h"
 #include "orvane/model/internal/objects/id_table.h"
@@ -12,6 +13,8 @@
 
 namespace orvane_xpath {
 namespace {
+
+constexpr std::uint32_t kEnd = std::numeric_limits<std::uint32_t>::max();
 
 bool IsExternal(FieldDescriptor const* field) { return field->GetType() == kExternalField; }
 bool IsValueElement(FieldDescriptor const* field) { return field->GetType() == kContentElementField; }
@@ -101,6 +104,7 @@ Tree::Tag const& Tree::GetTag(Node element) {
 }
 
 bool Tree::Passes(Node node, Step const& step) {
+  ++steps_;
   NodeTest const& test = step.test;
   if (test.kind == NodeTest::kAnyNode) return true;
   if (test.kind == NodeTest::kText) return node.GetKind() == Node::kText;
@@ -250,17 +254,41 @@ void Walker::Enter(Node node) {
     std::sort(places_.begin() + first, places_.end(), [&](Place const& a, Place const& b) {
       return order.Find(a.field, a.next) > order.Find(b.field, b.next);
     });
+    if (direction_ == kBackwards) std::reverse(places_.begin() + first, places_.end());
   }
-  for (std::size_t i = first; i < places_.size(); ++i) places_[i].next = 0;
+  for (std::size_t i = first; i < places_.size(); ++i)
+    places_[i].next = direction_ == kBackwards && places_[i].field->IsElement() ? kEnd : 0;
+}
+
+void Walker::EnterBeside(Node node) {
+  Node const parent = tree_.GetParent(node);
+  if (!parent || node.GetKind() == Node::kAttribute) return;
+  std::size_t const first = places_.size();
+  Enter(parent);
+  bool const isText = node.GetKind() == Node::kText;
+  auto const isPassed = [&](Place const& place) {
+    return place.field != node.GetField() || place.isText != isText;
+  };
+  while (places_.size() > first && isPassed(places_.back())) places_.pop_back();
+  if (places_.size() == first) return;
+  Place& place = places_.back();
+  place.next = 1;  // the only one in this place
+  if (!place.field || !place.field->IsElement()) return;
+  ObjectAccessGuard const store(place.object);
+  std::uint32_t const number = store->FindValue(place.field)->GetElements().GetNumber(node.GetObject());
+  place.next = direction_ == kForwards ? number + 1 : number;
 }
 
 Node Walker::Next() {
+  ++tree_.steps_;
   while (!places_.empty()) {
     depth_ = places_.size();
     Place& place = places_.back();
     if (place.field && place.field->IsElement()) {
       ObjectAccessGuard const store(place.object);
-      Object* const child = store->FindValue(place.field)->GetElements().Next(place.next);
+      ElementList const& children = store->FindValue(place.field)->GetElements();
+      Object* const child =
+          direction_ == kForwards ? children.Next(place.next) : children.Previous(place.next);
       if (child) return Node(Node::kElement, child, place.field);
       places_.pop_back();
       continue;

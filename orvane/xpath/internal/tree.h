@@ -30,6 +30,8 @@ class Tree {
 
   /// Whether a node on the axis of a step is what its test asks for.
   bool Passes(Node node, Step const& step);
+  /// How many nodes have been looked at.
+  std::size_t GetSteps() const { return steps_; }
   /// The name without its prefix.
   String GetName(Node node);
   String GetPrefix(Node node);
@@ -71,16 +73,22 @@ class Tree {
   Tag tags_[64];  // by hash, the latest only
   std::unordered_map<short, FieldOrder> orders_;
   TextBuffer number_;
+  std::size_t steps_ = 0;
 };
 
-/// Steps through what lies below a node, in the order of documents.
+/// Steps through what lies below a node, in the order of documents. Backwards, it has the last children come
+/// first.
 class Walker {
  public:
   enum Scope { kElements, kElementsAndTexts };
-  Walker(Tree& tree, Scope scope) : tree_(tree), scope_(scope) {}
+  enum Direction { kForwards, kBackwards };
+  Walker(Tree& tree, Scope scope, Direction direction = kForwards)
+      : tree_(tree), scope_(scope), direction_(direction) {}
 
   /// Has the children of a node come next.
   void Enter(Node node);
+  /// Has the siblings come next that a node has on the way: behind it, or else before it.
+  void EnterBeside(Node node);
   /// Nothing at the end.
   Node Next();
   /// How deep the node lies that came last. What lies below a node is deeper until a node comes that isn't.
@@ -90,12 +98,13 @@ class Walker {
   struct Place {
     Object* object;
     FieldDescriptor* field;  // that holds elements, or the value of one
-    std::uint32_t next;
+    std::uint32_t next;      // on the way
     bool isText;
   };
 
   Tree& tree_;
   Scope scope_;
+  Direction direction_;
   std::vector<Place> places_;
   std::size_t depth_ = 0;
 };

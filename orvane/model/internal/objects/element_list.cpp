@@ -38,6 +38,7 @@ class ElementList::Block {
   /// That of the child at a place.
   std::uint32_t GetIndex(std::uint32_t place) const;
   Object* GetFrom(std::uint32_t& place) const;
+  Object* GetBefore(std::uint32_t& place) const;
   /// The place of the first child whose number is at least this.
   std::uint32_t FindPlace(std::uint32_t number) const;
   std::uint32_t GetNumber(std::uint32_t place) const { return isNumbered_ ? GetNumbers()[place] : place; }
@@ -112,10 +113,22 @@ Object* ElementList::FindOfClass(ClassFilter filter, std::uint32_t& number) cons
   return found;
 }
 
+Object* ElementList::Previous(std::uint32_t& end) const {
+  if (!IsBlock()) return std::exchange(end, 0) > 0 ? child_ : nullptr;
+  std::uint32_t place = GetBlock()->FindPlace(end);
+  Object* const child = GetBlock()->GetBefore(place);
+  if (child) end = GetBlock()->GetNumber(place);
+  return child;
+}
+
+std::uint32_t ElementList::GetNumber(Object const* child) const {
+  return IsBlock() ? ObjectAccessGuard(child)->GetPosition() : 0;
+}
+
 std::uint32_t ElementList::GetSize() const { return IsBlock() ? GetBlock()->GetSize() : child_ != nullptr; }
 
 std::uint32_t ElementList::FindPlace(Object const* child) const {
-  return GetBlock()->FindPlace(ObjectAccessGuard(child)->GetPosition());
+  return GetBlock()->FindPlace(GetNumber(child));
 }
 
 bool ElementList::Contains(Object const* child) const {
@@ -232,6 +245,15 @@ Object* ElementList::Block::GetFrom(std::uint32_t& place) const {
   place = std::max(place, begin_);
   while (place < end_) {
     if (Object* const child = GetPlaces()[place++]) return child;
+  }
+  return nullptr;
+}
+
+/// The child in front of the place, which becomes its own.
+Object* ElementList::Block::GetBefore(std::uint32_t& place) const {
+  place = std::min(place, end_);
+  while (place > begin_) {
+    if (Object* const child = GetPlaces()[--place]) return child;
   }
   return nullptr;
 }

@@ -47,6 +47,10 @@ class ElementList {
   /// Steps through the list while it may change: answers the first child whose number is at least `next`, and
   /// makes `next` the number behind it. Null at the end.
   Object* Next(std::uint32_t& next) const;
+  /// The same backwards: answers the last child whose number is below `end`, and makes `end` its number.
+  Object* Previous(std::uint32_t& end) const;
+  /// Of a child of this list.
+  std::uint32_t GetNumber(Object const* child) const;
   /// The child of that number among those that the filter takes. Null when there are fewer: then so many are
   /// taken off the number. Loops cost as much for each child in long lists as in short ones.
   Object* FindOfClass(ClassFilter filter, std::uint32_t& number) const;

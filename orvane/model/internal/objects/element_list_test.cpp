@@ -40,6 +40,13 @@ TEST(ElementListTest, ChangesLikeAnArray) {
     std::vector<Object*> children;
     for (Object* child : list) children.push_back(child);
     ASSERT_EQ(children, expected);
+    std::uint32_t end = children.empty() ? 0 : list.GetNumber(children.back()) + 1;
+    while (!children.empty()) {
+      ASSERT_EQ(list.Previous(end), children.back());
+      ASSERT_EQ(end, list.GetNumber(children.back()));
+      children.pop_back();
+    }
+    ASSERT_EQ(list.Previous(end), nullptr);
   }
   list.Free();
 }

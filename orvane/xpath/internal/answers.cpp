@@ -1,0 +1,47 @@
+#include "orvane/xpath/internal/answers.h"
+
+namespace orvane_xpath {
+namespace {
+
+/// What looks at no more nodes than this finds its answer again as fast as that is remembered.
+constexpr std::size_t kEasy = 100;
+/// They take some 100 MB.
+constexpr std::size_t kMostAnswers = 1'000'000;
+
+}  // namespace
+
+void Answers::CountSteps(Expression const& test, std::size_t steps) {
+  if (steps == 0 || test.index == 0) return;
+  if (test.index >= efforts_.size()) efforts_.resize(test.index + 1);
+  efforts_[test.index].steps += steps;
+  ++efforts_[test.index].answers;
+}
+
+bool Answers::IsHard(Expression const& test) const {
+  if (test.index >= efforts_.size()) return false;
+  Effort const& effort = efforts_[test.index];
+  return effort.steps > patience_ && (!patience_ || effort.steps / kEasy >= effort.answers);
+}
+
+std::size_t Answers::Hash::operator()(Question const& question) const {
+  std::size_t const place = question.context.position * 31 + question.context.size;
+  return Node::Hash()(question.context.node) + (question.test + (place << 10)) * 0x9e3779b97f4a7c15;
+}
+
+Answers::Question Answers::MakeQuestion(Expression const& test, Context const& context) {
+  if (test.needs == Needs::kPlace) return {test.index, context};
+  return {test.index, {test.needs == Needs::kNode ? context.node : Node()}};
+}
+
+std::optional<bool> Answers::Find(Expression const& test, Context const& context) const {
+  auto const known = answers_.find(MakeQuestion(test, context));
+  return known == answers_.end() ? std::nullopt : std::optional(known->second);
+}
+
+void Answers::Add(Expression const& test, Context const& context, bool answer) {
+  // Whoever asks needs the answers to the tests right within his own, and these are soon there again.
+  if (answers_.size() >= kMostAnswers) answers_.clear();
+  answers_.emplace(MakeQuestion(test, context), answer);
+}
+
+}  // namespace orvane_xpath

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <unordered_map>
+#include <vector>
+
+#include "orvane/xpath/internal/expression.h"
+#include "orvane/xpath/internal/node.h"
+
+namespace orvane_xpath {
+
+/// Remembers what tests said of nodes, where that takes long: those within other tests are put to the same
+/// nodes again and again.
+class Answers {
+ public:
+  /// A test may look at so many nodes before anything is remembered of it.
+  explicit Answers(std::size_t patience) : patience_(patience) {}
+
+  void CountSteps(Expression const& test, std::size_t steps);
+  /// Whether the test takes so long that its answers are worth remembering.
+  bool IsHard(Expression const& test) const;
+
+  std::optional<bool> Find(Expression const& test, Context const& context) const;
+  void Add(Expression const& test, Context const& context, bool answer);
+
+ private:
+  struct Effort {
+    std::size_t steps = 0;
+    std::size_t answers = 0;
+  };
+  struct Question {
+    unsigned test;
+    Context context;
+    friend bool operator==(Question const&, Question const&) = default;
+  };
+  struct Hash {
+    std::size_t operator()(Question const& question) const;
+  };
+  static Question MakeQuestion(Expression const& test, Context const& context);
+
+  std::size_t const patience_;
+  std::vector<Effort> efforts_;  // by the indices of tests
+  std::unordered_map<Question, bool, Hash> answers_;
+};
+
+}  // namespace orvane_xpath

@@ -1,0 +1,43 @@
+#include "orvane/xpath/internal/evaluation.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "orvane/documents/testing/document_test.h"
+
+namespace orvane_xpath {
+namespace {
+
+TEST_F(DocumentTest, ExpressionsLookAtEachOfManySiblingsAFewTimes) {
+  constexpr std::size_t kCount = 10'000;
+  std::string content = "<ProductDef id=\"d\"><InstanceGraph id=\"g\">";
+  for (std::size_t i = 0; i < kCount; ++i) content += "<ProductInstance/>";
+  for (std::size_t i = 0; i < kCount; ++i) content += "<ProductRevisionView/>";
+  Object* const document = Load(WrapElements(content + "</InstanceGraph></ProductDef>"));
+  ASSERT_TRUE(document) << messages;
+
+  struct {
+    char const* expression;
+    std::size_t found;
+  } const cases[] = {
+      {"*/following-sibling::*[1]", 2 * kCount - 1},
+      {"*/preceding-sibling::*[1]", 2 * kCount - 1},
+      {"*/preceding::*[2]", 2 * kCount - 2},
+      {"*[preceding-sibling::*[1]/self::ProductInstance]", kCount},
+      {"*[following-sibling::ProductInstance]", kCount - 1},
+      {"*[not(preceding-sibling::ProductRevisionView) or following::Note]", kCount + 1},
+      {"*[../*[../*[../*[../*[../*/@name = 'x']]]]]", 0},
+  };
+  for (auto const& [expression, found] : cases) {
+    Tree tree(document);
+    Evaluation evaluation(tree);
+    NodeSet const set =
+        evaluation.GetNodes(Parse(String(expression).View()), {tree.GetElement(document->ResolveId("g"))});
+    EXPECT_EQ(set.nodes.size(), found) << expression;
+    EXPECT_LT(tree.GetSteps(), 10'000'000) << expression;
+  }
+}
+
+}  // namespace
+}  // namespace orvane_xpath
