@@ -18,6 +18,9 @@
 
 /// Compares what expressions find in objects with what libxml2 finds in the document that is written of them.
 namespace orvane_xpath {
+
+using namespace orvane_api;
+
 namespace {
 
 /// Has an element of each kind: with texts and children, with fields of two classes, and one that nobody

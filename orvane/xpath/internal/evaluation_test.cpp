@@ -7,6 +7,9 @@
 #include "orvane/documents/testing/document_test.h"
 
 namespace orvane_xpath {
+
+using namespace orvane_api;
+
 namespace {
 
 TEST_F(DocumentTest, ExpressionsLookAtEachOfManySiblingsAFewTimes) {

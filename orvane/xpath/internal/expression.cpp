@@ -11,6 +11,9 @@
 #include "orvane/xpath/internal/value.h"
 
 namespace orvane_xpath {
+
+using namespace orvane_api;
+
 namespace {
 
 using Kind = Expression::Kind;
@@ -154,10 +157,8 @@ class Parser {
     Operator joint = AcceptOperator(rank, isAccepted);
     if (!isAccepted) return first;
 
-    Expression joined = Make(rank == 0   ? Kind::kOr
-                             : rank == 1 ? Kind::kAnd
-                                         : Kind::kOperators,
-                             joint >= Operator::kPlus ? Type::kNumber : Type::kLogical);
+    Kind const kind = rank == 0 ? Kind::kOr : rank == 1 ? Kind::kAnd : Kind::kOperators;
+    Expression joined = Make(kind, joint >= Operator::kPlus ? Type::kNumber : Type::kLogical);
     AddOperand(joined, std::move(first));
     while (isAccepted) {
       AddOperand(joined, ParseOperators(rank + 1));

@@ -10,7 +10,7 @@
 
 namespace orvane_xpath {
 
-using namespace orvane_api;
+using orvane_api::String;
 
 struct Expression;
 struct Function;

@@ -9,6 +9,9 @@
 #include "orvane/xpath/internal/evaluation.h"
 
 namespace orvane_xpath {
+
+using namespace orvane_api;
+
 namespace {
 
 constexpr unsigned kAnyNumber = std::numeric_limits<unsigned>::max();
@@ -60,9 +63,8 @@ Value Count(Evaluation& evaluation, Call call, Context const& context) {
 
 Value Sum(Evaluation& evaluation, Call call, Context const& context) {
   double sum = 0;
-  TextBuffer text;
   evaluation.ForEachNode(call.operands[0], context, [&](Node node) {
-    sum += ToNumber(evaluation.GetTree().GetText(node, text));
+    sum += evaluation.GetTree().GetNumber(node);
     return true;
   });
   return sum;

@@ -12,7 +12,8 @@ class Object;
 
 namespace orvane_xpath {
 
-using namespace orvane_api;
+using orvane_api::FieldDescriptor;
+using orvane_api::Object;
 
 /// One node of the tree that expressions see: an object, or what it shows of one of its fields. Plain memory.
 class Node {

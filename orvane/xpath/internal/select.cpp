@@ -4,6 +4,9 @@
 #include "orvane/xpath/internal/evaluation.h"
 
 namespace orvane_xpath {
+
+using namespace orvane_api;
+
 namespace {
 
 String ToString(std::string_view text) {

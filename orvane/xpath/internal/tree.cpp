@@ -12,6 +12,9 @@
 #include "orvane/xpath/internal/value.h"
 
 namespace orvane_xpath {
+
+using namespace orvane_api;
+
 namespace {
 
 constexpr std::uint32_t kEnd = std::numeric_limits<std::uint32_t>::max();

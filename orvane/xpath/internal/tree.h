@@ -12,6 +12,12 @@
 
 namespace orvane_xpath {
 
+using orvane_api::ClassData;
+using orvane_api::ClassDescriptorImpl;
+using orvane_api::ElementName;
+using orvane_api::FieldOrder;
+using orvane_api::TextBuffer;
+
 /// What expressions ask of a document, which must not change meanwhile.
 ///
 /// Elements and texts come in the order in which the document is written, and before those of an object its
