@@ -19,6 +19,7 @@ Reservations& GetAll() {
 }  // namespace
 
 ReservedFiles::~ReservedFiles() {
+  if (own_.empty()) return;  // before the first of all there may be no memory for the list
   std::lock_guard const lock(GetAll().mutex);
   for (String const& file : own_) GetAll().files.erase(file);
 }
