@@ -43,6 +43,13 @@ FieldDescriptor* FindField(ClassDescriptorImpl& ownerClass, ClassDescriptorImpl&
   return nullptr;
 }
 
+/// Where documents keep an element when a class doesn't describe it, or its owner; null for any other.
+FieldDescriptor* UseFieldForUnknown(ClassDescriptorImpl& ownerClass, String const& name,
+                                    ClassDescriptorImpl& elementClass) {
+  if (ownerClass.IsGeneric()) return UseChildField(ownerClass, name.View(), elementClass);
+  return elementClass.IsGeneric() ? FindFieldForUnknown(ownerClass) : nullptr;
+}
+
 // --- Copies ---
 
 void SetAttribute(Object* element, String const& name, String const& text) {
@@ -170,6 +177,9 @@ Object* ElementPlacer::Place(Object* element, String const& name, Object* owner,
     Result const attached = AttachAsItIs(placement->element, placement->owner, field);
     result.Merge(attached);
     isPlaced = attached.Ok();
+    // Nothing but its class tells the name of an element that no class describes.
+    if (isPlaced && GetClass(placement->element).IsGeneric() && !GetClass(placement->owner).IsGeneric())
+      ObjectAccessGuard(placement->element)->SetElementName(ElementName::kOutputNameOfClass);
     if (!isPlaced && placement->element != element) left_.emplace_back(placement->element);
   }
   if (!isPlaced) return nullptr;
@@ -184,6 +194,9 @@ ElementPlacer::Placement ElementPlacer::Choose(Task const& task, Result& result)
   ClassDescriptorImpl& ownerClass = GetClass(task.owner);
   FieldDescriptor* const known = FindField(ownerClass, task.name, elementClass);
   FieldDescriptor* const named = ownerClass.FindExactField(task.name.View(), kAllFields);
+  if (!known && !named && !FindField(ownerClass, elementClass)) {
+    return {task.element, task.owner, UseFieldForUnknown(ownerClass, task.name, elementClass), false};
+  }
   if (known || !named || !elementClass.IsGeneric()) return {task.element, task.owner, known, false};
   if (named->GetType() == kContentElementField) {
     String text;

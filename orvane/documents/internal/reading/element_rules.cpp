@@ -108,18 +108,6 @@ FieldDescriptor* FindFieldByEquivalence(ClassDescriptorImpl& parentClass, ClassD
   return nullptr;
 }
 
-/// The field among whose children an element of an unknown name goes best: a list, in the nearest class that
-/// has any.
-FieldDescriptor* FindFieldForUnknown(ClassDescriptorImpl& parentClass) {
-  FieldDescriptor* found = nullptr;
-  for (FieldDescriptor* field : parentClass.GetAllFields()) {
-    if (found && found->GetOwner() != field->GetOwner()) break;
-    bool isBetter = !found || found->GetType() == kElementField || field->GetType() == kElementsField;
-    if (field->IsElement() && isBetter) found = field;
-  }
-  return found;
-}
-
 }  // namespace
 
 FieldDescriptor* ElementRule::FindOtherAttribute(std::size_t place, std::u16string_view name) {
@@ -149,8 +137,7 @@ ElementRule& ElementRules::FindForRoot(Element const& element) {
   document.name = GetRootClassName(element.name);
   ClassDescriptorImpl* objectClass = FindClass(document);
   if (!objectClass && !skipsUnknown_) objectClass = MakeClass(element);
-  isDelta_ =
-      objectClass && objectClass->IsInFormatNamespace() && objectClass->GetOutputName() == u"ORVANEDelta";
+  isDelta_ = objectClass && objectClass->IsDelta();
   return all_.emplace_back(objectClass ? MakeObject(*objectClass, nullptr, element.name) : Skip());
 }
 
@@ -191,7 +178,7 @@ ElementRule ElementRules::Make(ClassDescriptorImpl& parentClass, Object* parent,
     rule.action = ElementRule::kKeepSchema;
     return rule;
   }
-  if (skipsUnknown_ && !IsKnown(element)) return Skip();
+  if (SkipsUnknown() && !IsKnown(element)) return Skip();
   if (BoundForm const* form = FindBoundForm(element.name); form && parent->BoundOwner()) {
     return MakeForBound(parentClass, *form);
   }
@@ -212,7 +199,7 @@ ElementRule ElementRules::Make(ClassDescriptorImpl& parentClass, Object* parent,
   if (FieldDescriptor* any = FindFieldForAny(parentClass)) return MakeForAnyField(any, objectClass, element);
   // A class that was made at run time for the element in another place describes it no better here.
   bool isDescribed = objectClass && !objectClass->IsGeneric();
-  return isDescribed || skipsUnknown_ ? Skip() : MakeForUnknown(parentClass, objectClass, element);
+  return isDescribed || SkipsUnknown() ? Skip() : MakeForUnknown(parentClass, objectClass, element);
 }
 
 ElementRule ElementRules::MakeForField(FieldDescriptor* field, ClassDescriptorImpl* objectClass,
@@ -238,8 +225,7 @@ ElementRule ElementRules::MakeForRunTimeParent(ClassDescriptorImpl& parentClass,
 
 ElementRule ElementRules::MakeForAnyField(FieldDescriptor* field, ClassDescriptorImpl* objectClass,
                                           Element const& element) {
-  bool const isKept = !skipsUnknown_ || isDelta_;
-  if (!objectClass && isKept) objectClass = MakeClass(element);
+  if (!objectClass && !SkipsUnknown()) objectClass = MakeClass(element);
   return objectClass ? MakeObject(*objectClass, field, element.name) : Skip(ErrorSeverity::Error);
 }
 

@@ -101,6 +101,8 @@ class ElementRules {
 
   KnownRule& Look(Key const& key, Object* parent, Element const& element);
 
+  /// A delta holds changes, and so elements of any kind.
+  bool SkipsUnknown() const { return skipsUnknown_ && !isDelta_; }
   ElementRule Make(ClassDescriptorImpl& parentClass, Object* parent, Element const& element);
   ElementRule MakeForField(FieldDescriptor* field, ClassDescriptorImpl* objectClass, Element const& element);
   /// The class is null when the element has none.
@@ -124,7 +126,7 @@ class ElementRules {
 
   bool skipsUnknown_ = true;
   bool admitsBareNames_ = false;
-  bool isDelta_ = false;            // the document holds changes, and so elements of any kind
+  bool isDelta_ = false;
   std::optional<int> freeClasses_;  // that the document may still have, once it has asked for one
   std::uint64_t changes_ = 0;       // of the classes, when the rules were made
   std::unordered_map<Key, KnownRule, Hash> rules_;

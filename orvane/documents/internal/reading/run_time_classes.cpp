@@ -52,6 +52,16 @@ FieldDescriptor* UseChildField(ClassDescriptorImpl& parentClass, std::u16string_
   return made;
 }
 
+FieldDescriptor* FindFieldForUnknown(ClassDescriptorImpl& parentClass) {
+  FieldDescriptor* found = nullptr;
+  for (FieldDescriptor* field : parentClass.GetAllFields()) {
+    if (found && found->GetOwner() != field->GetOwner()) break;
+    bool isBetter = !found || found->GetType() == kElementField || field->GetType() == kElementsField;
+    if (field->IsElement() && isBetter) found = field;
+  }
+  return found;
+}
+
 FieldDescriptor* FindAttributeField(ClassDescriptorImpl& objectClass, std::u16string_view name) {
   FieldDescriptor* found = objectClass.FindField(name, kAttributes);
   if (!found || found->HasExactName(name)) return found;

@@ -21,6 +21,10 @@ ClassDescriptorImpl* MakeRunTimeClass(std::u16string_view name, DocumentNamespac
 FieldDescriptor* UseChildField(ClassDescriptorImpl& parentClass, std::u16string_view name,
                                ClassDescriptorImpl& childClass);
 
+/// The field of a described class among whose children an element of an unknown name goes best: a list, in the
+/// nearest class that has any. Null when none has children.
+FieldDescriptor* FindFieldForUnknown(ClassDescriptorImpl& parentClass);
+
 /// The field for an attribute without a prefix, null when there is none. The attributes of foreign elements
 /// differ when their names do in anything, but those of a described base are known by similar names, too.
 FieldDescriptor* FindAttributeField(ClassDescriptorImpl& objectClass, std::u16string_view name);

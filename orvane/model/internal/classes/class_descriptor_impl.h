@@ -73,6 +73,8 @@ class ClassDescriptorImpl : public Allocator {
   bool IsInFormatNamespace() const { return GetOrigin().isFormat; }
   /// Whether its elements bring along the schemas of a document's own types.
   bool HoldsSchemas() const { return IsInFormatNamespace() && GetName() == u"Schema"; }
+  /// Whether it is the class of documents that hold the changes of others.
+  bool IsDelta() const { return IsInFormatNamespace() && GetName() == u"ORVANEDelta"; }
   /// Made at run time rather than described by the library or a loaded one.
   bool IsGeneric() const { return makeGeneric_ != nullptr; }
   /// Made for elements that nobody described. Their attributes keep the names that documents give them.
