@@ -94,6 +94,8 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
        "!2 Cannot add child of type: Transform to parent of type: ProductInstance."},
       {"<Add><ProductDef id='def2'/><ProductDef id='def3'/></Add>",
        "+ProductDef +ProductDef +id=def2 +id=def3"},
+      {"<Add parentRef='#use'><c:Coat xmlns:c='urn:coats' id='coat' c:depth='1'><c:Layer/></c:Coat></Add>",
+       "+Coat +Layer +id=coat +{urn:coats}depth=1"},  // nobody has described it
       // An id that is taken gives way, and references follow.
       {"<Add parentRef='#graph'><ProductInstance id='top' partRef='#bolt'/><ProductRevisionView id='bolt' "
        "instanceRefs='top use'/></Add>",
@@ -148,7 +150,7 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
     std::string const messages =
         JoinMessages(ApplyDelta(LoadDeltaOf(each.operations), target.get(), nullptr));
     EXPECT_EQ(messages, each.messages);
-    EXPECT_EQ(DescribeChanges(*before, *LoadText(WriteText(*target))), each.changes);
+    EXPECT_EQ(DescribeChanges(*before, *LoadText(WriteText(*target), KeepUnknown())), each.changes);
   }
 }
 

@@ -1,8 +1,6 @@
 #include "orvane/delta/internal/stand_ins.h"
 
 #include "orvane/documents/internal/locators.h"
-#include "orvane/documents/internal/plugins/plugin_registry.h"
-#include "orvane/documents/internal/plugins/stream_adapter.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/values/reference_values.h"
 #include "orvane/model/internal/values/target_format.h"
@@ -35,17 +33,13 @@ bool IsNameless(ClassData& store, Entry entry) {
   return targetStore->GetStoredId().IsEmpty() && !canHaveId;
 }
 
-// Of entries that lead to no element of their documents.
-bool IsSame(StoredId a, StoredId b) { return a.Equals(b); }
-bool IsSame(ExternalRep const* a, ExternalRep const* b) {
-  Object* const aTarget = a->GetObject();
-  Object* const bTarget = b->GetObject();
-  if (aTarget && aTarget == bTarget) return true;
-  Pointer const place = aTarget && bTarget ? GetPlacePointer(aTarget->GetRoot()) : Pointer();
-  if (!place.IsValid()) return a->GetString() == b->GetString();
-  // Each version may have loaded the other document for itself.
-  return place.GetString() == GetPlacePointer(bTarget->GetRoot()).GetString() &&
-         aTarget->GetId() == bTarget->GetId();
+/// The element, if it lies in the tree: all that the references of a document lead to does, but not of a
+/// part.
+Object* GetWithin(Object const* tree, Object* element) {
+  if (!tree->GetOwner()) return element;
+  Object* owner = element;
+  while (owner && owner != tree) owner = owner->GetOwner();
+  return owner ? element : nullptr;
 }
 
 String MakeFragment(StoredId id) {
@@ -110,21 +104,33 @@ String StandIns::GetId(Object* standIn, Place place) {
 
 // --- References ---
 
+bool StandIns::IsSame(StoredId master, StoredId modified) {
+  return master.GetValue().Equals(modified.GetValue());
+}
+
+bool StandIns::IsSame(ExternalRep const* master, ExternalRep const* modified) {
+  Object* const target = master->GetObject();
+  Object* const other = modified->GetObject();
+  if (!target || !other) return master->GetString() == modified->GetString();
+  if (target == other) return true;
+  return documentNames_.AreSame(target->GetRoot(), other->GetRoot()) && target->GetId() == other->GetId();
+}
+
 template <class Entry>
 bool StandIns::LeadToSame(ClassData& master, std::span<Entry const> masterEntries, ClassData& modified,
-                          std::span<Entry const> modifiedEntries) const {
+                          std::span<Entry const> modifiedEntries) {
   auto next = modifiedEntries.begin();
   auto const passNameless = [&] {
     while (next != modifiedEntries.end() && IsNameless(modified, *next)) ++next;
   };
   for (Entry const entry : masterEntries) {
-    Object* const target = GetTarget(master, entry);
+    Object* const target = GetWithin(master_, GetTarget(master, entry));
     Object* const successor = target ? GetSuccessor(target) : nullptr;
     if ((target && !successor) || IsNameless(master, entry)) continue;
     passNameless();
     if (next == modifiedEntries.end()) return false;
     Entry const other = *next++;
-    Object* const otherTarget = GetTarget(modified, other);
+    Object* const otherTarget = GetWithin(modified_, GetTarget(modified, other));
     if (successor != (otherTarget ? Find(otherTarget) : nullptr)) return false;
     if (!successor && !IsSame(entry, other)) return false;
   }
@@ -132,7 +138,7 @@ bool StandIns::LeadToSame(ClassData& master, std::span<Entry const> masterEntrie
   return next == modifiedEntries.end();
 }
 
-bool StandIns::LeadToSame(References const& master, References const& modified) const {
+bool StandIns::LeadToSame(References const& master, References const& modified) {
   return LeadToSame(master.store, GetEntries<StoredId>(master.value), modified.store,
                     GetEntries<StoredId>(modified.value)) &&
          LeadToSame(master.store, GetEntries<ExternalRep*>(master.value), modified.store,
@@ -148,33 +154,34 @@ String StandIns::GetText(ClassData& modified, StoredId id, Place place) {
 String StandIns::GetText(ClassData& modified, ExternalRep* uri, Place place) {
   Object* const target = GetTarget(modified, uri);
   Object* const standIn = target ? Find(target) : nullptr;
-  if (!standIn) return GetOutsideText(uri);
+  if (!standIn) {
+    Object* const elsewhere = FindElsewhere(uri);
+    String const text = elsewhere ? GetTextElsewhere(elsewhere) : EscapeLocator(uri->GetString());
+    hasLoss_ |= elsewhere && text.IsEmpty();
+    return text;
+  }
   StoredId const id = StoredId::FromUTF16(GetId(standIn, place).View());
   String const text = MakeFragment(id);
   id.Release();
   return text;
 }
 
-/// The text by which the master finds another document, which can lie elsewhere for the modified one. Empty
-/// when there is none.
-String StandIns::GetOutsideText(ExternalRep const* uri) {
+/// What a reference leads to in another document; null for any other.
+Object* StandIns::FindElsewhere(ExternalRep const* uri) const {
   Object* const target = uri->GetObject();
-  if (!target || target == modified_->GetRoot()) return EscapeLocator(uri->GetString());
-  Pointer const place = GetPlacePointer(target->GetRoot());
-  if (!place.IsValid() || IsStreamLocator(place)) {
-    hasLoss_ = true;
-    return String();
-  }
-  String const text = GetRelativeText(place, GetPlacePointer(master_->GetRoot()));
-  ObjectAccessGuard const store(target);
-  StoredId const id = store->GetStoredId();
-  if (id.IsEmpty())
-    return EscapeLocator(text) + (IsInPackage(place) || TellsFormat(place) ? "" : "#ORVANE(ORVANE-doc)");
-  String const locator = id.ToString();
-  if (IsInPackage(place) || !IsPlainId(locator.View())) {
-    return EscapeLocator(AddLocator(text, locator).GetString());
-  }
-  return EscapeLocator(text) + MakeFragment(id);
+  return target && target->GetRoot() != modified_->GetRoot() ? target : nullptr;
+}
+
+/// The text by which the master finds it. Empty when there is none.
+String StandIns::GetTextElsewhere(Object* target) {
+  Object* const document = target->GetRoot();
+  String const& name = documentNames_.GetForMaster(document);
+  if (name.IsEmpty()) return String();
+  bool const isInPackage = IsInPackage(Pointer(name));
+  String const id = target == document ? String() : target->GetId();
+  if (id.IsEmpty()) return EscapeLocator(name) + (isInPackage ? "" : "#ORVANE(ORVANE-doc)");
+  if (isInPackage || !IsPlainId(id.View())) return EscapeLocator(AddLocator(name, id).GetString());
+  return EscapeLocator(name) + "#" + id;
 }
 
 String StandIns::GetText(References const& modified, Place place) {
@@ -216,8 +223,9 @@ void StandIns::ConnectReferences(Object* modified, Object* copy) {
         copiedUri.SetString(String(), true);
       } else if (GetTarget(*from, uri)) {
         copiedUri.SetString(GetText(*from, uri, kInCopy), true);
-      } else if (Object* const outside = uri->GetObject()) {
-        SetTargetObject(copiedUri, copy, outside, true);
+      } else if (Object* const elsewhere = FindElsewhere(uri)) {
+        String const text = GetTextElsewhere(elsewhere);
+        text.IsEmpty() ? SetTargetObject(copiedUri, copy, elsewhere, true) : copiedUri.SetString(text, true);
       }
     }
   }

@@ -2,6 +2,7 @@
 
 #include <unordered_map>
 
+#include "orvane/delta/internal/document_names.h"
 #include "orvane/delta/internal/matching.h"
 #include "orvane/delta/internal/references.h"
 #include "orvane/model/internal/objects/class_data.h"
@@ -16,7 +17,12 @@ class StandIns {
   /// With a writer, new elements refer to those of the master by what it writes instead of their ids.
   StandIns(Object* master, Object* modified, Object& delta, FreeIds& freeIds,
            ReferenceWriter* writer = nullptr)
-      : master_(master), modified_(modified), delta_(delta), freeIds_(freeIds), writer_(writer) {}
+      : master_(master),
+        modified_(modified),
+        delta_(delta),
+        freeIds_(freeIds),
+        writer_(writer),
+        documentNames_(master->GetRoot(), modified->GetRoot()) {}
 
   Pairs& GetPairs() { return pairs_; }
   Pairs const& GetPairs() const { return pairs_; }
@@ -37,7 +43,7 @@ class StandIns {
   };
   /// Whether the master's will lead to the same as the modified ones by themselves. Those to deleted elements
   /// go with these.
-  bool LeadToSame(References const& master, References const& modified) const;
+  bool LeadToSame(References const& master, References const& modified);
   /// The text by which the field leads to the stand-ins, from an element of the master.
   String GetText(References const& modified) { return GetText(modified, kInMaster); }
 
@@ -54,17 +60,22 @@ class StandIns {
   String GetId(Object* standIn, Place place);
   String GetText(ClassData& modified, StoredId id, Place place);
   String GetText(ClassData& modified, ExternalRep* uri, Place place);
-  String GetOutsideText(ExternalRep const* uri);
+  Object* FindElsewhere(ExternalRep const* uri) const;
+  String GetTextElsewhere(Object* target);
 
   template <class Entry>
   bool LeadToSame(ClassData& master, std::span<Entry const> masterEntries, ClassData& modified,
-                  std::span<Entry const> modifiedEntries) const;
+                  std::span<Entry const> modifiedEntries);
+  /// About entries that lead to no element of the trees.
+  bool IsSame(StoredId master, StoredId modified);
+  bool IsSame(ExternalRep const* master, ExternalRep const* modified);
 
   Object* master_;
   Object* modified_;
   Object& delta_;
   FreeIds& freeIds_;
   ReferenceWriter* writer_;
+  DocumentNames documentNames_;
   Pairs pairs_;
   std::unordered_map<Object const*, Object*> copies_;
   std::unordered_map<Object*, String> givenIds_;

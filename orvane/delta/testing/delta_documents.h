@@ -15,9 +15,10 @@
 
 namespace orvane_api {
 
-inline std::unique_ptr<Object> LoadText(std::string const& text) {
+inline std::unique_ptr<Object> LoadText(std::string const& text,
+                                        Configuration const& options = Configuration()) {
   Object* document = nullptr;
-  Result const result = LoadDocument(text.c_str(), Configuration(), document);
+  Result const result = LoadDocument(text.c_str(), options, document);
   EXPECT_TRUE(result.Ok()) << JoinMessages(result) << "\n" << text;
   return std::unique_ptr<Object>(document);
 }
@@ -27,6 +28,16 @@ inline std::string WriteText(Object const& document) {
   Result const result = document.GetXML(text, nullptr);
   EXPECT_TRUE(result.Ok()) << JoinMessages(result);
   return ToUtf8(text.View());
+}
+
+/// Options with which documents keep elements that no class describes.
+inline Configuration const& KeepUnknown() {
+  static Configuration const options = [] {
+    Configuration made;
+    made.Set("adapters/ORVANE/ignore_unknown_elements", "false");
+    return made;
+  }();
+  return options;
 }
 
 /// A document with these elements.

@@ -21,8 +21,8 @@ ClassDescriptorImpl* MakeRunTimeClass(std::u16string_view name, DocumentNamespac
 FieldDescriptor* UseChildField(ClassDescriptorImpl& parentClass, std::u16string_view name,
                                ClassDescriptorImpl& childClass);
 
-/// The field of a described class among whose children an element of an unknown name goes best: a list, in the
-/// nearest class that has any. Null when none has children.
+/// The field of a described class among whose children an element of an unknown name goes best: a list, in
+/// the nearest class that has any. Null when none has children.
 FieldDescriptor* FindFieldForUnknown(ClassDescriptorImpl& parentClass);
 
 /// The field for an attribute without a prefix, null when there is none. The attributes of foreign elements
