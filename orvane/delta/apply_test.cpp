@@ -112,6 +112,9 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
       {"<Modify targetRef='#place'>4 5 6</Modify>", "-Content=1 2 3 +Content=4 5 6"},
       {"<Modify targetRef='#graph' op='remove' attributeName='rootRefs' valueRefs='#bolt #use'/>",
        "-rootRefs=top bolt +rootRefs=top"},
+      {"<Modify targetRef='#graph' op='remove' attributeName='rootRefs' valueRefs='#bolt'/>"
+       "<Modify targetRef='#graph' op='remove' attributeName='rootRefs' valueRefs='#top'/>",
+       "-rootRefs=top bolt"},
       {"<Modify targetRef='#graph' op='add' attributeName='rootRefs' valueRefs='#use' values='data'/>",
        "-rootRefs=top bolt +rootRefs=top bolt use data"},
       // User data goes by type and title.

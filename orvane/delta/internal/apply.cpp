@@ -143,7 +143,9 @@ class Application {
     Object* const element = FindOne(&modify, "targetRef");
     if (!element) return;
     std::vector<Object*> owners = Find(&modify, "valueRefs", ReferenceReader::kNewElement);
-    if (!(modify.GetOp() == orvane60::eDeltaModifyOpTypeSetOwner)) {
+    if (ContinuesRemoval(modify, element)) {
+      std::ranges::copy(owners, std::back_inserter(modifications_.back().valueTargets));
+    } else if (!(modify.GetOp() == orvane60::eDeltaModifyOpTypeSetOwner)) {
       modifications_.push_back({&modify, element, std::move(owners)});
     } else if (!modify.HasValueURIs() || !owners.empty()) {
       if (!MayGo(element)) return;
@@ -151,6 +153,14 @@ class Application {
       moved_.insert(element);
       arrivals_.push_back({element, owner, element->GetElementName(), element->GetOwner()});
     }
+  }
+
+  /// Whether it takes references out of the same list as the last one: both go through that together.
+  bool ContinuesRemoval(DeltaModify const& modify, Object const* element) const {
+    if (modifications_.empty() || modifications_.back().element != element) return false;
+    DeltaModify const& last = *modifications_.back().modify;
+    return modify.GetOp() == orvane60::eDeltaModifyOpTypeRemove && last.GetOp() == modify.GetOp() &&
+           last.GetAttributeName() == modify.GetAttributeName();
   }
 
   static std::vector<Object*> GetChildren(Object* owner) {
@@ -359,9 +369,10 @@ class Application {
       Object& element = *placer_.GetPlaced(modification.element);
       for (Object*& target : modification.valueTargets) target = placer_.GetPlaced(target);
       if (modification.modify->GetOp() == orvane60::eDeltaModifyOpTypeModifyUserData) {
-        MergeUserData(element, *modification.modify, removed_, result_);
+        userData_.Merge(element, *modification.modify, result_);
       } else {
         SetValue(element, *modification.modify, modification.valueTargets, idChanges_, result_);
+        userData_.NoteChange(element);
       }
     }
   }
@@ -383,7 +394,7 @@ class Application {
   std::vector<String> newReferences_;
   FreeIds freeIds_;
   std::unordered_set<Object*> new_;  // filled in when something is deleted
-  std::vector<std::unique_ptr<Object>> removed_;
+  UserDataMerger userData_;
 };
 
 }  // namespace

@@ -14,7 +14,7 @@ Object* IdLabels::Find(Object* element, Test const& test) {
   ObjectAccessGuard const store(element);
   StoredId const id = store->GetStoredId();
   Object* const found = id.IsEmpty() ? nullptr : ObjectAccessGuard(tree_)->ResolveId(id);
-  return found && test(found) ? found : nullptr;
+  return found && test(found) == Answer::kYes ? found : nullptr;
 }
 
 bool IdLabels::IsLabelled(Object* element) const {
@@ -54,56 +54,63 @@ ApplicationLabels::Label::Label(Object* applicationRef) {
   applicationRef->GetAttributeValue("version", version);
 }
 
-namespace {
-
-std::u16string MakeKey(ApplicationLabels::Label const& label) {
-  std::u16string key(label.application.View());
-  key += u'\n';
-  return key += label.label.View();
-}
-
-}  // namespace
-
 ApplicationLabels::ApplicationLabels(Object* tree) {
+  std::size_t place = 0;
   ForEachInTree(tree, [&](Object* element) {
     Object* const owner = element->GetOwner();
     if (!owner || !IsApplicationRef(element)) return;
-    Label const label(element);
-    labelled_[MakeKey(label)].push_back({label, owner});
+    Key const key = {Label(element), owner->GetClassName()};
+    labelled_.try_emplace(key, Namesakes{++place, {}}).first->second.elements.push_back(owner);
   });
 }
 
 bool ApplicationLabels::IsLabelled(Object* element) const { return !GetApplicationRefs(element).empty(); }
 
-std::vector<ApplicationLabels::Labelled> const* ApplicationLabels::FindAll(Label const& label) const {
-  auto const found = labelled_.find(MakeKey(label));
-  return found == labelled_.end() ? nullptr : &found->second;
+Object* ApplicationLabels::Find(Object* element, Test const& test) {
+  String const& className = element->GetClassName();
+  for (Object* applicationRef : GetApplicationRefs(element)) {
+    auto const namesakes = labelled_.find({Label(applicationRef), className});
+    Object* const found = namesakes == labelled_.end() ? nullptr : Find(namesakes->second, test);
+    if (found) return found;
+  }
+  return nullptr;
 }
 
-Object* ApplicationLabels::Find(Object* element, Test const& test) {
-  for (Object* applicationRef : GetApplicationRefs(element)) {
-    Label const label(applicationRef);
-    std::vector<Labelled> const* const all = FindAll(label);
-    if (!all) continue;
-    for (Labelled const& each : *all) {
-      if (each.label == label && test(each.element)) return each.element;
-    }
+Object* ApplicationLabels::Find(Namesakes& namesakes, Test const& test) {
+  for (std::size_t i = namesakes.firstFree; i < namesakes.elements.size(); ++i) {
+    Answer const answer = test(namesakes.elements[i]);
+    if (answer != Answer::kNo && i == namesakes.firstFree) ++namesakes.firstFree;
+    if (answer == Answer::kYes) return namesakes.elements[i];
   }
   return nullptr;
 }
 
 Object* ApplicationLabels::Find(Label const& label, String const& className) const {
-  std::vector<Labelled> const* const all = FindAll(label);
-  if (!all) return nullptr;
-  Object* best = nullptr;
-  int highest = -1;
-  for (Labelled const& each : *all) {
-    int const rank = 2 * (each.label == label) + (each.element->GetClassName() == className);
-    if (rank <= highest) continue;
-    best = each.element;
-    highest = rank;
+  auto const exact = labelled_.find({label, className});
+  if (exact != labelled_.end()) return exact->second.elements[0];
+
+  // Of several, the first counts, but one of the class comes before all others.
+  auto const findFirst = [&](Label const& start, auto isMeant) {
+    Namesakes const* first = nullptr;
+    bool isOfClass = false;
+    for (auto each = labelled_.lower_bound({start, String()}); each != labelled_.end(); ++each) {
+      if (!isMeant(each->first.label)) break;
+      bool const isBetter = each->first.className == className;
+      if (first && (isOfClass != isBetter ? isOfClass : first->place < each->second.place)) continue;
+      first = &each->second;
+      isOfClass = isBetter;
+    }
+    return first;
+  };
+  Namesakes const* found = findFirst(label, [&](Label const& other) { return other == label; });
+  if (!found) {
+    Label anyVersion = label;
+    anyVersion.version = String();
+    found = findFirst(anyVersion, [&](Label const& other) {
+      return other.application == label.application && other.label == label.label;
+    });
   }
-  return best;
+  return found ? found->elements[0] : nullptr;
 }
 
 }  // namespace orvane_api

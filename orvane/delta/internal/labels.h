@@ -2,9 +2,8 @@
 
 #include <functional>
 #include <initializer_list>
-#include <memory>
-#include <string>
-#include <unordered_map>
+#include <map>
+#include <tuple>
 #include <vector>
 
 #include "orvane/core/string.h"
@@ -16,11 +15,12 @@ namespace orvane_api {
 /// about the elements of one of them.
 class Labels {
  public:
-  using Test = std::function<bool(Object* candidate)>;
+  enum class Answer { kYes, kNo, kNever };  ///< The last one holds for every other element, too.
+  using Test = std::function<Answer(Object* candidate)>;
 
   virtual ~Labels() = default;
-  /// The first element for which the test holds of those that have a label of the given one, which belongs to
-  /// another version. Null when there is none.
+  /// The first element for which the answer is yes, of those that have a label of the given one, which
+  /// belongs to another version. Null when there is none.
   virtual Object* Find(Object* element, Test const& test) = 0;
   /// Whether an element, of any version, is another one than all whose labels differ.
   virtual bool IsLabelled(Object* element) const = 0;
@@ -44,6 +44,9 @@ class ApplicationLabels : public Labels {
   struct Label {
     explicit Label(Object* applicationRef);
     friend bool operator==(Label const&, Label const&) = default;
+    friend bool operator<(Label const& a, Label const& b) {
+      return std::tie(a.application, a.label, a.version) < std::tie(b.application, b.label, b.version);
+    }
 
     String application;
     String label;
@@ -59,14 +62,22 @@ class ApplicationLabels : public Labels {
   Object* Find(Label const& label, String const& className) const;
 
  private:
-  struct Labelled {
+  struct Key {
     Label label;
-    Object* element;
+    String className;
+    friend bool operator<(Key const& a, Key const& b) {
+      return a.label == b.label ? a.className < b.className : a.label < b.label;
+    }
   };
+  /// Elements of one class with one label.
+  struct Namesakes {
+    std::size_t place;  // of the first, among all
+    std::vector<Object*> elements;
+    std::size_t firstFree = 0;  // those before it are nothing for a test
+  };
+  static Object* Find(Namesakes& namesakes, Test const& test);
 
-  std::vector<Labelled> const* FindAll(Label const& label) const;
-
-  std::unordered_map<std::u16string, std::vector<Labelled>> labelled_;  // by application and label
+  std::map<Key, Namesakes> labelled_;
 };
 
 /// Makes ids that no element of some trees has.

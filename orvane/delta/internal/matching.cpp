@@ -105,7 +105,8 @@ class Matching {
  private:
   void PairByLabel(Object* element) {
     labels_.Find(element, [&](Object* candidate) {
-      return IsSameKind(candidate, element) && IsInMaster(candidate) && pairs_.Add(candidate, element);
+      if (!IsSameKind(candidate, element) || !IsInMaster(candidate)) return Labels::Answer::kNo;
+      return pairs_.Add(candidate, element) ? Labels::Answer::kYes : Labels::Answer::kNever;
     });
   }
 
@@ -181,7 +182,9 @@ bool AreVersions(Object* master, Object* modified, Labels& masterLabels) {
   if (!IsSameKind(master, modified)) return false;
   if (IsDocument(master)) return true;
   if (!masterLabels.IsLabelled(master) && !masterLabels.IsLabelled(modified)) return true;
-  return masterLabels.Find(modified, [&](Object* candidate) { return candidate == master; }) != nullptr;
+  return masterLabels.Find(modified, [&](Object* candidate) {
+    return candidate == master ? Labels::Answer::kYes : Labels::Answer::kNo;
+  }) != nullptr;
 }
 
 }  // namespace

@@ -1,5 +1,8 @@
 #include "orvane/delta/internal/reference_repair.h"
 
+#include <algorithm>
+#include <span>
+
 #include "orvane/model/internal/encoding/value_text.h"
 #include "orvane/model/internal/objects/id_table.h"
 #include "orvane/model/internal/objects/id_value.h"
@@ -82,20 +85,21 @@ class LostReferences {
     ObjectAccessGuard store(element);
     for (FieldData& value : store->GetValues()) {
       if (value.HoldsIds()) {
-        Drop(*store, value, [&] { return value.GetIds(); });
+        Drop(*store, value.GetField(), value.EditIds());
       } else if (value.HoldsURIs() && value.GetField()->GetType() != kExternalField) {
-        Drop(*store, value, [&] { return value.GetURIs(); });
+        Drop(*store, value.GetField(), value.EditURIs());
       }
     }
   }
 
  private:
-  template <class GetEntries>
-  void Drop(ClassData& store, FieldData const& value, GetEntries getEntries) const {
-    for (std::size_t i = getEntries().size(); i-- > 0;) {
-      if (IsLost(store, getEntries()[i]))
-        SetReference(store, value.GetField(), static_cast<int>(i), String());
-    }
+  template <class Entry>
+  void Drop(ClassData& store, FieldDescriptor* field, std::span<Entry> entries) const {
+    auto const stays = [&](Entry entry) { return !IsLost(store, entry); };
+    // They go from the end of the list, where nothing has to move up.
+    std::size_t const lost = std::ranges::stable_partition(entries, stays).size();
+    for (std::size_t i = 1; i <= lost; ++i)
+      SetReference(store, field, static_cast<int>(entries.size() - i), String());
   }
 
   bool IsDeleted(Object* element) const { return deleted_.contains(element->GetRoot()); }

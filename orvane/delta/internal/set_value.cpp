@@ -1,6 +1,6 @@
 #include "orvane/delta/internal/set_value.h"
 
-#include <algorithm>
+#include <unordered_set>
 
 #include "orvane/model/internal/encoding/value_text.h"
 
@@ -24,14 +24,13 @@ void AddReferences(Object& element, String const& name, std::vector<Object*> con
 
 void RemoveReferences(Object& element, String const& name, std::vector<Object*> const& targets,
                       Result& result) {
-  Array<Reference> references;
+  std::unordered_set<Object*> const removed(targets.begin(), targets.end());
+  Array<Reference> references, left;
   element.ResolveAttributeValue(name, references, nullptr);
-  int const before = references.GetSize();
-  for (int i = before; i-- > 0;) {
-    Object* const target = references[i].GetHandle().GetObject();
-    if (target && std::ranges::find(targets, target) != targets.end()) references.RemoveAt(i);
+  for (Reference const& reference : references) {
+    if (!removed.contains(reference.GetHandle().GetObject())) left.Add(reference);
   }
-  if (references.GetSize() != before) result.Merge(element.SetAttributeValue(name, references));
+  if (left.GetSize() != references.GetSize()) result.Merge(element.SetAttributeValue(name, left));
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "orvane/delta/internal/stand_ins.h"
 
 #include "orvane/documents/internal/locators.h"
+#include "orvane/model/internal/objects/id_value.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/values/reference_values.h"
 #include "orvane/model/internal/values/target_format.h"
@@ -105,7 +106,8 @@ String StandIns::GetId(Object* standIn, Place place) {
 // --- References ---
 
 bool StandIns::IsSame(StoredId master, StoredId modified) {
-  return master.GetValue().Equals(modified.GetValue());
+  IdValue const id(master), other(modified);
+  return id->Equals(*other);
 }
 
 bool StandIns::IsSame(ExternalRep const* master, ExternalRep const* modified) {

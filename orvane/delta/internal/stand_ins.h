@@ -67,7 +67,7 @@ class StandIns {
   bool LeadToSame(ClassData& master, std::span<Entry const> masterEntries, ClassData& modified,
                   std::span<Entry const> modifiedEntries);
   /// About entries that lead to no element of the trees.
-  bool IsSame(StoredId master, StoredId modified);
+  static bool IsSame(StoredId master, StoredId modified);
   bool IsSame(ExternalRep const* master, ExternalRep const* modified);
 
   Object* master_;

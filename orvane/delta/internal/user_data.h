@@ -8,6 +8,7 @@
 
 #include "orvane/core/result.h"
 #include "orvane/delta/internal/stand_ins.h"
+#include "orvane/delta/internal/user_data_index.h"
 #include "orvane/schema60/delta.h"
 
 /// User data as one operation changes all that belongs to an element: a `UserData` is known by its type
@@ -31,6 +32,8 @@ class UserDataGroups {
     std::map<String, Object*> byType;
   };
 
+  /// Whether type and title lead to a value, and to no other.
+  static bool IsIdentified(UserDataIndex& index, Object* value, String const& type, String const& title);
   /// The `UserData` that an operation carries for one of that type.
   Object* UseUserData(Object* owner, String const& type);
 
@@ -38,11 +41,23 @@ class UserDataGroups {
   AddModify addModify_;
   std::map<Object*, Group> groups_;
   std::set<std::pair<Object*, String>> changedTitles_;
+  UserDataIndex master_;
+  UserDataIndex modified_;
 };
 
-/// Puts the user data that an operation carries into an element. Values take the place of those with the same
-/// title, which the caller gets and frees.
-void MergeUserData(Object& element, orvane60::DeltaModify& modify,
-                   std::vector<std::unique_ptr<Object>>& replaced, Result& result);
+/// Puts the user data that operations carry into elements.
+class UserDataMerger {
+ public:
+  void Merge(Object& element, orvane60::DeltaModify& modify, Result& result);
+  /// Another operation has changed attributes of the element.
+  void NoteChange(Object& element) { index_.NoteChange(&element); }
+
+ private:
+  void MergeValue(Object* value, String const& title, orvane60::UserData* data, Result& result);
+  void Move(Object* element, Object* owner, Result& result);
+
+  UserDataIndex index_;
+  std::vector<std::unique_ptr<Object>> removed_;  // operations could mean them until all are carried out
+};
 
 }  // namespace orvane_api

@@ -85,6 +85,11 @@ std::span<ExternalRep* const> FieldData::GetURIs() const {
   return slot_.uris.GetAll();
 }
 
+std::span<ExternalRep*> FieldData::EditURIs() {
+  if (GetValueForm() == ValueForm::kUri) return {&slot_.uri, 1};
+  return slot_.uris.GetAll();
+}
+
 FieldData::Slot& FieldData::Replace() {
   Clear();
   return Use();

@@ -40,6 +40,7 @@ class FieldData {
   std::span<StoredId> EditIds() ORVANE_LENT;             // kIdRef, kIdRefs
   /// Of a reference by URI, or all of a list.
   std::span<ExternalRep* const> GetURIs() const ORVANE_LENT;  // kUri, kUris
+  std::span<ExternalRep*> EditURIs() ORVANE_LENT;             // kUri, kUris
 
   /// The children, at most one in a single field. `UseElements` makes the value when there is none.
   ElementList const& GetElements() const ORVANE_LENT { return slot_.elements; }  // kElement, kElements
