@@ -37,20 +37,20 @@ void HeldObjects::Release(Object* object) {
 }
 
 void HeldObjects::Release(JNIEnv* env, Entries::iterator entry) {
-  std::shared_ptr<Tree> const tree = entry->second.tree;
-  --tree->holds;
-  if (--entry->second.holds == 0) {
-    entry->second.peers.RemoveAll(env);
-    objects_.erase(entry);
-  }
-  Settle(tree);
+  --entry->second.tree->holds;
+  Settle(entry->second.tree);
+  if (--entry->second.holds > 0) return;
+  entry->second.peers.RemoveAll(env);
+  objects_.erase(entry);
 }
 
 void HeldObjects::AddPeer(JNIEnv* env, Object* object, jobject peer) {
+  jweak const reference = Peers::Refer(env, peer);
   std::lock_guard const lock(lock_);
   auto const entry = objects_.find(object);
-  if (entry == objects_.end()) throw Exception(2, "The object went while its peer was made.");
-  entry->second.peers.Add(env, peer);
+  if (entry != objects_.end()) return entry->second.peers.Add(env, reference);
+  env->DeleteWeakGlobalRef(reference);
+  throw Exception(2, "The object went while its peer was made.");
 }
 
 void HeldObjects::ReleasePeer(JNIEnv* env, jobject peer, jlong address) {
@@ -126,10 +126,9 @@ void HeldObjects::Remove(Object* object) {
   RemoveRoot(object);
   auto const entry = objects_.find(object);
   if (entry == objects_.end()) return;
-  std::shared_ptr<Tree> const tree = entry->second.tree;
-  tree->holds -= entry->second.holds;
+  entry->second.tree->holds -= entry->second.holds;
+  Settle(entry->second.tree);
   objects_.erase(entry);
-  Settle(tree);
 }
 
 std::vector<Object*> HeldObjects::TakeAbandoned() {

@@ -7,17 +7,18 @@
 
 namespace orvane_api {
 
-void Peers::Add(JNIEnv* env, jobject peer) {
+jweak Peers::Refer(JNIEnv* env, jobject peer) {
   // The thread that resets it may not find Java's classes.
   java::resetPeer.Get(env);
   java::peerHandle.Get(env);
-  if (peers_.size() >= limit_) DropCollected(env);
-  peers_.push_back(nullptr);
-  peers_.back() = env->NewWeakGlobalRef(peer);
-  if (peers_.back()) return;
-  peers_.pop_back();
+  if (jweak const reference = env->NewWeakGlobalRef(peer)) return reference;
   ThrowPending(env);
   throw std::bad_alloc();
+}
+
+void Peers::Add(JNIEnv* env, jweak peer) {
+  if (peers_.size() >= limit_) DropCollected(env);
+  peers_.push_back(peer);
 }
 
 bool Peers::Remove(JNIEnv* env, jobject peer) {

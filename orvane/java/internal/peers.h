@@ -11,7 +11,9 @@ class Peers {
  public:
   bool IsEmpty() const { return peers_.empty(); }
 
-  void Add(JNIEnv* env, jobject peer);
+  /// A reference for `Add`, which takes it over. To make one takes long.
+  static jweak Refer(JNIEnv* env, jobject peer);
+  void Add(JNIEnv* env, jweak peer);
   /// Answers false when it isn't among these.
   bool Remove(JNIEnv* env, jobject peer);
   void RemoveAll(JNIEnv* env);
