@@ -63,6 +63,13 @@ TEST(FileStream, ThrowsWhenItsFileDoesNotOpen) {
   }
 }
 
+TEST(FileStream, TellsWhatCannotBeReadFromTheEnd) {
+  char byte;
+  EXPECT_EQ(FileStream("/dev/null", kReadMode).Read(&byte, 1, 1, 0), 0);
+  EXPECT_LT(FileStream("/proc/self/mem", kReadMode).Read(&byte, 1, 1, 0),
+            0);  // nothing lies at the address 0
+}
+
 TEST(FileStream, FindsNamesInEveryScript) {
   TemporaryFolder folder;
   folder.Write("\xC3\xA9 \xF0\x9F\x94\xA7", "tool");

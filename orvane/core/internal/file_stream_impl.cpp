@@ -68,7 +68,10 @@ void FileStreamImpl::Begin(Transfer next) {
 int FileStreamImpl::ReadBytes(void* buffer, int n) {
   if (!file_ || n < 1) return 0;
   Begin(Transfer::kRead);
-  return std::fread(buffer, 1, n, file_);
+  std::clearerr(file_);
+  int const count = static_cast<int>(std::fread(buffer, 1, n, file_));
+  // A disk that can't be read mustn't look like the end of the file.
+  return count == 0 && std::ferror(file_) ? -1 : count;
 }
 
 int FileStreamImpl::WriteBytes(void const* buffer, int n) {
