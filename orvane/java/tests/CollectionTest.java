@@ -11,7 +11,7 @@ import orvane.sdk.orvane.Handle;
 final class CollectionTest {
   private CollectionTest() {}
 
-  static void run() throws Exception {
+  static void run() throws Throwable {
     takesTrees();
     keepsWhatIsReached();
     keepsDocumentsWhenTold();
@@ -27,7 +27,14 @@ final class CollectionTest {
     return Jnu.gone() - before;
   }
 
-  private static void takesTrees() {
+  /** Whichever thread releases the last peer, another one may be about to delete what it held. */
+  private static void expectGone(String what, int count, Expect.Action action) throws Throwable {
+    int before = Jnu.gone();
+    action.run();
+    Expect.becomes(what, before + count, Jnu::gone);
+  }
+
+  private static void takesTrees() throws Throwable {
     for (boolean isDocument : new boolean[] {true, false}) {
       int before = Jnu.gone();
       Jnu.makeCounted(isDocument);
@@ -35,16 +42,16 @@ final class CollectionTest {
       ObjectBase root = Jnu.makeCounted(isDocument);
       ObjectBase child = root.addElement(isDocument ? "ProductDef" : "Material", null);
       Expect.equal("one whose child is left", 0, () -> goneAfter(root::release));
-      Expect.equal("that too", 1, () -> goneAfter(child::release));
+      expectGone("that too", 1, child::release);
 
       ObjectBase other = Jnu.makeCounted(isDocument);
       ObjectBase taken = other.addElement(isDocument ? "ProductDef" : "Material", null);
       other.release();
-      Expect.equal("one whose last child was deleted", 1, () -> goneAfter(() -> Sample.load("").deleteElement(taken)));
+      expectGone("one whose last child was deleted", 1, () -> Sample.load("").deleteElement(taken));
     }
   }
 
-  private static void keepsWhatIsReached() {
+  private static void keepsWhatIsReached() throws Throwable {
     ObjectBase referrer = Jnu.makeCounted(true);
     ObjectBase part = referrer.addElement("ProductDef", null).addElement("InstanceGraph", null)
         .addElement("ProductInstance", null);
@@ -57,19 +64,19 @@ final class CollectionTest {
       target.release();
       view.release();
     }));
-    Expect.equal("its referrer with it", 2, () -> goneAfter(() -> {
+    expectGone("its referrer with it", 2, () -> {
       referrer.release();
       part.release();
-    }));
+    });
   }
 
-  private static void keepsDocumentsWhenTold() {
+  private static void keepsDocumentsWhenTold() throws Throwable {
     ORVANESession.setOption("object_gc", "false");
     ObjectBase document = Jnu.makeCounted(true);
     ORVANESession.setOption("object_gc", "true");
     ObjectBase again = document.getRoot();
     Expect.equal("a document that was released", 0, () -> goneAfter(document::release));
-    Expect.equal("and deleted", 1, () -> goneAfter(() -> ORVANESession.delete(again)));
+    expectGone("and deleted", 1, () -> ORVANESession.delete(again));
   }
 
   /** A document that has gone is read anew, without what was changed in memory. */
@@ -83,7 +90,7 @@ final class CollectionTest {
     first.release();
     Expect.equal("still the same", "Changed", () -> second.getText("name"));
     second.release();
-    Expect.equal("a new one", "Bench vice", () -> ObjectBase.load(vice, null, null)[0].getObject().getText("name"));
+    Expect.becomes("a new one", "Bench vice", () -> ObjectBase.load(vice, null, null)[0].getObject().getText("name"));
     ORVANESession.setOption("uri_caching", "off");
   }
 
@@ -105,17 +112,16 @@ final class CollectionTest {
     return object.resolveAttribute(field, null, null)[0].getHandles()[0].getObject();
   }
 
-  private static void deletesWhileTheFinaliserReleases() {
+  private static void deletesWhileTheFinaliserReleases() throws Throwable {
     int documents = 20_000;
-    Expect.equal("small documents", documents, () -> goneAfter(() -> {
+    expectGone("small documents", documents, () -> {
       for (int i = 0; i < documents; ++i) {
         ObjectBase document = Jnu.makeCounted(true);
         document.addElement("ProductDef", null).getOwner();
         if (i % 1000 == 0) System.gc();
         ORVANESession.delete(document);
       }
-      PeerTest.collect();
-    }));
+    });
   }
 
   /** The collector sees nothing of what lies behind the peers. */

@@ -100,7 +100,7 @@ final class PeerTest {
     int before = Jnu.gone();
     InstanceGraph.task = () -> CompletableFuture.runAsync(dropped::release).join();
     Expect.equal("a peer made meanwhile", InstanceGraph.class, () -> document.resolveId("graph").getClass());
-    Expect.equal("gone by now", before + 1, Jnu::gone);
+    Expect.becomes("gone by now", before + 1, Jnu::gone);
     InstanceGraph.task = () -> {};
   }
 
