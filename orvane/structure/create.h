@@ -21,8 +21,9 @@ class Object;
 /// instance graph of its first `ProductDef`, as one of the roots. When it can't be placed it is deleted, and
 /// the output is null.
 ///
-/// Looking for a product or a revision goes through the whole document. Programs that make thousands keep the
-/// `ProductRevision` objects and start from these: that searches nothing.
+/// Any number of products can be made by their ids, at the same cost for each. Only in a document that refers
+/// to others does each call search them all: there, programs that make thousands keep the `ProductRevision`
+/// objects and start from these.
 ORVANE_EXPORT Result CreateProduct(Object* document, String const& productId, String const& revision,
                                    Object*& productRevisionView, Configuration* configuration = nullptr);
 ORVANE_EXPORT Result CreateProduct(Object* product, String const& revision, Object*& productRevisionView,
@@ -47,6 +48,14 @@ ORVANE_EXPORT Result CreateStructure(Object* structureRevision, Object*& revisio
 /// Puts a part into an assembly: makes an instance that places the part's view, and lists it in the view of
 /// the assembly. It lies beside the part's view, which is no longer a root of its instance graph. Both views
 /// must be in one document. When the call fails there is no instance, and the output is null.
+///
+/// For a part of another document, add a `ProductInstance` to the assembly's own instance graph, have it lead
+/// to the part by `SetPartURI`, and list it by the assembly's `AddInstanceRef`.
+///
+/// To exchange a part, give the instance another one by `SetPartURI`. To remove it, take the instance out of
+/// the assembly by `RemoveInstanceRef`, and then delete it. The document is valid as long as the "rootRefs" of
+/// its instance graph name all views that nothing there places, and no others: so a part that lost its last
+/// instance is deleted or becomes a root by `AddRootRef`, and one that got its first goes by `RemoveRootRef`.
 ORVANE_EXPORT Result CreateStructureInstance(Object* structureRevisionView, Object* assyStructureRevisionView,
                                              Object*& instance, Configuration* configuration = nullptr);
 

@@ -10,7 +10,8 @@ class Configuration;
 class Object;
 
 /// Turns a structure of instances into occurrences: one for each path of instances that leads from a root to
-/// a part. The roots are the given revision view, or those of the given instance graph.
+/// a part. The roots are the given revision view, or those of the given instance graph. An instance with the
+/// quantity 8 has one occurrence, too: whoever counts parts multiplies the quantities along the path.
 ///
 /// Appends what the option "API/structure_conversion/occurrence_set" says: the occurrences of parts without
 /// instances of their own ("list", the default), those of the roots, which lead to all others by their

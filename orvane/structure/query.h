@@ -6,6 +6,9 @@
 
 /// Questions about product structures. Wrong arguments are reported with the code 19 and their names. The
 /// objects answered belong to their documents.
+///
+/// `GetPMI` and `IsAssembly` look at one view; each of the others goes through the whole document. A program
+/// that asks the same about thousands of objects does better to read their references itself, once.
 namespace orvane_api {
 
 class Configuration;
@@ -23,7 +26,8 @@ ORVANE_EXPORT Result GetRevisionViews(Object* structureRevision, Array<Object*>&
 /// be used as one.
 ORVANE_EXPORT Result GetStructureParents(Object* structureRevisionView, Array<Object*>& parents,
                                          Configuration* configuration = nullptr);
-/// The revision views that no other one uses. With the option "API/get_structure_roots/class_name", like
+/// The revision views that no other one uses. An instance whose part can't be found, like that of a missing
+/// document, fails the call for all. With the option "API/get_structure_roots/class_name", like
 /// "ProductRevisionView", only views of that class count, as parts and as their users.
 ORVANE_EXPORT Result GetStructureRoots(Object* document, Array<Object*>& roots,
                                        Configuration* configuration = nullptr);
