@@ -13,7 +13,6 @@ namespace {
 
 constexpr int kParts = 100'000;
 constexpr int kPartsOfEach = 10;
-constexpr int kSearched = 2'000;  // products that are made by their ids
 
 /// In which order parts and instances are made, and what uses what.
 enum class Form {
@@ -79,17 +78,25 @@ Costs<kStages> MeasureStages(Documents const& documents, Form form, int count) {
   return costs;
 }
 
-/// What an element of the document adds to the making of a product by its id.
-Costs<1> MeasureSearch() {
+/// Products that are made by their ids, each of which could be there already, and the loading of them.
+Costs<2> MeasureNumbers(Documents const& documents) {
   Initialise();
+  delete Load(documents.warmUp);
   Object* const document = orvane_api::ClassDescriptor::FindByName("Document")->MakeObject();
-  double const start = Seconds();
-  for (int i = 0; i < kSearched; ++i) {
+  Costs<2> costs;
+  double start = Seconds();
+  for (int i = 0; i < kParts; ++i) {
     Object* view = nullptr;
     Check(CreateProduct(document, std::to_string(i).c_str(), "A", view));
   }
-  // Before each, the document has three elements for every product so far.
-  return {(Seconds() - start) / (1.5 * kSearched * kSearched) * 1e9};
+  costs[0] = Seconds() - start;
+
+  std::string const path = documents.folder + "/structure.xml";
+  Check(document->Save(path.c_str(), nullptr));
+  start = Seconds();
+  Load(path);
+  costs[1] = Seconds() - start;
+  return costs;
 }
 
 class Structures : public Topic {
@@ -102,7 +109,7 @@ class Structures : public Topic {
     measure(small_, Form::kTogether, kParts / 10);
     measure(flat_, Form::kFlat, kParts);
     measure(partsFirst_, Form::kPartsFirst, kParts);
-    search_.Measure(MeasureSearch);
+    numbers_.Measure([&] { return MeasureNumbers(documents); });
   }
 
   void Print(Documents const&) const override {
@@ -115,12 +122,13 @@ class Structures : public Topic {
     print("Turn the assembly into a product view", together_, kConvert, "2");
     PrintRow("Make a part of it", "µs", together_[kMake] / kParts * 1e6, "1.2",
              Yardstick{"of a tenth of it", small_[kMake] / kParts * 10 * 1e6});
-    PrintRow("Look for a product, an element", "ns", search_[0], "30 ns");
+    PrintRow("Make 100,000 products by their ids", "s", numbers_[0], "10",
+             Yardstick{"loading them", numbers_[1]});
   }
 
  private:
   Best<kStages> together_, small_, flat_, partsFirst_;
-  Best<1> search_;
+  Best<2> numbers_;
 };
 
 }  // namespace
