@@ -7,8 +7,8 @@ namespace {
 
 /// What makes a `ProductView` an arrangement.
 void CheckArrangement(Steps& steps, Object const* view, char const* argument) {
-  if (steps.GetText(view, u"usage") != u"arrangement") steps.Fail(argument, 19);
-  if (steps.GetText(view, u"definition") != u"overlay") steps.Fail(argument, 19);
+  if (steps.GetText(view, u"usage") != u"arrangement") steps.Fail(argument, kWrongArgument);
+  if (steps.GetText(view, u"definition") != u"overlay") steps.Fail(argument, kWrongArgument);
 }
 
 /// The revision view whose instances an arrangement arranges.
@@ -31,11 +31,14 @@ Object* FindPlace(Steps& steps, Object* revisionView) {
   return owner->GetOwner();
 }
 
-void RequireInstance(Steps& steps, Object* assembly, Object const* instance) {
-  if (LongLists::Find(assembly, u"instanceRefs", instance)) return;
-  steps.Require(!steps.ResolveAll(assembly, u"instanceRefs").empty(),
-                "instanceRefs attribute of Occurrence is not set.");
-  steps.Fail("instance is not instanced in assyArrangement.");
+void RequireInstance(Steps& steps, Object* arrangement, Object const* instance) {
+  Object* const assembly = GetArrangedView(steps, arrangement);
+  // Nothing is noted in another document: others may be reading it.
+  bool const isHere = assembly->GetRoot() == arrangement->GetRoot();
+  if (isHere && LongLists::Find(assembly, u"instanceRefs", instance)) return;
+  Targets const instances = steps.ResolveAll(assembly, u"instanceRefs");
+  steps.Require(!instances.empty(), "instanceRefs attribute of Occurrence is not set.");
+  steps.Require(Contains(instances, instance), "instance is not instanced in assyArrangement.");
 }
 
 }  // namespace
@@ -65,8 +68,7 @@ Result SetInstanceArrangement(Object* assyArrangement, Object* instance, Object*
                           {"instance", Is(instance, u"Instance") || Is(instance, u"ProductInstance")},
                           {"subAssyArrangement", Is(subAssyArrangement, u"ProductView")}});
     CheckArrangement(steps, assyArrangement, "assyArrangement");
-
-    RequireInstance(steps, GetArrangedView(steps, assyArrangement), instance);
+    RequireInstance(steps, assyArrangement, instance);
 
     Object* const subAssembly = GetArrangedView(steps, subAssyArrangement);
     Object* const placed = steps.ResolvePlaced(instance);

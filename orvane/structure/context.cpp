@@ -96,7 +96,7 @@ class ContextSearch {
     path_.push_back(object);
     if (IsKindOf(object, u"ConfigurationView")) return FollowView(object);
     if (IsKindOf(object, u"Occurrence")) return FollowOccurrence(object);
-    if (!IsKindOf(object, u"Instance")) steps_.Fail("object", 19);
+    if (!IsKindOf(object, u"Instance")) steps_.Fail("object", kWrongArgument);
     FindContextOfInstance(object);
     return nullptr;
   }

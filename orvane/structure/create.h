@@ -53,9 +53,10 @@ ORVANE_EXPORT Result CreateStructure(Object* structureRevision, Object*& revisio
 /// to the part by `SetPartURI`, and list it by the assembly's `AddInstanceRef`.
 ///
 /// To exchange a part, give the instance another one by `SetPartURI`. To remove it, take the instance out of
-/// the assembly by `RemoveInstanceRef`, and then delete it. The document is valid as long as the "rootRefs" of
-/// its instance graph name all views that nothing there places, and no others: so a part that lost its last
-/// instance is deleted or becomes a root by `AddRootRef`, and one that got its first goes by `RemoveRootRef`.
+/// the assembly by `RemoveInstanceRef`, and then delete it. The document is valid as long as the "rootRefs"
+/// of its instance graph name all views that nothing there places, and no others: so a part that lost its
+/// last instance is deleted or becomes a root by `AddRootRef`, and one that got its first goes by
+/// `RemoveRootRef`.
 ORVANE_EXPORT Result CreateStructureInstance(Object* structureRevisionView, Object* assyStructureRevisionView,
                                              Object*& instance, Configuration* configuration = nullptr);
 

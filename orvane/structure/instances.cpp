@@ -34,8 +34,8 @@ Result CreateStructureInstance(Object* structureRevisionView, Object* assyStruct
     Object* const assembly = assyStructureRevisionView;
     steps.CheckArguments({{"structureRevisionView", IsKindOf(part, u"StructureRevisionView")},
                           {"assyStructureRevisionView", IsKindOf(assembly, u"StructureRevisionView")}});
-    if (!NamesKind(part)) steps.Fail("structureRevisionView", 19);
-    if (!NamesKind(assembly)) steps.Fail("assyStructureRevisionView", 19);
+    if (!NamesKind(part)) steps.Fail("structureRevisionView", kWrongArgument);
+    if (!NamesKind(assembly)) steps.Fail("assyStructureRevisionView", kWrongArgument);
     Kind const* const partKind = FindKindOfView(part);
     Kind const* const assemblyKind = FindKindOfView(assembly);
     steps.Require(partKind && assemblyKind && CanUse(*assemblyKind, *partKind),

@@ -33,7 +33,8 @@ std::size_t ReadOption(Configuration const* configuration, char const* key,
   if (!configuration || !configuration->Get(key, value)) return 0;
   auto const* const found = std::ranges::find_if(words, [&](char const* word) { return value == word; });
   if (found != words.end()) return found - words.begin();
-  warnings.AddError(19, ErrorSeverity::Warning, String("Unrecognised option: \"") + key + "/" + value + "\"");
+  warnings.AddError(kWrongArgument, ErrorSeverity::Warning,
+                    String("Unrecognised option: \"") + key + "/" + value + "\"");
   return 0;
 }
 
@@ -41,11 +42,15 @@ Options ReadOptions(Configuration const* configuration, Result& warnings) {
   Options options;
   options.form =
       static_cast<Form>(ReadOption(configuration, kForm, {"list", "tree", "product_view"}, warnings));
+  enum : std::size_t { kAll, kNone, kStructure, kProperty };
   std::size_t const overrides =
       ReadOption(configuration, kOverrides, {"all", "none", "structure", "property"}, warnings);
-  options.hasConditions = overrides == 0 || overrides == 2;
-  options.hasOverrides = overrides == 0 || overrides == 3;
-  if (ReadOption(configuration, kProperties, {"none", "all"}, warnings) == 1) throw Exception(6, kProperties);
+  options.hasConditions = overrides == kAll || overrides == kStructure;
+  options.hasOverrides = overrides == kAll || overrides == kProperty;
+  constexpr int kNotImplemented = 6;
+  if (ReadOption(configuration, kProperties, {"none", "all"}, warnings) == 1) {
+    throw Exception(kNotImplemented, kProperties);
+  }
   return options;
 }
 
@@ -100,7 +105,7 @@ class Planner {
 
   void Open(Object* object, std::uint32_t occurrence, bool endsOccurrence) {
     View& view = views_[object];
-    if (view.isOpen) throw Exception(2, "The references form a loop.");
+    if (view.isOpen) throw Exception(kFailure, "The references form a loop.");
     if (!view.isRead) Read(object, view);
     view.isOpen = true;
     open_.push_back({&view, 0, occurrence, endsOccurrence});
@@ -150,13 +155,14 @@ class Planner {
 
 ClassDescriptor const& FindClass(char const* name) {
   ClassDescriptor const* const found = ClassDescriptor::FindByName(name);
-  if (!found) throw Exception(2, String::Format("Unable to find \"%s\" ClassDescriptor.", name));
+  if (!found) throw Exception(kFailure, String::Format("Unable to find \"%s\" ClassDescriptor.", name));
   return *found;
 }
 
 std::unique_ptr<Object> MakeObject(ClassDescriptor const& objectClass) {
   std::unique_ptr<Object> made(objectClass.MakeObject());
-  if (!made) throw Exception(2, "Could not make an object of the class \"" + objectClass.GetName() + "\".");
+  if (!made)
+    throw Exception(kFailure, "Could not make an object of the class \"" + objectClass.GetName() + "\".");
   return made;
 }
 
@@ -257,7 +263,7 @@ Result FindRoots(Object* graph, Configuration* configuration, std::vector<Object
     if (Object* const root = reference.GetHandle().GetObject()) {
       roots.push_back(root);
     } else {
-      messages.AddError(2,
+      messages.AddError(kFailure,
                         "InstanceGraph has unresolved root reference to: \"" + reference.GetString() + "\"");
     }
   }
@@ -274,7 +280,7 @@ Result FindRoots(Object* graph, Configuration* configuration, std::vector<Object
 
 Result CreateOccurrenceSet(Object* instanceStructure, Array<Object*>& occurrences,
                            Configuration* configuration) {
-  if (!instanceStructure) return Result(19, "instanceStructure");
+  if (!instanceStructure) return Result(kWrongArgument, "instanceStructure");
   Result result;
   std::vector<Object*> roots;
   if (IsKindOf(instanceStructure, u"InstanceGraph")) {
@@ -284,7 +290,8 @@ Result CreateOccurrenceSet(Object* instanceStructure, Array<Object*>& occurrence
     roots.push_back(instanceStructure);
   } else {
     return Result(
-        19, "\"instanceStructure\" must either be a <InstanceGraph> or derived from <StructureRevisionView>");
+        kWrongArgument,
+        "\"instanceStructure\" must either be a <InstanceGraph> or derived from <StructureRevisionView>");
   }
 
   try {

@@ -23,7 +23,7 @@ using Path = std::vector<Object*>;
 Path ReadPath(Object* object) {
   Path path;
   for (Target const& instance : ResolveOrThrow(object, u"instanceRefs")) {
-    if (!instance.object) throw Exception(2, "Unexpected non Object reference.");
+    if (!instance.object) throw Exception(kFailure, "Unexpected non Object reference.");
     path.push_back(instance.object);
   }
   return path;
@@ -142,7 +142,7 @@ std::vector<Override> ReadOverrides(Object const* view) {
   for (Object* const own : GetChildren(view, "Occurrence")) add(own);
   for (Target const& referred : ResolveOrThrow(const_cast<Object*>(view), u"occurrenceRefs")) {
     if (known.contains(referred.object)) {
-      throw Exception(2, "Duplicate Occurrence overrides: id=\"" + view->GetId() + "\"");
+      throw Exception(kFailure, "Duplicate Occurrence overrides: id=\"" + view->GetId() + "\"");
     }
     add(referred.object);
   }
@@ -155,11 +155,11 @@ class Paths {
   explicit Paths(OccurrenceTree& tree) : tree_(tree) {}
 
   PlannedOccurrence& Find(std::uint32_t index, Path const& path) {
-    if (path.empty()) throw Exception(2, "Unable to find Occurrence.");
+    if (path.empty()) throw Exception(kFailure, "Unable to find Occurrence.");
     for (Object const* const instance : path) {
       ByInstance const& children = GetChildren(index);
       auto const child = children.find(instance);
-      if (child == children.end()) throw Exception(2, "Unable to find Occurrence.");
+      if (child == children.end()) throw Exception(kFailure, "Unable to find Occurrence.");
       index = child->second;
     }
     return tree_[index];
@@ -213,7 +213,7 @@ bool HasOwnValue(Object const& object, FieldInfo const& field) {
 }
 
 void Require(Result const& result) {
-  if (result.HasError()) throw Exception(2, result.GetMessage());
+  if (result.HasError()) throw Exception(kFailure, result.GetMessage());
 }
 
 void MoveChildren(Object* from, Object* to, String const& field) {

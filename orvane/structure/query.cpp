@@ -71,7 +71,7 @@ Result GetStructureParents(Object* structureRevisionView, Array<Object*>& parent
     steps.CheckArguments({{"structureRevisionView", IsKindOf(part, u"StructureRevisionView")}});
     Object* const document = steps.GetDocument(part);
     Kind const* const partKind = FindKindOfView(part);
-    if (!partKind) throw Exception(2, "Could not construct a \"TCGetUsingStructures\" object.");
+    if (!partKind) throw Exception(kFailure, "Could not construct a \"TCGetUsingStructures\" object.");
 
     Findings found;
     Search(document, [&](Object* object) {

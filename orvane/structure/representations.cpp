@@ -74,7 +74,7 @@ Result Representations::GetRepresentations(Array<Object*>& representations) cons
 }
 
 Result Representations::GetCompoundReps(Object* representation, Array<Object*>& compoundReps) const {
-  if (!representation) return Result(19, "representation");
+  if (!representation) return Result(kWrongArgument, "representation");
   Compounds const* const compounds = impl_->all.Find(representation);
   compounds ? compounds->CopyTo(compoundReps) : compoundReps.RemoveAll();
   return Result();

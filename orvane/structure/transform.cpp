@@ -86,7 +86,7 @@ Result ResolveTransform(Object* object, Transf& transform, Configuration*) {
     } else if (Is(object, u"Representation") || IsKindOf(object, u"Instance")) {
       transform = GetPlace(steps, object);
     } else {
-      steps.Fail("object", 19);
+      steps.Fail("object", kWrongArgument);
     }
   });
 }

@@ -11,8 +11,7 @@ namespace orvane_api {
 /// A list as it stands in the document.
 class IdList {
  public:
-  IdList(Object* owner, char16_t const* attribute)
-      : owner_(owner), field_(ObjectAccessGuard(owner)->GetClass()->FindField(attribute, kAttributes)) {}
+  IdList(Object* owner, char16_t const* attribute) : owner_(owner), field_(FindAttribute(owner, attribute)) {}
 
   Object* GetOwner() const { return owner_; }
   FieldDescriptor* GetField() const { return field_; }

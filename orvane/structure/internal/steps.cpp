@@ -38,12 +38,12 @@ bool Contains(Targets const& targets, Object const* object) {
   return std::ranges::find(targets, object, &Target::object) != targets.end();
 }
 
-namespace {
-
 FieldDescriptor* FindAttribute(Object const* object, std::u16string_view name) {
   ClassDescriptorImpl* const objectClass = ObjectAccessGuard(object)->GetClass();
   return objectClass ? objectClass->FindField(name, kAttributes) : nullptr;
 }
+
+namespace {
 
 /// Reads references whose targets are all known, which is most of them, without making a `Reference` of each.
 /// Answers false when there are others, and has read nothing then.
@@ -126,7 +126,7 @@ bool TextIs::operator()(Object const* object) const {
 
 void Steps::CheckArguments(std::initializer_list<Argument> arguments) {
   for (Argument const& argument : arguments) {
-    if (!argument.isRight) result_.AddError(19, argument.name);
+    if (!argument.isRight) result_.AddError(kWrongArgument, argument.name);
   }
   if (result_.HasError()) throw End();
 }
@@ -174,7 +174,9 @@ std::vector<Object*> Select(Object* start, String const& className, bool isDeep)
 }
 
 Result WarnOfNone(std::vector<Object*> const& selected) {
-  return selected.empty() ? Result(526, ErrorSeverity::Warning, "No objects selected") : Result();
+  constexpr int kNothingSelected = 526;
+  return selected.empty() ? Result(kNothingSelected, ErrorSeverity::Warning, "No objects selected")
+                          : Result();
 }
 
 }  // namespace

@@ -16,6 +16,10 @@
 
 namespace orvane_api {
 
+// The codes of what the functions report by themselves. Steps that fail have codes of their own.
+inline constexpr int kFailure = 2;
+inline constexpr int kWrongArgument = 19;
+
 /// What a reference leads to.
 struct Target {
   Object* object = nullptr;  // null for data of another format, too
@@ -27,6 +31,8 @@ bool Contains(Targets const& targets, Object const* object);
 /// Whether there is an object and it is of that very class, or of that class or one derived from it.
 bool Is(Object const* object, std::u16string_view className);
 bool IsKindOf(Object const* object, std::u16string_view className);
+/// Null when the object's class has no such attribute.
+FieldDescriptor* FindAttribute(Object const* object, std::u16string_view name);
 
 /// Reads what the references of an attribute lead to, in their order. `ReadTargets` takes them as they are,
 /// `ResolveTargets` finds their targets first. An attribute without a value gives a warning and no targets.
@@ -115,7 +121,7 @@ class Steps {
   }
   /// Drops the warnings of the steps so far.
   void Forget() { result_ = Result(); }
-  [[noreturn]] void Fail(String const& message, int code = 2);
+  [[noreturn]] void Fail(String const& message, int code = kFailure);
   void Require(bool condition, char const* message) {
     if (!condition) Fail(message);
   }
