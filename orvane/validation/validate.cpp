@@ -159,8 +159,9 @@ class CheckingWalk : public TraverseContext {
 
 orvane_api::Result Validate(orvane_api::Object* document, orvane_api::Configuration* options) {
   using namespace validation;
+  constexpr int kNotSupported = 6;
   if (!document || !IsKindOf(document, orvaneClassDocumentBase))
-    return Result(6, "Only orvane_api::DocumentBase derived objects supported.");
+    return Result(kNotSupported, "Only orvane_api::DocumentBase derived objects supported.");
   Referrers referrers;
   ReferenceWalk references(options, referrers);
   document->Traverse(&references);

@@ -20,7 +20,7 @@ void Answers::CountSteps(Expression const& test, std::size_t steps) {
 bool Answers::IsHard(Expression const& test) const {
   if (test.index >= efforts_.size()) return false;
   Effort const& effort = efforts_[test.index];
-  return effort.steps > patience_ && (!patience_ || effort.steps / kEasy >= effort.answers);
+  return effort.steps > patience_ && (patience_ == 0 || effort.steps / kEasy >= effort.answers);
 }
 
 std::size_t Answers::Hash::operator()(Question const& question) const {

@@ -14,7 +14,7 @@ namespace orvane_xpath {
 /// nodes again and again.
 class Answers {
  public:
-  /// A test may look at so many nodes before anything is remembered of it.
+  /// A test may look at so many nodes before anything is remembered of it. With 0, nearly all is.
   explicit Answers(std::size_t patience) : patience_(patience) {}
 
   void CountSteps(Expression const& test, std::size_t steps);

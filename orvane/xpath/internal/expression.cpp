@@ -89,10 +89,10 @@ class Parser {
   [[noreturn]] void Fail(String const& reason, std::size_t place) const {
     String const where = place < text_.size() ? String::Format(" at character %zu of \"", place + 1)
                                               : String(" at the end of \"");
-    throw Exception(2, "XPathParserException: " + reason + where + String(text_) + "\".");
+    throw Exception(kWrongExpression, "XPathParserException: " + reason + where + String(text_) + "\".");
   }
   [[noreturn]] static void FailWithoutNodes() {
-    throw Exception(2, "XalanXPathException: The expression does not evaluate to a node-set.");
+    throw Exception(kWrongExpression, "XalanXPathException: The expression does not evaluate to a node-set.");
   }
   static void RequireNodes(Expression const& expression) {
     if (expression.type != Type::kNodes) FailWithoutNodes();

@@ -111,6 +111,9 @@ struct Expression {
   std::vector<Step> steps;
 };
 
+/// The code of exceptions for expressions that are wrong.
+constexpr int kWrongExpression = 2;
+
 /// Throws `Exception` 2 with a message for callers.
 Expression Parse(std::u16string_view text);
 

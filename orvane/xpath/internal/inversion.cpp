@@ -1,7 +1,7 @@
 #include "orvane/xpath/internal/inversion.h"
 
 #include <algorithm>
-#include <iterator>
+#include <utility>
 
 namespace orvane_xpath {
 namespace {
@@ -63,8 +63,9 @@ std::optional<Expression> Invert(Expression const& test) {
   std::vector<Step> steps = path.steps;
   if (compared >= 0) {
     Expression comparison = test;
-    comparison.index = 0;
-    comparison.operands[compared].steps = {MakeStep(Axis::kSelf)};
+    Expression& self = comparison.operands[compared];
+    comparison.index = self.index = 0;
+    self.steps = {MakeStep(Axis::kSelf)};
     steps.back().predicates.push_back(std::move(comparison));
   }
   if (steps.back().startsBelow) {
@@ -75,16 +76,13 @@ std::optional<Expression> Invert(Expression const& test) {
   inverse.kind = Kind::kPath;
   inverse.type = Type::kNodes;
   inverse.isAbsolute = true;
-  // From each node to which the path leads, with its test, back to where the step before led.
-  Axis axis = steps.back().axis;
-  Axis way = axis == Axis::kAttribute ? axis : Axis::kDescendantOrSelf;
-  while (!steps.empty()) {
-    axis = steps.back().axis;
-    steps.back().axis = way;
-    steps.back().startsBelow = way == Axis::kAttribute;
-    inverse.steps.push_back(std::move(steps.back()));
-    steps.pop_back();
-    way = GetWayBack(axis);
+  // From all nodes that pass the last step, back to those that pass the one before, and so on.
+  Axis way = steps.back().axis == Axis::kAttribute ? Axis::kAttribute : Axis::kDescendantOrSelf;
+  for (; !steps.empty(); steps.pop_back()) {
+    Step& step = steps.back();
+    step.startsBelow = way == Axis::kAttribute;
+    way = GetWayBack(std::exchange(step.axis, way));
+    inverse.steps.push_back(std::move(step));
   }
   inverse.steps.push_back(MakeStep(way));
   return inverse;

@@ -25,7 +25,8 @@ void Select(Object* object, String const& text, bool onlyNodes, Array<Handle>& o
   Context const context{tree.GetElement(object)};
   if (expression.type != Type::kNodes) {
     if (onlyNodes) {
-      throw Exception(2, "XObjectInvalidConversionException: \"" + text + "\" doesn't give nodes.");
+      throw Exception(kWrongExpression,
+                      "XObjectInvalidConversionException: \"" + text + "\" doesn't give nodes.");
     }
     texts.Add(ToString(evaluation.GetText(expression, context)));
     return;

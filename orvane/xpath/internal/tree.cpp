@@ -189,6 +189,7 @@ std::string_view Tree::GetText(Node node, TextBuffer& buffer) {
     Walker walker(*this, Walker::kElementsAndTexts);
     walker.Enter(node);
     while (Node const below = walker.Next()) {
+      ++steps_;
       if (below.GetKind() == Node::kText) AppendValue(below, buffer);
       walker.Enter(below);
     }
@@ -257,10 +258,13 @@ void Walker::Enter(Node node) {
     std::sort(places_.begin() + first, places_.end(), [&](Place const& a, Place const& b) {
       return order.Find(a.field, a.next) > order.Find(b.field, b.next);
     });
-    if (direction_ == kBackwards) std::reverse(places_.begin() + first, places_.end());
   }
-  for (std::size_t i = first; i < places_.size(); ++i)
-    places_[i].next = direction_ == kBackwards && places_[i].field->IsElement() ? kEnd : 0;
+  for (std::size_t i = first; i < places_.size(); ++i) places_[i].next = 0;
+  if (direction_ == kForwards) return;
+  std::reverse(places_.begin() + first, places_.end());
+  for (std::size_t i = first; i < places_.size(); ++i) {
+    if (places_[i].field->IsElement()) places_[i].next = kEnd;
+  }
 }
 
 void Walker::EnterBeside(Node node) {
@@ -283,7 +287,6 @@ void Walker::EnterBeside(Node node) {
 }
 
 Node Walker::Next() {
-  ++tree_.steps_;
   while (!places_.empty()) {
     depth_ = places_.size();
     Place& place = places_.back();

@@ -15,6 +15,8 @@ namespace orvane_api {
 namespace {
 
 constexpr short kAnyClass = -999;
+/// A load flag: the options say whether references lead to documents that aren't there yet.
+constexpr int kAsOptionsSay = 1;
 /// Of long texts in the findings about one object.
 constexpr std::size_t kRoom = 100'000;
 
@@ -163,7 +165,8 @@ class Validator {
 
   Handle Resolve(FieldDescriptor* field, ExternalRep& reference) {
     Result result;
-    if (auto resolve = GetDocumentServices().resolve) resolve(reference, object_, field, options_, 1, result);
+    if (auto resolve = GetDocumentServices().resolve)
+      resolve(reference, object_, field, options_, kAsOptionsSay, result);
     Handle target;
     if (result.HasError()) {
       result_.Merge(result);
