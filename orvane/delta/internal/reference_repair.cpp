@@ -97,9 +97,9 @@ class LostReferences {
   void Drop(ClassData& store, FieldDescriptor* field, std::span<Entry> entries) const {
     auto const stays = [&](Entry entry) { return !IsLost(store, entry); };
     // They go from the end of the list, where nothing has to move up.
-    std::size_t const lost = std::ranges::stable_partition(entries, stays).size();
-    for (std::size_t i = 1; i <= lost; ++i)
-      SetReference(store, field, static_cast<int>(entries.size() - i), String());
+    auto const firstLost = std::stable_partition(entries.begin(), entries.end(), stays);
+    for (auto i = entries.end() - entries.begin(); i-- > firstLost - entries.begin();)
+      SetReference(store, field, static_cast<int>(i), String());
   }
 
   bool IsDeleted(Object* element) const { return deleted_.contains(element->GetRoot()); }
