@@ -65,7 +65,7 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
        "-ProductRevisionView -Transform -application=cad -id=bolt -id=graph -id=place -id=size -id=top "
        "-id=use -instanceRefs=use -label=7 -name=bolt -name=top -partRef=#bolt -rootRefs=top bolt "
        "-type=translate -values=0 0 0 1 1 1 -version=1"},
-      {"<Delete targetRefs='#nobody'/>", "", "526 No objects selected"},
+      {"<Delete targetRefs='#nobody'/>", "", "526 No objects selected: #nobody"},
       {"<Delete targetRefs='#ORVANE(ORVANE-doc/.)'/>", "", "!2 The target itself must stay."},
       {R"x(<Delete targetRefs="#ORVANE(ORVANE-doc///*[@id='data']/UserValue[2])"/>)x",
        "-UserValue -title=b -value=2"},
@@ -89,7 +89,7 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
        "+ProductInstance +id=use2 +partRef=#top"},
       {"<Add siblingRef='#ORVANE(ORVANE-doc/.)'><ProductDef id='def2'/></Add>", "",
        "!2 Sibling has no parent"},
-      {"<Add parentRef='#nobody'><UserData id='new'/></Add>", "", "526 No objects selected"},
+      {"<Add parentRef='#nobody'><UserData id='new'/></Add>", "", "526 No objects selected: #nobody"},
       {"<Add parentRef='#use'><Transform id='place2'>1</Transform></Add>", "",
        "!2 Cannot add child of type: Transform to parent of type: ProductInstance."},
       {"<Add><ProductDef id='def2'/><ProductDef id='def3'/></Add>",
@@ -173,7 +173,7 @@ TEST(ApplyDeltaTest, MovesElements) {
        "graph"},
       // What isn't possible leaves the old state.
       {"data", "<Modify targetRef='#data' op='setOwner' valueRefs='#nobody'/>", "def",
-       "526 No objects selected"},
+       "526 No objects selected: #nobody"},
       {"place", "<Modify targetRef='#place' op='setOwner' valueRefs='#data'/>", "use",
        "!2 Cannot add child of type: Transform to parent of type: UserData."},
       {"graph", "<Modify targetRef='#graph' op='setOwner' valueRefs='#top'/>", "def",

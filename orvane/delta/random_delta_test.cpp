@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <memory>
 #include <random>
+#include <regex>
 #include <string>
 #include <vector>
 
@@ -161,9 +162,9 @@ TEST(RandomDeltaTest, GivesTheOtherDocumentBesideOthers) {
 
     options.Set("adapters/ORVANE/references", "off");
     auto const getForm = [&](Object const& document) {
-      std::string form = CanonicalForm::Of(*load(WriteText(document)), CanonicalForm::kHideIds);
-      form = Replace(form, "#ORVANE(ORVANE-doc)", "");  // says what most fields know
-      return Replace(form, "../../shared", "../shared");
+      std::string text = Replace(WriteText(document), "../../shared", "../shared");
+      text = Replace(text, "#ORVANE(ORVANE-doc)", "");  // says what most fields know
+      return CanonicalForm::Of(*load(text), CanonicalForm::kHideIds);
     };
     EXPECT_EQ(getForm(*master), getForm(*modified)) << textOfA << "---- B\n"
                                                     << textOfB << "---- delta in " << place << "\n"
@@ -231,6 +232,12 @@ TEST(RandomDeltaTest, GivesTheOtherDocumentThatAProgramMade) {
   });
 }
 
+int CountElements(Object& document) {
+  int count = 0;
+  ForEachInTree(&document, [&](Object*) { ++count; });
+  return count;
+}
+
 TEST(RandomDeltaTest, LeavesDocumentsWholeWhateverADeltaSays) {
   ForEachSeed([](Generator& generator) {
     std::string text;
@@ -243,8 +250,11 @@ TEST(RandomDeltaTest, LeavesDocumentsWholeWhateverADeltaSays) {
         ("<ORVANEDelta xmlns=\"" ORVANE_SCHEMAS "ORVANESchema\">" + operations + "</ORVANEDelta>").c_str(),
         Configuration(), delta);
     ASSERT_TRUE(delta);
+    int const before = CountElements(*document);
     static_cast<orvane60::ORVANEDelta*>(delta)->Apply(document.get(), nullptr);
     EXPECT_TRUE(LoadText(WriteText(*document)));
+    bool const removes = std::regex_search(operations, std::regex("<Delete|<Replace|modifyUserData"));
+    EXPECT_TRUE(removes || CountElements(*document) >= before);
   });
 }
 

@@ -1,12 +1,12 @@
 #include <algorithm>
 #include <memory>
+#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
 #include "orvane/delta/internal/carried_elements.h"
 #include "orvane/delta/internal/engine.h"
-#include "orvane/delta/internal/labels.h"
-#include "orvane/delta/internal/reference_repair.h"
+#include "orvane/delta/internal/new_ids.h"
 #include "orvane/delta/internal/references.h"
 #include "orvane/delta/internal/set_value.h"
 #include "orvane/delta/internal/user_data.h"
@@ -31,10 +31,10 @@ class Application {
       : target_(target),
         delta_(delta),
         references_(target, delta),
+        newIds_(target, delta, references_, result_),
         placer_([this](FieldDescriptor const& field, String const& text) {
-          return TranslateReferences(field, text);
-        }),
-        freeIds_{target, &delta} {}
+          return newIds_.Translate(field, text);
+        }) {}
 
   ~Application() { Free(); }
   Application(Application const&) = delete;
@@ -58,11 +58,14 @@ class Application {
   struct Arrival {
     Object* element;
     Object* owner;
-    String name;                    // of the element there
-    Object* formerOwner = nullptr;  // null for a new element; a moved one goes back there when it is refused
-    Object* replaced = nullptr;     // what comes back when a new one is refused
-
-    bool IsNew() const { return !formerOwner; }
+    String name;  // of the element there
+    bool isNew;
+    Object* replaced = nullptr;  // comes back when a new one is refused
+  };
+  /// Where a moved element goes back to when it is refused.
+  struct Place {
+    Object* owner;
+    String name;
   };
   struct Modification {
     DeltaModify* modify;
@@ -115,7 +118,7 @@ class Application {
     if (!owner) return;
     if (owner == &add) return result_.AddError(2, "invalid Add operation");
     for (Object* element : GetChildren(&add))
-      arrivals_.push_back({element, owner, element->GetElementName()});
+      arrivals_.push_back({element, owner, element->GetElementName(), true});
   }
 
   void FindDeleted(orvane60::DeltaDelete& deletion) {
@@ -134,7 +137,7 @@ class Application {
       Object* const owner = element->GetOwner();
       String const name = carried[0]->GetElementName();
       bool const isKnown = owner->GetClassDescriptor()->IsField(name, kElements);
-      arrivals_.push_back({carried[0], owner, isKnown ? name : element->GetElementName(), nullptr, element});
+      arrivals_.push_back({carried[0], owner, isKnown ? name : element->GetElementName(), true, element});
     }
     deleted_.insert(element);
   }
@@ -151,7 +154,7 @@ class Application {
       if (!MayGo(element)) return;
       Object* const owner = owners.empty() ? target_ : owners[0];
       moved_.insert(element);
-      arrivals_.push_back({element, owner, element->GetElementName(), element->GetOwner()});
+      arrivals_.push_back({element, owner, element->GetElementName(), false});
     }
   }
 
@@ -184,65 +187,20 @@ class Application {
 
   // --- Ids ---
 
-  /// Gives new elements ids that the target doesn't have, and has the references to them follow. What the
-  /// delta calls an `ExternalReference` goes by the id of its target from here on.
   void SettleIds() {
     std::erase_if(modifications_, [&](Modification const& modification) {
       bool const isId = modification.modify->GetAttributeName() == u"id";
-      if (isId) GiveId(*modification.element, modification.modify->GetValues());
+      if (isId) newIds_.Give(*modification.element, modification.modify->GetValues());
       return isId;
     });
     for (Arrival const& arrival : arrivals_) {
-      if (arrival.replaced) TakeOverId(arrival.element, arrival.replaced->GetId());
+      if (arrival.replaced) newIds_.TakeOver(arrival.element, arrival.replaced->GetId());
     }
-    ForEachNew([&](Object* element) {
-      String const id = element->GetId();
-      if (id.IsEmpty()) return;
-      if (delta_.ResolveId(id) != element) {
-        element->SetId(freeIds_.Take());  // references mean the first that has it
-      } else if (IsTaken(id)) {
-        ChangeId(element, freeIds_.Take());
-      }
-    });
-    if (delta_.NumberOfExternalReferences() > 0) {
-      ForEachNew([&](Object* element) { FindExternalReferences(element); });
-    }
-    ForEachNew([&](Object* element) { idChanges_.Apply(element); });
+    newIds_.SettleAll([&](Object* element) { return Stays(element); });
   }
 
-  template <class Function>
-  void ForEachNew(Function function) {
-    for (Object* operation : GetChildren(&delta_)) {
-      if (!operation->IsSubClass(orvane60::orvaneClassDeltaOperation)) continue;
-      for (Object* element : GetChildren(operation)) ForEachInTree(element, function);
-    }
-  }
-
-  void ChangeId(Object* element, String const& id) {
-    String const former = element->GetId();
-    if (!former.IsEmpty()) idChanges_.Add(former, id);
-    element->SetId(id);
-  }
-
-  /// References of other operations lead to the element by this id.
-  void GiveId(Object& element, String const& id) {
-    if (element.GetId() == id) return;
-    bool const isTaken = target_->ResolveId(id) || delta_.ResolveId(id);
-    if (isTaken && !element.GetId().IsEmpty()) return result_.AddError(2, "failed to set id");
-    String const given = isTaken ? freeIds_.Take() : id;
-    if (isTaken) idChanges_.Add(id, given);
-    element.SetId(given);
-  }
-
-  void TakeOverId(Object* element, String const& id) {
-    if (id.IsEmpty() || element->GetId() == id) return;
-    if (delta_.ResolveId(id)) return result_.AddError(2, "failed to set id");
-    ChangeId(element, id);
-  }
-
-  /// Whether an element that stays in the target has the id.
-  bool IsTaken(String const& id) const {
-    Object* element = target_->ResolveId(id);
+  /// Whether an element of the target will still be there.
+  bool Stays(Object* element) const {
     while (element && !deleted_.contains(element)) {
       if (moved_.contains(element)) return true;
       Object* const owner = element->GetOwner();
@@ -252,96 +210,86 @@ class Application {
     return false;
   }
 
-  void FindExternalReferences(Object* element) {
-    ObjectAccessGuard store(element);
-    for (FieldData const& value : store->GetValues()) {
-      bool const canRefer = value.GetField()->IsReference() || store->GetClass()->IsGeneric();
-      if (!canRefer || !value.IsSet() || value.HoldsElements()) continue;
-      String text;
-      GetValue(*store, value.GetField(), text);
-      ForEachToken(text.View(), kWhiteSpace, [&](std::u16string_view token) {
-        String const id(token.substr(token.starts_with(u'#')));
-        Object* const external = delta_.ResolveId(id);
-        if (!external || !external->Is(orvane60::orvaneClassExternalReference)) return;
-        Object* const found = references_.FindExternal(external, result_);
-        idChanges_.Add(id, found ? UseId(found) : String());
-      });
-    }
-  }
-
-  String UseId(Object* element) {
-    if (element->GetId().IsEmpty()) element->SetId(freeIds_.Take());
-    return element->GetId();
-  }
-
-  /// For elements that are made anew.
-  String TranslateReferences(FieldDescriptor const& field, String const& text) {
-    String const translated = idChanges_.Translate(text);
-    bool const isById = field.GetType() == kIdRefField || field.GetType() == kIdRefsField;
-    ForEachToken(translated.View(), kWhiteSpace, [&](std::u16string_view token) {
-      bool const isFragment = token.starts_with(u'#');
-      if (isById || isFragment) newReferences_.emplace_back(token.substr(isFragment));
-    });
-    return translated;
-  }
-
   // --- Taking out and putting in ---
 
   void TakeOut() {
-    for (Arrival const& arrival : arrivals_) arrival.element->SetOwner(nullptr);
+    for (Arrival const& arrival : arrivals_) {
+      if (!arrival.isNew) Remove(arrival.element);
+      if (arrival.replaced) Remove(arrival.replaced);
+      arrival.element->SetOwner(nullptr);
+    }
     for (Object* element : deleted_) element->SetOwner(nullptr);
+  }
+
+  /// Takes an element out of where it lies, for `Return`.
+  void Remove(Object* element) {
+    Object* const owner = element->GetOwner();
+    if (owner) formerPlaces_[element] = {owner, element->GetElementName()};
+    element->SetOwner(nullptr);
   }
 
   /// New elements come first: moved ones can lie below them.
   void PutIn() {
     for (Arrival const& arrival : arrivals_) {
-      if (arrival.IsNew()) PutInNew(arrival);
+      if (arrival.isNew) PutInNew(arrival);
     }
     for (Arrival const& arrival : arrivals_) {
-      if (!arrival.IsNew()) PutInMoved(arrival);
+      if (!arrival.isNew) PutInMoved(arrival);
     }
     for (Arrival const& arrival : arrivals_) {
-      if (arrival.replaced && refused_.contains(arrival.element)) PutBack(arrival);
+      if (!arrival.replaced || !refused_.contains(arrival.element)) continue;
+      deleted_.erase(arrival.replaced);
+      Object* const replaced = placer_.GetPlaced(arrival.replaced);
+      if (!replaced->GetOwner()) Return(replaced);
     }
-    if (!refused_.empty()) SeparateIds();
-    for (String const& id : newReferences_) {
-      if (!target_->ResolveId(id)) result_.AddError(2, "Invalid reference");
-    }
+    if (!refused_.empty()) newIds_.Separate();
+    newIds_.ReportLost();
+  }
+
+  /// Null when the element is refused, and when its owner won't lie in the target.
+  Object* Attach(Object* element, String const& name, Object* owner) {
+    Object* const placed = placer_.GetPlaced(owner);
+    Object* const root = placed->GetRoot();
+    if (root != &delta_ && !refused_.contains(root)) return placer_.Place(element, name, placed, result_);
+    result_.AddError(2, "The new owner isn't in the target.");
+    return nullptr;
   }
 
   void PutInNew(Arrival const& arrival) {
-    Object* const placed =
-        placer_.Place(arrival.element, arrival.name, placer_.GetPlaced(arrival.owner), result_);
-    if (placed) {
-      if (!deleted_.empty()) ForEachInTree(placed, [&](Object* element) { new_.insert(element); });
-      return;
-    }
-    refused_.insert(arrival.element);
-  }
-
-  /// Puts an element back that nothing has replaced.
-  void PutBack(Arrival const& arrival) {
-    deleted_.erase(arrival.replaced);
-    arrival.replaced->SetOwner(nullptr);  // it can have moved, too
-    placer_.Place(arrival.replaced, arrival.name, placer_.GetPlaced(arrival.owner), result_);
-  }
-
-  /// What was put back may have ids that new elements took over.
-  void SeparateIds() {
-    Object* const root = target_->GetRoot();
-    ForEachInTree(root, [&](Object* element) {
-      String const id = element->GetId();
-      if (!id.IsEmpty() && root->ResolveId(id) != element) element->SetId(freeIds_.Take());
-    });
+    Object* const placed = Attach(arrival.element, arrival.name, arrival.owner);
+    if (!placed) refused_.insert(arrival.element);
+    if (placed && !deleted_.empty()) ForEachInTree(placed, [&](Object* element) { new_.insert(element); });
   }
 
   void PutInMoved(Arrival const& arrival) {
     Object* const element = placer_.GetPlaced(arrival.element);
-    element->SetOwner(nullptr);  // for an element that is moved twice
-    if (placer_.Place(element, arrival.name, placer_.GetPlaced(arrival.owner), result_)) return;
-    if (!placer_.Place(element, arrival.name, placer_.GetPlaced(arrival.formerOwner), result_)) {
-      refused_.insert(element);
+    Remove(element);  // it can be new, or be moved twice
+    if (!Attach(element, arrival.name, arrival.owner)) Return(element);
+  }
+
+  /// Puts an element back where it lay. What has brought its former owner below the element goes back first.
+  void Return(Object* element) {
+    std::vector<Object*> leaving = {element};
+    while (!leaving.empty()) {
+      Object* const next = leaving.back();
+      auto const place = formerPlaces_.find(next);
+      bool const isNew = place == formerPlaces_.end();
+      if (Object* const carrier = isNew ? nullptr : FindCarrier(place->second.owner, next)) {
+        carrier->SetOwner(nullptr);
+        leaving.push_back(carrier);
+        continue;
+      }
+      leaving.pop_back();
+      if (isNew || !Attach(next, place->second.name, place->second.owner)) refused_.insert(next);
+      if (!isNew) formerPlaces_.erase(place);
     }
+  }
+
+  /// What was moved with an owner in it to a place below the element. Null when nothing was.
+  Object* FindCarrier(Object* owner, Object const* element) const {
+    if (owner->GetRoot() != element) return nullptr;
+    while (owner != element && !formerPlaces_.contains(owner)) owner = owner->GetOwner();
+    return owner == element ? nullptr : owner;
   }
 
   // --- Freeing ---
@@ -371,7 +319,7 @@ class Application {
       if (modification.modify->GetOp() == orvane60::eDeltaModifyOpTypeModifyUserData) {
         userData_.Merge(element, *modification.modify, result_);
       } else {
-        SetValue(element, *modification.modify, modification.valueTargets, idChanges_, result_);
+        SetValue(element, *modification.modify, modification.valueTargets, newIds_.GetChanges(), result_);
         userData_.NoteChange(element);
       }
     }
@@ -379,20 +327,19 @@ class Application {
 
   Object* target_;
   ORVANEDelta& delta_;
-  ReferenceReader references_;
-  ElementPlacer placer_;
   Result result_;
+  ReferenceReader references_;
+  NewIds newIds_;
+  ElementPlacer placer_;
 
   std::unordered_set<Object*> lasting_;  // the target and what it lies in
   std::vector<Arrival> arrivals_;
   std::unordered_set<Object*> deleted_;  // the tops alone
   std::unordered_set<Object*> refused_;
   std::unordered_set<Object*> moved_;
+  std::unordered_map<Object*, Place> formerPlaces_;
   std::vector<Modification> modifications_;
 
-  IdChanges idChanges_;
-  std::vector<String> newReferences_;
-  FreeIds freeIds_;
   std::unordered_set<Object*> new_;  // filled in when something is deleted
   UserDataMerger userData_;
 };

@@ -1,0 +1,109 @@
+#include "orvane/delta/internal/new_ids.h"
+
+#include "orvane/model/internal/encoding/value_text.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/tree_walker.h"
+#include "orvane/model/internal/values/values.h"
+
+namespace orvane_api {
+
+void NewIds::Give(Object& element, String const& id) {
+  if (element.GetId() == id) return;
+  bool const isTaken = target_->ResolveId(id) || delta_.ResolveId(id);
+  if (isTaken && !element.GetId().IsEmpty()) return result_.AddError(2, "failed to set id");
+  String const given = isTaken ? freeIds_.Take() : id;
+  if (isTaken) changes_.Add(id, given);
+  element.SetId(given);
+}
+
+void NewIds::TakeOver(Object* element, String const& id) {
+  if (id.IsEmpty() || element->GetId() == id) return;
+  if (delta_.ResolveId(id)) return result_.AddError(2, "failed to set id");
+  Change(element, id);
+}
+
+void NewIds::Change(Object* element, String const& id) {
+  String const former = element->GetId();
+  if (!former.IsEmpty()) changes_.Add(former, id);
+  element->SetId(id);
+}
+
+template <class Function>
+void NewIds::ForEachNew(Function function) {
+  TreeWalker operations;
+  operations.Enter(&delta_);
+  while (Object* operation = operations.Next()) {
+    if (!operation->IsSubClass(orvane60::orvaneClassDeltaOperation)) continue;
+    TreeWalker walker;
+    walker.Enter(operation);
+    while (Object* element = walker.Next()) {
+      function(element);
+      walker.Enter(element);
+    }
+  }
+}
+
+void NewIds::SettleAll(std::function<bool(Object*)> const& stays) {
+  ForEachNew([&](Object* element) { Settle(element, stays); });
+  if (delta_.NumberOfExternalReferences() > 0) {
+    ForEachNew([&](Object* element) { FindExternalReferences(element); });
+  }
+  ForEachNew([&](Object* element) { changes_.Apply(element); });
+}
+
+void NewIds::Settle(Object* element, std::function<bool(Object*)> const& stays) {
+  String const id = element->GetId();
+  if (id.IsEmpty()) return;
+  if (delta_.ResolveId(id) != element)
+    return (void)element->SetId(freeIds_.Take());  // references mean the first that has it
+  Object* const known = target_->ResolveId(id);
+  if (known && stays(known)) Change(element, freeIds_.Take());
+}
+
+void NewIds::FindExternalReferences(Object* element) {
+  ObjectAccessGuard store(element);
+  for (FieldData const& value : store->GetValues()) {
+    bool const canRefer = value.GetField()->IsReference() || store->GetClass()->IsGeneric();
+    if (!canRefer || !value.IsSet() || value.HoldsElements()) continue;
+    String text;
+    GetValue(*store, value.GetField(), text);
+    ForEachToken(text.View(), kWhiteSpace, [&](std::u16string_view token) {
+      String const id(token.substr(token.starts_with(u'#')));
+      Object* const external = delta_.ResolveId(id);
+      if (!external || !external->Is(orvane60::orvaneClassExternalReference)) return;
+      Object* const found = references_.FindExternal(external, result_);
+      changes_.Add(id, found ? UseId(found) : String());
+    });
+  }
+}
+
+String NewIds::UseId(Object* element) {
+  if (element->GetId().IsEmpty()) element->SetId(freeIds_.Take());
+  return element->GetId();
+}
+
+String NewIds::Translate(FieldDescriptor const& field, String const& text) {
+  String const translated = changes_.Translate(text);
+  bool const isById = field.GetType() == kIdRefField || field.GetType() == kIdRefsField;
+  ForEachToken(translated.View(), kWhiteSpace, [&](std::u16string_view token) {
+    bool const isFragment = token.starts_with(u'#');
+    if (isById || isFragment) translated_.emplace_back(token.substr(isFragment));
+  });
+  return translated;
+}
+
+void NewIds::Separate() {
+  Object* const root = target_->GetRoot();
+  ForEachInTree(root, [&](Object* element) {
+    String const id = element->GetId();
+    if (!id.IsEmpty() && root->ResolveId(id) != element) element->SetId(freeIds_.Take());
+  });
+}
+
+void NewIds::ReportLost() {
+  for (String const& id : translated_) {
+    if (!target_->ResolveId(id)) result_.AddError(2, "Invalid reference");
+  }
+}
+
+}  // namespace orvane_api

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "orvane/core/result.h"
+#include "orvane/delta/internal/labels.h"
+#include "orvane/delta/internal/reference_repair.h"
+#include "orvane/delta/internal/references.h"
+#include "orvane/schema60/delta.h"
+
+namespace orvane_api {
+
+/// The ids that new elements have once a delta has brought them into a document: those that it has itself
+/// give way, and references follow. What the delta calls an `ExternalReference` goes by the id of its target
+/// then.
+class NewIds {
+ public:
+  /// All must outlive the instance. The references are those of the delta's operations.
+  NewIds(Object* target, orvane60::ORVANEDelta& delta, ReferenceReader& references, Result& result)
+      : target_(target), delta_(delta), references_(references), result_(result), freeIds_{target, &delta} {}
+
+  /// Gives an element the id by which other operations refer to it.
+  void Give(Object& element, String const& id);
+  /// Gives a new element the id of one that it replaces.
+  void TakeOver(Object* element, String const& id);
+  /// Settles those of all new elements, while they still lie in the delta. The function tells whether an
+  /// element stays in the document, and keeps its id.
+  void SettleAll(std::function<bool(Object* element)> const& stays);
+
+  IdChanges const& GetChanges() const { return changes_; }
+  /// The text that a field of references has in the document, for an element that is made anew there.
+  String Translate(FieldDescriptor const& field, String const& text);
+
+  /// Has each id belong to one element alone, when some came back whose ids were taken over.
+  void Separate();
+  /// Reports the references of elements made anew that lead nowhere.
+  void ReportLost();
+
+ private:
+  template <class Function>
+  void ForEachNew(Function function);
+  void Settle(Object* element, std::function<bool(Object*)> const& stays);
+  void Change(Object* element, String const& id);
+  void FindExternalReferences(Object* element);
+  String UseId(Object* element);
+
+  Object* target_;
+  orvane60::ORVANEDelta& delta_;
+  ReferenceReader& references_;
+  Result& result_;
+  FreeIds freeIds_;
+  IdChanges changes_;
+  std::vector<String> translated_;
+};
+
+}  // namespace orvane_api
