@@ -48,7 +48,8 @@ TEST(ReferencesTest, CanBeAnyExpression) {
     return (found ? ToUtf8(found->GetElementName().View()) : "") + " " + JoinMessages(result);
   };
   EXPECT_EQ(describe("#ORVANE(ORVANE-doc///UserValue[@title='b'])"), "UserValue ");
-  EXPECT_EQ(describe("#ORVANE(ORVANE-doc///UserValue[@title='c'])"), " 526 No objects selected");
+  EXPECT_EQ(describe("#ORVANE(ORVANE-doc///UserValue[@title='c'])"),
+            " 526 No objects selected: #ORVANE(ORVANE-doc///UserValue[@title='c'])");
   EXPECT_EQ(describe("#x"), "UserValue 2 Missing ApplicationRef in Master Document, element id x");
   EXPECT_EQ(describe("#y"),
             " 2 Missing ApplicationRef in Master Document, element id y|!2 Failed to select sub-elements.");

@@ -103,7 +103,9 @@ bool IsCarried(Object const* element) {
   return false;
 }
 
-Result NothingSelected() { return Result(526, ErrorSeverity::Warning, "No objects selected"); }
+Result NothingSelected(String const& reference) {
+  return Result(526, ErrorSeverity::Warning, "No objects selected: " + reference);
+}
 
 bool IsExternalReference(Object const* element) {
   return element->Is(orvane60::orvaneClassExternalReference);
@@ -131,9 +133,14 @@ Object* ReferenceReader::Find(Reference const& reference, Preference preference,
   if (carried && preference == kNewElement) return carried;
   if (Object* old = target_->ResolveId(id)) return old;
   if (carried) return carried;
-  if (isPath) return FindByPath(target_, id, result);
-  result.Merge(isOther ? Result(2, "ExternalReference element expected but not found") : NothingSelected());
-  return nullptr;
+  if (isOther) {
+    result.AddError(2, "ExternalReference element expected but not found");
+    return nullptr;
+  }
+  Result problem;
+  Object* const found = isPath ? FindByPath(target_, id, problem) : nullptr;
+  if (!found) result.Merge(problem.HasError() ? problem : NothingSelected(reference.GetString()));
+  return found;
 }
 
 Object* ReferenceReader::FindByPath(Object* base, String const& path, Result& result) {
@@ -148,7 +155,6 @@ Object* ReferenceReader::FindByPath(Object* base, String const& path, Result& re
   }
   bool isPath = true;
   Object* const found = start ? paths_.Follow(start, steps, isPath) : nullptr;
-  if (isPath && !found) result.Merge(NothingSelected());
   if (isPath) return found;
 
   Array<Object*> selected;
