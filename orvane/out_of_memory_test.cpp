@@ -14,6 +14,7 @@
 
 #include "orvane/core/testing/temporary_folder.h"
 #include "orvane/documents/internal/plugins/stream_adapter.h"
+#include "orvane/model/internal/objects/idle_stores.h"
 #include "orvane/orvane.h"
 #include "orvane/schema60/main.h"
 
@@ -323,6 +324,31 @@ TEST_P(OutOfMemoryTest, JournalsAreWhole) {
 }
 
 TEST_P(OutOfMemoryTest, DocumentsCanBeDeleted) {
+  std::unique_ptr<Object> document;
+  TryEachRequest([&] { document = Load(); },
+                 [&] {
+                   document.reset();
+                   return true;
+                 },
+                 [](bool hasSucceeded) { EXPECT_TRUE(hasSucceeded); });
+}
+
+/// As long as it lives, objects leave memory after each access.
+struct EveryObjectLeaves {
+  EveryObjectLeaves() { IdleStores::Start({.threshold = 0, .lastUsed = 0, .folder = {}}); }
+  ~EveryObjectLeaves() { IdleStores::Stop(); }
+};
+
+TEST_P(OutOfMemoryTest, IdleObjectsComeBackWholeOrLater) {
+  EveryObjectLeaves const leaving;
+  std::unique_ptr<Object> const document = Load();
+  std::string const whole = Write(*document);
+  TryEachRequest([] {}, [&] { return document->ResolveId("part.6")->GetId() == "part.6"; },
+                 [&](bool) { EXPECT_EQ(Write(*document), whole); });
+}
+
+TEST_P(OutOfMemoryTest, IdleObjectsCanBeDeleted) {
+  EveryObjectLeaves const leaving;
   std::unique_ptr<Object> document;
   TryEachRequest([&] { document = Load(); },
                  [&] {

@@ -83,7 +83,7 @@ Object::Object(Object const&) : Allocator(), m_pImpl(MakeStore(this)) {}
 Object::~Object() {
   try {
     (IdleStores::IsTicket(m_pImpl) ? IdleStores::Open(m_pImpl) : m_pImpl)->Destroy();
-  } catch (Exception const&) {
+  } catch (...) {
     IdleStores::Abandon(m_pImpl);  // with what lay below it, which is out of reach
   }
 }

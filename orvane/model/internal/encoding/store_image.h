@@ -13,7 +13,9 @@ namespace orvane_api {
 /// and comes out in the reverse order. Each class whose instances lie in stores has a `MoveTo` and a
 /// `MoveFrom` for that, which mirror each other.
 ///
-/// Memory is never needed once something has moved: everything is measured before, by the same functions.
+/// Memory is never needed once something has moved: everything is measured before, by the same functions. On
+/// the way back it can run out in the middle. `MoveTo` passes over what is still in the image, so it puts the
+/// rest there again.
 class StoreImage {
  public:
   /// Larger blocks stay where they are.
@@ -81,10 +83,13 @@ class StoreImage {
     Allocator::deallocate(block);
     block = reinterpret_cast<T*>(size);
   }
+  static bool IsMoved(void const* block) {
+    return block && reinterpret_cast<std::size_t>(block) <= kLargestBlock;
+  }
   template <class T>
   void PopBlock(T*& block) {
+    if (!IsMoved(block)) return;
     auto const size = reinterpret_cast<std::size_t>(block);
-    if (size == 0 || size > kLargestBlock) return;
     void* const moved = AllocateOrThrow(size);
     Pop(moved, size);
     block = static_cast<T*>(moved);

@@ -48,6 +48,7 @@ class StoredList {
   /// `moveItem` moves what an item owns.
   template <class MoveItem>
   void MoveTo(StoreImage& image, MoveItem moveItem) {
+    if (image.IsMoved(block_)) return;
     for (T& item : GetAll()) moveItem(item);
     image.PushBlock(block_, sizeof(Block) + GetCapacity() * sizeof(T));
   }

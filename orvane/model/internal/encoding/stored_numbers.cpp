@@ -114,7 +114,7 @@ void StoredNumbers::Free() {
 }
 
 void StoredNumbers::MoveTo(StoreImage& image) {
-  if (block_) image.PushBlock(block_, GetBlockBytes());
+  if (block_ && !image.IsMoved(block_)) image.PushBlock(block_, GetBlockBytes());
 }
 void StoredNumbers::MoveFrom(StoreImage& image) { image.PopBlock(block_); }
 

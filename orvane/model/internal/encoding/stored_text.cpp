@@ -64,7 +64,7 @@ void StoredText::GetMemoryUsage(MemoryUsage& usage) const {
 }
 
 void StoredText::MoveTo(StoreImage& image) {
-  std::uint64_t const length = HasBlock() ? GetBlock()->length : 0;
+  std::uint64_t const length = HasBlock() && !IsMoved() ? GetBlock()->length : 0;
   if (length == 0 || length > StoreImage::kLargestBlock) return;
   image.Push(GetBlock()->text, length);
   if (image.IsMeasuring()) return;
@@ -73,7 +73,7 @@ void StoredText::MoveTo(StoreImage& image) {
 }
 
 void StoredText::MoveFrom(StoreImage& image) {
-  if ((bits_ & 7) != kMoved) return;
+  if (!IsMoved()) return;
   std::size_t const length = bits_ >> 3;
   Block* const block = MakeBlock(length);
   image.Pop(block->text, length);

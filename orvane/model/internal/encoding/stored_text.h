@@ -60,6 +60,7 @@ class [[gsl::Pointer]] StoredText {
 
   explicit StoredText(std::uint64_t bits) : bits_(bits) {}
   bool HasBlock() const { return bits_ && !(bits_ & kInline); }
+  bool IsMoved() const { return (bits_ & 7) == kMoved; }
   static Block* MakeBlock(std::size_t length);
   Block* GetBlock() const { return reinterpret_cast<Block*>(bits_); }
   void ReleaseBlock() const;

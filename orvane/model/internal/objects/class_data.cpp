@@ -112,12 +112,14 @@ ObjectLink* ClassData::ShareLink() {
 }
 
 void ClassData::MoveTo(StoreImage& image) {
-  for (FieldData& value : GetValues()) value.MoveTo(image);
-  id_.MoveTo(image);
-  // Extensions lead to what others keep, and stay what they are.
-  Extension* front = values_ ? GetExtensions().data() : nullptr;
-  image.PushBlock(front, (extensionCount_ + valueCapacity_) * sizeof(FieldData));
-  if (!image.IsMeasuring()) values_ = reinterpret_cast<FieldData*>(front);
+  if (!image.IsMoved(values_)) {
+    for (FieldData& value : GetValues()) value.MoveTo(image);
+    id_.MoveTo(image);
+    // Extensions lead to what others keep, and stay what they are.
+    Extension* front = values_ ? GetExtensions().data() : nullptr;
+    image.PushBlock(front, (extensionCount_ + valueCapacity_) * sizeof(FieldData));
+    if (!image.IsMeasuring()) values_ = reinterpret_cast<FieldData*>(front);
+  }
   image.Push(this, sizeof(ClassData));
 }
 

@@ -193,7 +193,7 @@ void ElementList::Free() {
 }
 
 void ElementList::MoveTo(StoreImage& image) {
-  if (!IsBlock()) return;
+  if (!IsBlock() || image.IsMoved(GetBlock())) return;
   Block* block = GetBlock();
   block->DropCounts();
   image.PushBlock(block, block->GetBytes());

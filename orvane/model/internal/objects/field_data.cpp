@@ -13,6 +13,7 @@ struct MoveIn {
     list.MoveTo(image, *this);
   }
   void operator()(ExternalRep*& uri) const {
+    if (image.IsMoved(uri)) return;
     uri->MoveTo(image);
     image.PushBlock(uri, sizeof(ExternalRep));
   }

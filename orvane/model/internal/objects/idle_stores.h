@@ -43,7 +43,7 @@ class IdleStores {
   static void Close(ClassData* ticket) noexcept;
   /// Ends an open store that has a ticket.
   static void Delete(ClassData* store) noexcept;
-  /// Gives up a store that can't be read, because its object goes.
+  /// Gives up a store, which may have a ticket, because its object goes though something can't be read.
   static void Abandon(ClassData* ticket) noexcept;
 
  private:

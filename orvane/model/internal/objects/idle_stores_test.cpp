@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <optional>
 #include <string>
@@ -148,6 +150,46 @@ TEST_F(IdleStoresTest, AreMadeThoughTheirNeighboursAreLost) {
   item.SetId("item");
   EXPECT_EQ(item.GetId(), "item");
   EXPECT_THROW(lost.GetId(), Exception);
+}
+
+TEST_F(IdleStoresTest, AreLeftAloneByAForkedProcess) {
+  IdleStores::Start({.threshold = 0, .lastUsed = 0, .folder = {}});
+  auto const boxes = MakeBoxes(200);
+  pid_t const child = fork();
+  if (child == 0) {
+    for (auto const& box : boxes) box->SetAttributeValue("name", "changed in the other process");
+    bool const isChanged = std::ranges::all_of(boxes, [](auto const& box) {
+      String name;
+      return box->GetAttributeValue("name", name).Ok() && name == "changed in the other process";
+    });
+    _exit(isChanged ? 0 : 1);
+  }
+  int status = -1;
+  ASSERT_EQ(waitpid(child, &status, 0), child);
+  EXPECT_EQ(status, 0);
+  EXPECT_EQ(DescribeAll(boxes), expected_);
+}
+
+TEST_F(IdleStoresTest, AreFoundAndCopiedByLongIds) {
+  IdleStores::Start({.threshold = 0, .lastUsed = 0, .folder = {}, .callback = &callback_});
+  Box box;
+  Object* item = nullptr;
+  ASSERT_TRUE(box.AddElement("test:Item", "Item", item).Ok());
+  item->SetId("an id that needs a block of its own");
+  ASSERT_TRUE(box.SetAttributeValue("mainRef", Reference(Handle(item))).Ok());
+  ASSERT_TRUE(box.SetAttributeValue("linkRef", Reference(Handle(item))).Ok());
+  EXPECT_EQ(box.ResolveId(item->GetId()), item);
+
+  Object* made = nullptr;
+  ASSERT_TRUE(box.Copy(made, Object::kCopyDeep).Ok());
+  std::unique_ptr<Object> const copy(made);
+  Object* const copiedItem = copy->ResolveId(item->GetId());
+  ASSERT_TRUE(copiedItem);
+  for (char const* field : {"mainRef", "linkRef"}) {
+    Reference reference;
+    ASSERT_TRUE(copy->GetAttributeValue(field, reference).Ok());
+    EXPECT_EQ(reference.GetHandle().GetObject(), copiedItem) << field;
+  }
 }
 
 TEST_F(IdleStoresTest, ServeThreadsThatUseTreesOfTheirOwn) {

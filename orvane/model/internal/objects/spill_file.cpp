@@ -6,6 +6,7 @@
 #include <cerrno>
 #include <cstdlib>
 #include <string>
+#include <utility>
 
 #include "orvane/core/exception.h"
 
@@ -39,7 +40,7 @@ bool TransferAll(Transfer transfer, int file, std::span<Byte> bytes, std::uint64
 
 }  // namespace
 
-SpillFile::SpillFile(String const& folder, char const* message) {
+SpillFile::SpillFile(String const& folder) : process_(getpid()) {
   char const* const usual = std::getenv("TMPDIR");
   file_ = folder.IsEmpty() ? -1 : OpenNameless(static_cast<char const*>(folder));
   if (folder.IsEmpty()) {
@@ -47,13 +48,22 @@ SpillFile::SpillFile(String const& folder, char const* message) {
       if (candidate && file_ < 0) file_ = OpenNameless(candidate);
     }
   }
-  if (file_ < 0) throw Exception(kStoreFailure, message);
+  if (file_ >= 0) return;
+  throw Exception(kStoreFailure,
+                  folder.IsEmpty() ? "Unable to open storage." : "Unable to create new storage.");
 }
 
 SpillFile::~SpillFile() { close(file_); }
 
-SpillFile::Place SpillFile::Write(std::span<char const> record) {
-  if (record.empty() || record.size() >= kMostBytes) return 0;
+bool SpillFile::Write(Place& place, std::span<char const> record) noexcept {
+  Place const written = WriteAnew(record);
+  Free(std::exchange(place, written));
+  return written != 0;
+}
+
+SpillFile::Place SpillFile::WriteAnew(std::span<char const> record) noexcept {
+  // A forked process has the file in common with this one, but doesn't learn what lies there from now on.
+  if (record.empty() || record.size() >= kMostBytes || getpid() != process_) return 0;
   std::uint64_t const units = CountUnits(record.size());
   auto const found = free_.find(units);
   bool const isReused = found != free_.end() && !found->second.empty();
@@ -63,14 +73,17 @@ SpillFile::Place SpillFile::Write(std::span<char const> record) {
   return start * kMostBytes + record.size();
 }
 
-bool SpillFile::Read(Place place, std::span<char> record) const {
-  return TransferAll(pread, file_, record, place / kMostBytes * kUnit);
+bool SpillFile::Read(Place place, std::span<char> record) {
+  if (!TransferAll(pread, file_, record, place / kMostBytes * kUnit)) {
+    throw Exception(kStoreFailure, "Unable to find deserialisation stream.");
+  }
+  return true;
 }
 
-void SpillFile::Free(Place place) {
+void SpillFile::Free(Place place) noexcept {
   if (place == 0) return;
   try {
-    free_[CountUnits(GetSize(place))].push_back(place / kMostBytes);
+    free_[CountUnits(place % kMostBytes)].push_back(place / kMostBytes);
   } catch (std::bad_alloc const&) {
     // Its room is lost to the file.
   }

@@ -1,42 +1,42 @@
 #pragma once
 
+#include <sys/types.h>
+
 #include <cstdint>
 #include <map>
-#include <span>
 #include <vector>
 
 #include "orvane/core/standard_allocator.h"
 #include "orvane/core/string.h"
+#include "orvane/model/internal/objects/store_keeper.h"
 
 namespace orvane_api {
 
 /// A file without a name, in which records of any size find room and give it back. It ends with the process,
 /// however that ends.
-class SpillFile {
+class SpillFile : public StoreKeeper {
  public:
-  /// Where a record lies; 0 for nowhere.
-  using Place = std::uint64_t;
-
-  /// Throws `Exception` 527 with the message when the folder can't take the file.
-  SpillFile(String const& folder, char const* message);
+  /// Throws `Exception` 527 when the folder can't take the file; empty stands for the usual one.
+  explicit SpillFile(String const& folder);
   SpillFile(SpillFile const&) = delete;
   SpillFile& operator=(SpillFile const&) = delete;
-  ~SpillFile();
+  ~SpillFile() override;
 
-  /// Answers 0 when the file can't take the record: all others stay as they are.
-  Place Write(std::span<char const> record);
-  static std::size_t GetSize(Place place) { return place % kMostBytes; }
-  /// Fills a buffer of the record's size; false when it can't be read.
-  bool Read(Place place, std::span<char> record) const;
-  void Free(Place place);
+  /// What it refuses leaves all other records as they are.
+  bool Write(Place& place, std::span<char const> record) noexcept override;
+  bool Read(Place place, std::span<char> record) override;
+  void Free(Place place) noexcept override;
 
  private:
   static constexpr std::uint64_t kMostBytes = 1 << 24;
   static constexpr std::uint64_t kUnit = 1 << 10;
 
+  /// Answers 0 when the file can't take the record.
+  Place WriteAnew(std::span<char const> record) noexcept;
   static std::uint64_t CountUnits(std::size_t bytes) { return (bytes + kUnit - 1) / kUnit; }
 
   int file_;
+  pid_t const process_;
   std::uint64_t end_ = 1;  // in units; the first is never used, so no place is 0
   using Places = std::vector<std::uint64_t, StandardAllocator<std::uint64_t>>;
   std::map<std::uint64_t, Places, std::less<>, StandardAllocator<std::pair<std::uint64_t const, Places>>>

@@ -2,7 +2,6 @@
 
 #include <optional>
 
-#include "orvane/core/exception.h"
 #include "orvane/model/internal/classes/class_registry.h"
 #include "orvane/model/internal/objects/document_network.h"
 #include "orvane/model/internal/objects/document_place.h"
@@ -82,7 +81,7 @@ void ClassData::Destroy() {
     std::optional<ObjectAccessGuard> guard;
     try {
       guard.emplace(child);
-    } catch (Exception const&) {
+    } catch (...) {
       continue;  // out of reach, with all below it
     }
     ClassData* below =

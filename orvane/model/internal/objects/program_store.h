@@ -1,0 +1,26 @@
+#pragma once
+
+#include "orvane/model/internal/objects/store_keeper.h"
+
+namespace orvane_api {
+
+class SerialisationCallback;
+
+/// What a program keeps of idle stores, one by one. It knows each by the address of its object, and lets go
+/// of what it gives back.
+class ProgramStore : public StoreKeeper {
+ public:
+  SerialisationCallback* GetCallback() const { return callback_; }
+  /// Null while no program takes any.
+  void SetCallback(SerialisationCallback* callback) { callback_ = callback; }
+
+  Place GetFirstPlace(Object const* object) const override { return reinterpret_cast<Place>(object); }
+  bool Write(Place& place, std::span<char const> record) noexcept override;
+  bool Read(Place place, std::span<char> record) override;
+  void Free(Place) noexcept override {}
+
+ private:
+  SerialisationCallback* callback_ = nullptr;
+};
+
+}  // namespace orvane_api

@@ -1,0 +1,95 @@
+#pragma once
+
+#include <atomic>
+#include <cstddef>
+#include <cstdint>
+
+#include "orvane/core/internal/memory.h"
+#include "orvane/model/internal/objects/class_data.h"
+#include "orvane/model/internal/objects/store_keeper.h"
+
+namespace orvane_api {
+
+/// The stores of a page while it is in memory. Those without an object are none.
+struct PageStores {
+  static constexpr std::uint8_t kMost = 63;  // with them, a page fills a block of the heap
+
+  std::uint32_t page;
+  alignas(ClassData) char memory[kMost * sizeof(ClassData)];
+
+  /// Throws `std::bad_alloc`.
+  static AllocatedBlock Make(std::size_t capacity);
+  /// The page that a store lies in as the one of that number.
+  static PageStores& Of(ClassData* store, std::size_t slot) {
+    return *reinterpret_cast<PageStores*>(reinterpret_cast<char*>(store - slot) -
+                                          offsetof(PageStores, memory));
+  }
+  ClassData* Get(std::size_t slot) { return reinterpret_cast<ClassData*>(memory) + slot; }
+};
+
+/// What is known of a page wherever its stores are.
+struct Page {
+  static constexpr std::int32_t kAway = 1 << 30;
+
+  std::atomic<std::int32_t> uses;  // how many guards are open, less `kAway` while it isn't in memory
+  std::atomic<std::uint8_t> alive;
+  std::uint8_t made;
+  std::uint8_t capacity;
+  std::atomic<bool> takesMore;
+  std::atomic<bool> wasUsed;
+  std::uint32_t next;  // in the ring of those in memory
+  std::uint32_t previous;
+  std::uint32_t size;  // of its record, while it is away
+  PageStores* stores;  // null while it is away
+  char* kept;          // its record, when the keeper couldn't take that
+  StoreKeeper* keeper;
+  StoreKeeper::Place place;
+  std::uint64_t hash;  // of the record that the keeper has; 0 for none
+
+  /// Takes the page for somebody who needs it alone. Answers false while it is in use.
+  bool Seize() {
+    std::int32_t unused = 0;
+    return uses.compare_exchange_strong(unused, -kAway, std::memory_order_acquire);
+  }
+  /// Gives it back, with its stores in memory.
+  void Return() { uses.fetch_add(kAway, std::memory_order_release); }
+  bool IsOver() const { return alive == 0 && !takesMore; }
+};
+
+/// All pages. Their records never move: whoever has a ticket reads them without a lock.
+///
+/// Those in memory form a ring, in which they are looked at one after the other.
+class StorePages {
+ public:
+  Page& operator[](std::uint32_t index) { return chunks_[index / kChunk][index % kChunk]; }
+  std::uint32_t GetCount() const { return count_; }
+  std::uint32_t CountInMemory() const { return inMemory_; }
+  /// How many stores those have room for. Any thread may ask.
+  std::size_t CountStoresInMemory() const { return stores_.load(std::memory_order_relaxed); }
+
+  /// A page that nobody uses yet, in memory.
+  std::uint32_t Add(std::uint8_t capacity);
+  /// Gives up a page in memory.
+  void Remove(std::uint32_t index);
+
+  void Enter(std::uint32_t index, AllocatedBlock stores);
+  /// Frees the stores.
+  void Leave(std::uint32_t index);
+  /// The one in memory that was looked at least recently. There must be one.
+  std::uint32_t GetNext();
+
+ private:
+  static constexpr std::uint32_t kChunk = 4096;
+  static constexpr std::uint32_t kNone = UINT32_MAX;
+
+  std::uint32_t AddRecord();
+
+  Page* chunks_[1 << 14] = {};
+  std::uint32_t count_ = 0;
+  std::uint32_t firstFree_ = kNone;
+  std::uint32_t next_ = kNone;  // in the ring
+  std::uint32_t inMemory_ = 0;
+  std::atomic<std::size_t> stores_ = 0;
+};
+
+}  // namespace orvane_api
