@@ -17,11 +17,12 @@ foreach(subsystem core model xpath documents schema_files schema60 structure val
 endforeach()
 
 if(ORVANE_SANITIZE)
-  foreach(subsystem model documents schema60)
-    # Each step through a tree reads and writes it there, so the largest trees would take minutes.
-    add_test(NAME ${subsystem}_while_objects_leave
-      COMMAND ${subsystem}_test --gtest_filter=-*AnyDepth*:*AnyNumberOfTimes:*DoesNotGrow*)
-    set_tests_properties(${subsystem}_while_objects_leave PROPERTIES ENVIRONMENT ORVANE_OBJECTS_LEAVE=1)
+  # Each step through a tree reads and writes it there, so the largest trees would take minutes.
+  set(large_trees *AnyDepth*:*AnyNumberOfTimes:*DoesNotGrow*:*FarAway*:*DeepExpressions*)
+  foreach(subsystem model xpath documents schema60 structure validation delta)
+    add_test(NAME ${subsystem}_while_objects_leave COMMAND ${subsystem}_test --gtest_filter=-${large_trees})
+    set_tests_properties(${subsystem}_while_objects_leave PROPERTIES
+      ENVIRONMENT "ORVANE_OBJECTS_LEAVE=1;SEEDS=50;ASAN_OPTIONS=malloc_context_size=0")
   endforeach()
 endif()
 target_link_libraries(schema60_test PRIVATE schema_compiler_parts)

@@ -14,6 +14,7 @@ class EveryObjectLeaves : public ::testing::Environment {
  public:
   void SetUp() override {
     static auto* const callback = new orvane_api::test::MemorySerialisation;
+    callback->refusesWrites = true;  // the library keeps the records itself, which is faster
     orvane_api::IdleStores::Start({.threshold = 0, .lastUsed = 0, .folder = {}, .callback = callback});
   }
 };
