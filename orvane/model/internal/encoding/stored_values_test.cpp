@@ -3,6 +3,7 @@
 #include <cmath>
 #include <limits>
 #include <numeric>
+#include <set>
 #include <vector>
 
 #include "orvane/model/internal/encoding/stored_list.h"
@@ -71,6 +72,19 @@ TEST(StoredIdTest, ReadsBackTheTextOfEveryForm) {
   }
   EXPECT_TRUE(StoredId().IsUnset());
   EXPECT_TRUE(StoredId().ToId().IsUnset());
+}
+
+TEST(StoredIdTest, IdsThatBeginAlikeHaveDifferentHashes) {
+  std::set<std::uint32_t> hashes;
+  for (char const* prefix : {"part", "pa", "a longer part "}) {
+    hashes.clear();
+    for (int i = 100; i < 1000; ++i) {
+      StoredId const id = StoredId::FromUTF16(String::Format("%s%d", prefix, i).View());
+      hashes.insert(id.Hash());
+      id.Release();
+    }
+    EXPECT_GT(hashes.size(), 890u) << prefix;
+  }
 }
 
 TEST(StoredIdTest, ANumberIsTheIdOfItsText) {

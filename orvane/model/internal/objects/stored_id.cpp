@@ -62,7 +62,8 @@ String StoredId::ToString() const {
 }
 
 /// Each process hashes in another way, so that nobody can write a document whose ids all collide: the bytes
-/// are the coefficients of a polynomial over a prime field, taken at a secret place.
+/// are the coefficients of a polynomial over a prime field, taken at a secret place. It has no constant part:
+/// the last bytes spread as well as the first.
 static std::uint32_t HashSecretly(std::string_view text) {
   __extension__ using Product = unsigned __int128;
   constexpr std::uint64_t kPrime = (std::uint64_t{1} << 61) - 1;
@@ -72,7 +73,7 @@ static std::uint32_t HashSecretly(std::string_view text) {
   for (; !text.empty(); text.remove_prefix(std::min(kStep, text.size()))) {
     std::uint64_t bytes = 0;
     std::memcpy(&bytes, text.data(), std::min(kStep, text.size()));
-    Product const product = Product{hash} * secret + bytes;
+    Product const product = Product{hash + bytes} * secret;
     hash = static_cast<std::uint64_t>(product & kPrime) + static_cast<std::uint64_t>(product >> 61);
     if (hash >= kPrime) hash -= kPrime;
   }
