@@ -300,10 +300,36 @@ int Uris::Count(Object const& object) const {
   return static_cast<int>(GetURIs(Access(object, *this)).size());
 }
 
+namespace {
+
+/// Whether all references of a list have their targets. Callers ask for one after the other, so each thread
+/// remembers some lists of which it knows that.
+bool AreAllResolved(Object const& object, std::span<ExternalRep* const> uris) {
+  struct Known {
+    Object const* object;
+    std::span<ExternalRep* const> uris;
+    Generation::Stamp stamp;
+  };
+  static thread_local Known lists[4];
+  static thread_local unsigned next = 0;
+
+  Generation::Stamp const stamp = ObjectLink::targets.Take();
+  auto const isThis = [&](Known const& list) {
+    return list.stamp == stamp && list.object == &object && list.uris.data() == uris.data() &&
+           list.uris.size() == uris.size();
+  };
+  if (std::ranges::any_of(lists, isThis)) return true;
+  if (!std::ranges::all_of(uris, &ExternalRep::IsResolved)) return false;
+  if (ObjectLink::targets.Keep(stamp)) lists[next++ % std::size(lists)] = {&object, uris, stamp};
+  return true;
+}
+
+}  // namespace
+
 Result Uris::Resolve(Object& object, int index, Handle& handle, Configuration* configuration) const {
   Access access(object, *this);
   auto const uris = GetURIs(access);
-  if (IsInside(index, uris.size()) && std::ranges::all_of(uris, &ExternalRep::IsResolved)) {
+  if (IsInside(index, uris.size()) && AreAllResolved(object, uris)) {
     GetTarget(*uris[index], handle);
     return Result();
   }

@@ -286,6 +286,39 @@ TEST(Accessors, AURISetByPositionReplacesTheWholeEntry) {
   EXPECT_EQ(handle.GetObject(), nullptr);
 }
 
+TEST(Accessors, AskingForOneURIResolvesAllThatHaveNoTarget) {
+  static Product* target;
+  static int count;
+  auto& resolve = orvane_api::GetDocumentServices().resolve;
+  auto const former = std::exchange(
+      resolve, [](orvane_api::ExternalRep& uri, Object*, auto*, orvane_api::Configuration*, int, Result&) {
+        uri.SetTarget(target);
+        ++count;
+      });
+  auto const countAfter = [&](Managed& managed, auto change) {
+    change();
+    count = 0;
+    for (int i = 0; i < managed.NumberOfAccessURIs(); ++i) {
+      Handle handle;
+      EXPECT_TRUE(managed.ResolveAccessURI(i, handle, nullptr).Ok());
+      EXPECT_EQ(handle.GetObject(), target);
+    }
+    return count;
+  };
+  auto first = std::make_unique<Product>();
+  Product second;
+  target = first.get();
+  Managed managed;
+  for (char16_t const* uri : {u"a", u"b", u"c"}) managed.AddAccessURI(uri);
+  EXPECT_EQ(countAfter(managed, [] {}), 3);
+  EXPECT_EQ(countAfter(managed, [] {}), 0);
+  EXPECT_GT(countAfter(managed, [&] { managed.SetAccessURI(1, u"d"); }), 0);
+  EXPECT_EQ(countAfter(managed, [] {}), 0);
+  target = &second;
+  EXPECT_GT(countAfter(managed, [&] { first.reset(); }), 0);
+  resolve = former;
+}
+
 TEST(Accessors, EmptyReferencesThatCountAsSet) {
   auto& keepsEmpty = orvane_api::GetDocumentServices().keepsEmptyAttributes;
   auto const former = std::exchange(keepsEmpty, [] { return true; });

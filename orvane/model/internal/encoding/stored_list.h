@@ -3,10 +3,13 @@
 #include <algorithm>
 #include <cstdint>
 #include <cstring>
+#include <memory>
 #include <span>
 #include <type_traits>
+#include <utility>
 
 #include "orvane/core/internal/memory.h"
+#include "orvane/model/internal/encoding/list_index.h"
 #include "orvane/model/internal/encoding/store_image.h"
 
 namespace orvane_api {
@@ -15,49 +18,68 @@ namespace orvane_api {
 /// whoever holds one calls `Free` in the end, and sees to what the items own.
 template <class T>
 class StoredList {
-  static_assert(std::is_trivially_copyable_v<T>);
+  static_assert(std::is_trivially_copyable_v<T> && sizeof(T) == sizeof(void*));
 
  public:
-  std::span<T> GetAll() const { return block_ ? std::span<T>(GetItems(), block_->size) : std::span<T>(); }
+  std::span<T const> GetAll() const { return GetItems(); }
+  /// For changes of the items.
+  std::span<T> EditAll() {
+    DropIndex();
+    return GetItems();
+  }
   std::uint32_t GetSize() const { return block_ ? block_->size : 0; }
 
   /// Makes room for exactly so many items in all.
   void Reserve(std::size_t capacity) {
     if (capacity <= GetCapacity()) return;
-    auto* block = static_cast<Block*>(AllocateOrThrow(sizeof(Block) + capacity * sizeof(T)));
+    auto* const block = static_cast<Block*>(AllocateOrThrow(GetBytes(capacity)));
     block->size = GetSize();
     block->capacity = static_cast<std::uint32_t>(capacity);
-    if (block_) std::memcpy(static_cast<void*>(block + 1), GetItems(), block->size * sizeof(T));
-    Allocator::deallocate(block_);
-    block_ = block;
+    if (block_) std::memcpy(static_cast<void*>(block + 1), block_ + 1, block_->size * sizeof(T));
+    ListIndex* const index = block_ && IsLong() ? std::exchange(GetIndex(), nullptr) : nullptr;
+    Allocator::deallocate(std::exchange(block_, block));
+    if (IsLong()) GetIndex() = index;
   }
   void Append(T item) {
     if (GetSize() == GetCapacity()) Reserve(GetSize() + GetSize() / 2 + 1);
-    GetItems()[block_->size++] = item;
+    ++block_->size;
+    GetItems().back() = item;
   }
   void RemoveAt(std::size_t index) {
-    std::span<T> items = GetAll();
+    std::span<T> const items = EditAll();
     std::copy(items.begin() + index + 1, items.end(), items.begin() + index);
     --block_->size;
   }
+
+  /// What finds the items that it was told of, until one of them changes or goes. Null for a list that is
+  /// searched as fast without, and when there is no memory.
+  ListIndex* UseIndex() {
+    if (!block_ || !IsLong()) return nullptr;
+    if (!GetIndex()) GetIndex() = new ListIndex;
+    return GetIndex();
+  }
+
   /// Without what the items own.
   void GetMemoryUsage(MemoryUsage& usage) const {
-    if (block_)
-      AddBlock(usage, sizeof(Block) + GetCapacity() * sizeof(T), sizeof(Block) + GetSize() * sizeof(T));
+    if (block_) AddBlock(usage, GetBytes(GetCapacity()), GetBytes(GetSize()));
+    if (ListIndex const* const index = IsLong() ? GetIndex() : nullptr) index->GetMemoryUsage(usage);
   }
   /// `moveItem` moves what an item owns.
   template <class MoveItem>
   void MoveTo(StoreImage& image, MoveItem moveItem) {
     if (image.IsMoved(block_)) return;
-    for (T& item : GetAll()) moveItem(item);
-    image.PushBlock(block_, sizeof(Block) + GetCapacity() * sizeof(T));
+    for (T& item : GetItems()) moveItem(item);
+    std::size_t const bytes = GetBytes(GetCapacity());
+    if (bytes <= StoreImage::kLargestBlock) DropIndex();
+    image.PushBlock(block_, bytes);
   }
   template <class MoveItem>
   void MoveFrom(StoreImage& image, MoveItem moveItem) {
     image.PopBlock(block_);
-    for (std::size_t i = GetSize(); i-- > 0;) moveItem(GetAll()[i]);
+    for (std::size_t i = GetSize(); i-- > 0;) moveItem(GetItems()[i]);
   }
   void Free() {
+    DropIndex();
     if (block_) Allocator::deallocate(block_);
     block_ = nullptr;
   }
@@ -68,8 +90,22 @@ class StoredList {
     std::uint32_t capacity;
   };
 
+  static constexpr std::size_t kLong =
+      64;  // from this capacity on, the address of an index lies behind the items
+
+  static std::size_t GetBytes(std::size_t capacity) {
+    return sizeof(Block) + capacity * sizeof(T) + (capacity >= kLong ? sizeof(ListIndex*) : 0);
+  }
   std::uint32_t GetCapacity() const { return block_ ? block_->capacity : 0; }
-  T* GetItems() const { return reinterpret_cast<T*>(block_ + 1); }
+  std::span<T> GetItems() const {
+    return block_ ? std::span<T>(reinterpret_cast<T*>(block_ + 1), block_->size) : std::span<T>();
+  }
+
+  bool IsLong() const { return GetCapacity() >= kLong; }
+  ListIndex*& GetIndex() const { return *reinterpret_cast<ListIndex**>(GetItems().data() + GetCapacity()); }
+  void DropIndex() {
+    if (IsLong()) delete std::exchange(GetIndex(), nullptr);
+  }
 
   Block* block_ = nullptr;
 };

@@ -146,7 +146,7 @@ TEST(StoredNumbersTest, ReadsBackIntegersAndEmptyLists) {
 }
 
 TEST(StoredListTest, GrowsAndLosesItems) {
-  StoredList<int> list;
+  StoredList<long> list;
   EXPECT_TRUE(list.GetAll().empty());
   for (int i = 0; i < 1000; ++i) list.Append(i);
   list.RemoveAt(999);

@@ -205,6 +205,7 @@ void ExternalRep::SetHandles(Array<Handle> const& handles) {
 }
 
 void ExternalRep::DropTarget() {
+  if (link_) ObjectLink::targets.End();
   if (hasHandles_) {
     delete handles_;
   } else if (link_) {

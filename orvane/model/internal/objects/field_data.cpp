@@ -78,7 +78,7 @@ std::span<StoredId const> FieldData::GetIds() const {
 
 std::span<StoredId> FieldData::EditIds() {
   if (GetValueForm() == ValueForm::kIdRef) return {&slot_.id, 1};
-  return slot_.ids.GetAll();
+  return slot_.ids.EditAll();
 }
 
 std::span<ExternalRep* const> FieldData::GetURIs() const {
@@ -88,7 +88,7 @@ std::span<ExternalRep* const> FieldData::GetURIs() const {
 
 std::span<ExternalRep*> FieldData::EditURIs() {
   if (GetValueForm() == ValueForm::kUri) return {&slot_.uri, 1};
-  return slot_.uris.GetAll();
+  return slot_.uris.EditAll();
 }
 
 FieldData::Slot& FieldData::Replace() {

@@ -6,6 +6,7 @@
 namespace orvane_api {
 
 void ObjectLink::Detach(std::uint64_t lastId) {
+  targets.End();
   object_ = nullptr;
   lastId_ = lastId;
   Release();

@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "orvane/core/allocator.h"
+#include "orvane/model/internal/objects/generation.h"
 
 namespace orvane_api {
 
@@ -15,6 +16,9 @@ class Object;
 /// made when the first reference needs it.
 class ObjectLink : public Allocator {
  public:
+  /// Of all targets that references lead to: it ends when one loses its own.
+  static inline constinit Generation targets;
+
   /// The first use belongs to the object itself.
   explicit ObjectLink(Object* object) : object_(object) {}
 

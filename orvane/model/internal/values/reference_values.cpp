@@ -2,10 +2,13 @@
 
 #include <algorithm>
 #include <memory>
+#include <string>
+#include <unordered_map>
+#include <utility>
 
 #include "orvane/core/internal/memory.h"
 #include "orvane/model/internal/objects/document_network.h"
-#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/id_value.h"
 #include "orvane/model/internal/services.h"
 #include "orvane/model/internal/values/target_format.h"
 #include "orvane/model/internal/values/value_errors.h"
@@ -42,12 +45,41 @@ std::size_t CountReferences(FieldData const& value) {
   return value.HoldsIds() ? value.GetIds().size() : value.GetURIs().size();
 }
 
-bool IsSame(StoredId a, StoredId b) { return a.Equals(b); }
-bool IsSame(ExternalRep const* a, ExternalRep const* b) { return a->IsSameAs(*b); }
+/// Finds ids in a long list. A link is found by itself and by what it stood for when it was entered.
+class IdSearch {
+ public:
+  IdSearch(std::span<StoredId const> ids, ListIndex& index) : ids_(ids), index_(index) {
+    for (std::uint32_t next = index.GetCount(); next < ids.size(); index.SetCount(++next)) {
+      Enter(ids[next], next);
+      if (ids[next].IsLink()) Enter(*IdValue(ids[next]), next);
+    }
+  }
 
-/// Whether it is certain without a search that no list holds another such reference.
-bool IsFirst(StoredId) { return false; }
-bool IsFirst(ExternalRep const* uri) { return uri->IsFirstToTarget(); }
+  bool Finds(StoredId id) const { return FindsForm(id) || (id.IsLink() && FindsForm(*IdValue(id))); }
+
+ private:
+  static std::uint32_t Hash(StoredId id) {
+    return id.IsLink() ? static_cast<std::uint32_t>(id.GetBits() >> 4) : id.Hash();
+  }
+  bool FindsForm(StoredId id) const {
+    return index_.Any(Hash(id), [&](std::uint32_t item) { return id.Equals(ids_[item]); });
+  }
+  void Enter(StoredId id, std::uint32_t item) {
+    if (!FindsForm(id)) index_.Add(Hash(id), item);
+  }
+
+  std::span<StoredId const> ids_;
+  ListIndex& index_;
+};
+
+bool Holds(StoredList<StoredId>& list, StoredId id) {
+  if (ListIndex* const index = list.UseIndex()) return IdSearch(list.GetAll(), *index).Finds(id);
+  return std::ranges::any_of(list.GetAll(), [&](StoredId other) { return id.Equals(other); });
+}
+bool Holds(StoredList<ExternalRep*>& list, ExternalRep const* uri) {
+  return !uri->IsFirstToTarget() &&
+         std::ranges::any_of(list.GetAll(), [&](ExternalRep const* other) { return uri->IsSameAs(*other); });
+}
 
 void AppendId(StoredId id, FieldData& made) {
   made.GetValueForm() == ValueForm::kIdRef ? made.SetId(id) : made.UseIdList().Append(id);
@@ -62,8 +94,7 @@ template <class Item>
 std::size_t MoveItems(StoredList<Item>& from, StoredList<Item>& to, bool onlyNew) {
   std::size_t const before = to.GetSize();
   for (Item const item : from.GetAll()) {
-    bool const isKnown = onlyNew && !IsFirst(item) &&
-                         std::ranges::any_of(to.GetAll(), [&](Item other) { return IsSame(item, other); });
+    bool const isKnown = onlyNew && Holds(to, item);
     isKnown ? Free(item) : to.Append(item);
   }
   from.Free();
@@ -78,7 +109,7 @@ Item ReplaceItem(StoredList<Item>& from, StoredList<Item>& to, int index) {
   if (from.GetSize() == 0) {
     to.RemoveAt(index);
   } else {
-    to.GetAll()[index] = from.GetAll()[0];
+    to.EditAll()[index] = from.GetAll()[0];
   }
   from.Free();
   return former;
@@ -197,29 +228,39 @@ bool MakeId(ClassData& store, FieldDescriptor const* field, Handle const& handle
   return true;
 }
 
-ExternalRep* MakeURI(ClassData& store, FieldDescriptor const* field, String const& text) {
-  // What a caller read here comes back as it was: it isn't decoded a second time.
-  FieldData const* const stored =
-      text.View().find(u'%') != std::u16string_view::npos ? store.FindValue(field) : nullptr;
-  if (stored && stored->HasValue()) {
-    for (ExternalRep const* former : stored->GetURIs()) {
-      if (!former->MayContain('%') || former->GetString() != text) continue;
-      ExternalRep* const copy = former->Copy();
-      copy->DropTarget();
-      return copy;
-    }
-  }
-  auto* const uri = New<ExternalRep>();
-  uri->SetString(text, true);
-  return uri;
-}
+/// The references that new ones take the place of. What a caller read there comes back as it was: it isn't
+/// decoded a second time.
+class FormerURIs {
+ public:
+  FormerURIs() = default;
+  explicit FormerURIs(std::span<ExternalRep* const> uris) : uris_(uris) {}
 
-bool AppendTarget(ClassData& store, Handle const& handle, String const& text, FieldData& made,
-                  Result& result) {
+  ExternalRep* Make(String const& text) {
+    ExternalRep const* const former = text.View().find(u'%') == text.View().npos ? nullptr : Find(text);
+    ExternalRep* const made = former ? former->Copy() : New<ExternalRep>();
+    former ? made->DropTarget() : made->SetString(text, true);
+    return made;
+  }
+
+ private:
+  ExternalRep const* Find(String const& text) {
+    for (ExternalRep const* uri : std::exchange(uris_, {})) {
+      if (uri->MayContain('%')) encoded_.emplace(uri->GetString().View(), uri);
+    }
+    auto const found = encoded_.find(std::u16string(text.View()));
+    return found == encoded_.end() ? nullptr : found->second;
+  }
+
+  std::span<ExternalRep* const> uris_;  // those that weren't looked at yet
+  std::unordered_map<std::u16string, ExternalRep const*> encoded_;
+};
+
+bool AppendTarget(ClassData& store, Handle const& handle, String const& text, FormerURIs& former,
+                  FieldData& made, Result& result) {
   FieldDescriptor const* const field = made.GetField();
   if (field->GetValueForm() == ValueForm::kUris) {
     if (!IsIdObject(handle)) return false;
-    ExternalRep* const uri = MakeURI(store, field, text);
+    ExternalRep* const uri = former.Make(text);
     made.UseURIList().Append(uri);
     SetTargetObject(*uri, store.GetObject(), handle.GetObject(), true);
     HoldTarget(store.GetObject(), handle.GetObject());
@@ -233,7 +274,8 @@ bool AppendTarget(ClassData& store, Handle const& handle, String const& text, Fi
 
 /// Adds what fits of a reference to a value; nothing of an empty one, unless that counts as a value too. An
 /// entry of a list by URI stays one, whatever it leads to.
-Result AppendReference(ClassData& store, Reference const& value, FieldData& made, bool isEntry) {
+Result AppendReference(ClassData& store, Reference const& value, FormerURIs& former, FieldData& made,
+                       bool isEntry) {
   FieldDescriptor const* const field = made.GetField();
   Array<Handle> const& handles = value.GetHandles();
   String const& text = value.GetString();
@@ -246,14 +288,14 @@ Result AppendReference(ClassData& store, Reference const& value, FieldData& made
     for (Handle const& handle : handles) {
       if (hasTarget && staysOne) break;
       hasTarget |=
-          AppendTarget(store, handle, isOne || staysOne ? text : String::EmptyString(), made, result);
+          AppendTarget(store, handle, isOne || staysOne ? text : String::EmptyString(), former, made, result);
     }
   }
   bool const canBeEmpty = handles.GetSize() == 0 && KeepsEmptyAttributes();
   if (hasTarget || result.HasError() || (text.IsEmpty() && !canBeEmpty)) return result;
 
   if (field->GetValueForm() == ValueForm::kUris) {
-    made.UseURIList().Append(MakeURI(store, field, text));
+    made.UseURIList().Append(former.Make(text));
   } else {
     AppendId(StoredId::FromUTF16(text.View().substr(text.View().starts_with(u'#'))), made);
   }
@@ -269,8 +311,10 @@ namespace {
 Result StoreReferences(ClassData& store, FieldKey key, std::span<Reference const> values,
                        FieldDescriptor* field, bool areEntries) {
   FieldData made(field);
+  FieldData const* const stored = store.FindValue(field);
+  FormerURIs former(stored && stored->HoldsURIs() ? stored->GetURIs() : std::span<ExternalRep* const>());
   for (Reference const& value : values) {
-    Result result = AppendReference(store, value, made, areEntries);
+    Result result = AppendReference(store, value, former, made, areEntries);
     if (!result.HasError()) continue;
     made.Clear();
     return result;
@@ -341,7 +385,8 @@ Result AddReference(ClassData& store, FieldKey key, Reference const& value, unsi
   if (IsEmpty(value)) return kRefused(key.GetName());  // it could set the list, but adds nothing to it
 
   FieldData made(field);
-  Result result = AppendReference(store, value, made, false);
+  FormerURIs none;
+  Result result = AppendReference(store, value, none, made, false);
   if (!result.HasError() && !made.HasValue()) result = kRefused(field->GetName());
   if (result.HasError()) {
     made.Clear();
@@ -395,7 +440,9 @@ Result ReplaceReference(ClassData& store, FieldKey key, int index, Reference con
     return kNoSuchIndex();
   }
   FieldData made(field);
-  Result result = value ? AppendReference(store, *value, made, true) : Result();
+  FormerURIs former(stored->HoldsURIs() ? stored->GetURIs().subspan(index, 1)
+                                        : std::span<ExternalRep* const>());
+  Result result = value ? AppendReference(store, *value, former, made, true) : Result();
   bool const isOne = value && !IsEmpty(*value);
   if (result.Ok() && isOne && CountReferences(made) != 1) result = kRefused(field->GetName());
   if (result.HasError()) {

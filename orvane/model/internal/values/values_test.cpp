@@ -587,6 +587,29 @@ TEST_F(ReferencesTest, ListsTakeWhatFitsAndRefuseWhenNothingDoes) {
   EXPECT_TRUE((*empty)->GetValues().empty());
 }
 
+TEST_F(ReferencesTest, LongListsKnowWhatTheyHold) {
+  constexpr unsigned kUnique = 2;
+  auto const add = [&](Reference const& reference) {
+    return AddReference(**referrer, String("itemRefs"), reference, kUnique).GetCode();
+  };
+  constexpr int kHeldAlready = 20;
+  for (int i = 0; i < 300; ++i) {
+    Reference const reference(String::Format("item %d", i));
+    ASSERT_EQ(add(reference), 0) << i;
+    ASSERT_EQ(add(reference), kHeldAlready) << i;
+  }
+  EXPECT_EQ(add(Handle(&a)), 0);
+  EXPECT_EQ(add(Handle(&a)), kHeldAlready);
+  EXPECT_EQ(add(Reference("id1")), kHeldAlready) << "the id of that object";
+  EXPECT_EQ(add(Reference("id2")), 0);
+  EXPECT_EQ(add(Handle(&b)), kHeldAlready) << "the object of that id";
+
+  EXPECT_TRUE(RemoveReferenceAt(**referrer, String("itemRefs"), 5).Ok());
+  EXPECT_TRUE(SetReferenceAt(**referrer, String("itemRefs"), 0, Reference("other")).Ok());
+  EXPECT_EQ(add(Reference("other")), kHeldAlready);
+  for (char const* gone : {"item 0", "item 5"}) EXPECT_EQ(add(Reference(gone)), 0) << gone;
+}
+
 TEST_F(ReferencesTest, AnObjectMayReferToItself) {
   for (char const* list : {"itemRefs", "linkRefs"}) {
     Sample self;
@@ -622,6 +645,9 @@ TEST_F(ReferencesTest, OneEntryChangesAndTheOthersStay) {
   references[0] = Reference(references[0].GetString(), Handle(&b));
   EXPECT_TRUE(Set(referrer, "linkRefs", references).Ok());
   EXPECT_EQ(GetText(referrer, "linkRefs"), "a%20b.xml #id1");
+  EXPECT_TRUE(SetReferenceAt(**referrer, String("linkRefs"), 0, Reference("a%20b.xml")).Ok());
+  EXPECT_TRUE(AddReference(**referrer, String("linkRefs"), Reference("a%20b.xml")).Ok());
+  EXPECT_EQ(GetText(referrer, "linkRefs"), "a%20b.xml #id1 a b.xml") << "a new one is decoded";
 }
 
 TEST_F(ReferencesTest, TheLocatorOfATargetInAnotherDocumentStays) {

@@ -1,0 +1,33 @@
+#include "orvane/model/internal/encoding/list_index.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "orvane/core/internal/memory.h"
+
+namespace orvane_api {
+
+void ListIndex::Add(std::uint32_t hash, std::uint32_t item) {
+  if (2 * std::size_t{used_} >= entries_.size()) {
+    decltype(entries_) const former =
+        std::exchange(entries_, decltype(entries_)(std::max<std::size_t>(256, 2 * entries_.size())));
+    for (Entry const& entry : former) {
+      if (entry.place) Put(entry);
+    }
+  }
+  Put({hash, item + 1});
+  ++used_;
+}
+
+void ListIndex::Put(Entry entry) {
+  std::size_t slot = GetHome(entry.hash);
+  while (entries_[slot].place) slot = GetNext(slot);
+  entries_[slot] = entry;
+}
+
+void ListIndex::GetMemoryUsage(MemoryUsage& usage) const {
+  AddBlock(usage, sizeof *this, sizeof *this);
+  AddBlock(usage, entries_.capacity() * sizeof(Entry), used_ * sizeof(Entry));
+}
+
+}  // namespace orvane_api
