@@ -1,5 +1,6 @@
 #include "orvane/model/class_descriptor.h"
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/model/internal/classes/class_descriptor_impl.h"
 #include "orvane/model/internal/classes/class_registry.h"
 
@@ -98,8 +99,8 @@ Result ClassDescriptor::GetField(String const& name, FieldInfo& field, unsigned 
     field = FieldInfo(found);
     return Result();
   }
-  if (name.IsEmpty()) return Result(2, "empty field name");
-  return Result(2, name + " is not a field of: " + GetName() + ".");
+  if (name.IsEmpty()) return Result(kFailure, "empty field name");
+  return Result(kFailure, name + " is not a field of: " + GetName() + ".");
 }
 
 Result ClassDescriptor::GetFields(Array<FieldInfo>& fields, unsigned mask, int inherited) {
@@ -166,13 +167,13 @@ Result ClassDescriptor::SetProperty(String const& name, String const& value, voi
   } else if (name == "attributeUseOptional") {
     impl_->AddOptionalAttribute(value);
   } else {
-    return Result(6);
+    return Result(kNotImplemented);
   }
   return Result();
 }
 
-Result ClassDescriptor::GetProperty(String const&, String&) { return Result(6); }
-Result ClassDescriptor::GetProperty(String const&, String&, void*&) { return Result(6); }
+Result ClassDescriptor::GetProperty(String const&, String&) { return Result(kNotImplemented); }
+Result ClassDescriptor::GetProperty(String const&, String&, void*&) { return Result(kNotImplemented); }
 
 int ClassDescriptor::RegisterField(String const& name, int kind) {
   return impl_->RegisterField(name, kind) != nullptr;

@@ -3,6 +3,7 @@
 #include <atomic>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/model/internal/classes/enum_table.h"
 
 namespace orvane_api {
@@ -39,12 +40,12 @@ String const& EnumBase::ToString() const {
 
 void EnumBase::Assign(char const* text) {
   if (Set(text)) return;
-  throw Exception(2, String(text) + " is not a valid e" + table_->GetName());
+  throw Exception(kFailure, String(text) + " is not a valid e" + table_->GetName());
 }
 
 void EnumBase::Assign(String const& text) {
   if (Set(text)) return;
-  throw Exception(2, text + " is not a valid e" + table_->GetName());
+  throw Exception(kFailure, text + " is not a valid e" + table_->GetName());
 }
 
 bool EnumBase::Equals(EnumBase const& other) const {

@@ -10,7 +10,7 @@ String const& FieldInfo::GetName() const {
 
 int FieldInfo::GetType() const { return descriptor_ ? descriptor_->GetType() : 0; }
 
-short FieldInfo::GetClass() const { return descriptor_ ? descriptor_->GetClassValue() : -999; }
+short FieldInfo::GetClass() const { return descriptor_ ? descriptor_->GetClassValue() : kNoClass; }
 
 String const& FieldInfo::GetClassString() const {
   return descriptor_ ? descriptor_->GetClassName() : String::EmptyString();

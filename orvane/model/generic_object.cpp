@@ -1,6 +1,7 @@
 #include "orvane/model/generic_object.h"
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/memory.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 
@@ -22,7 +23,7 @@ GenericObject::GenericObject(ClassDescriptorImpl* objectClass) { Bind(this, obje
 GenericObject::GenericObject(ClassDescriptorImpl* objectClass, Object* owner) : GenericObject(objectClass) {
   if (!owner) return;
   Result attached = SetOwner(owner);
-  if (attached.HasError()) throw Exception(2, attached.GetMessage());
+  if (attached.HasError()) throw Exception(kFailure, attached.GetMessage());
 }
 
 Object* GenericObject::MakeFunction(ClassDescriptorImpl* objectClass) {

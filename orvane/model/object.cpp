@@ -1,6 +1,7 @@
 #include "orvane/model/object.h"
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/memory.h"
 #include "orvane/core/internal/object_services.h"
 #include "orvane/model/internal/classes/class_table.h"
@@ -28,11 +29,11 @@ String const& GetContentName() {
 
 Result GetFields(Object const* object, Array<FieldInfo>& fields, unsigned mask) {
   ClassDescriptor* objectClass = object->GetClassDescriptor();
-  return objectClass ? objectClass->GetFields(fields, mask, 1) : Result(525);
+  return objectClass ? objectClass->GetFields(fields, mask, 1) : Result(kUnknownName);
 }
 
 /// What saving and selecting answer while there are no documents.
-Result FailAsNotImplemented() { return Result(6); }
+Result FailAsNotImplemented() { return Result(kNotImplemented); }
 
 /// Stands for every class that was made at run time.
 constexpr short kRunTimeClass = -25;
@@ -281,7 +282,7 @@ Result Object::ResolveAttribute(String const& name, Array<Handle>& targets) {
     if (target.GetData() || !target.GetFormat().IsEmpty()) targets.Add(target);
   }
   if (targets.GetSize() == 0 && result.NumberOfErrors() == 0) {
-    result.AddError(2, "Unable to resolve attribute: \"" + name + "\".");
+    result.AddError(kFailure, "Unable to resolve attribute: \"" + name + "\".");
   }
   return result;
 }
@@ -339,7 +340,7 @@ Result Object::AddElement(short classValue, String const& field, Object*& child)
 }
 Result Object::AddElement(Object* child) { return AddElement(child, String::EmptyString()); }
 Result Object::AddElement(Object* child, String const& field) {
-  return child ? child->SetOwner(this, field) : Result(19, "Element to add is NULL.");
+  return child ? child->SetOwner(this, field) : Result(kWrongArgument, "Element to add is NULL.");
 }
 
 Object* Object::AddChildElement(String const& classOrField, Result& result) {
@@ -438,7 +439,7 @@ Object* Object::ResolveId(String const& id) const {
 }
 
 Result Object::ResolveIdConflict(Object* other, int mode) {
-  return other ? ResolveIdConflicts(this, other, mode) : Result(19);
+  return other ? ResolveIdConflicts(this, other, mode) : Result(kWrongArgument);
 }
 
 orvaneTraverseResult Object::Traverse(TraverseContext* context) const {
@@ -459,7 +460,8 @@ Result Object::SelectElements(String const& path, Array<Object*>& objects) const
   objects.RemoveAll();
   Selection selection;
   Result result = Select(path, selection);
-  if (!selection.Get(objects)) result.AddError(526, ErrorSeverity::Warning, "No objects selected");
+  if (!selection.Get(objects))
+    result.AddError(kNothingSelected, ErrorSeverity::Warning, "No objects selected");
   return result;
 }
 

@@ -1,4 +1,5 @@
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/schema60/internal/access.h"
 #include "orvane/schema60/main.h"
 
@@ -6,7 +7,7 @@ namespace orvane60 {
 
 VectorField::VectorField(orvane_api::Vector const& value) : VectorField() {
   orvane_api::Result const result = SetContent(value);
-  if (result.HasError()) throw orvane_api::Exception(2, result.GetMessage());
+  if (result.HasError()) throw orvane_api::Exception(orvane_api::kFailure, result.GetMessage());
 }
 
 VectorField::VectorField(orvane_api::Vector const& value, orvane_api::Object* owner) : VectorField(value) {

@@ -47,7 +47,6 @@ Options ReadOptions(Configuration const* configuration, Result& warnings) {
       ReadOption(configuration, kOverrides, {"all", "none", "structure", "property"}, warnings);
   options.hasConditions = overrides == kAll || overrides == kStructure;
   options.hasOverrides = overrides == kAll || overrides == kProperty;
-  constexpr int kNotImplemented = 6;
   if (ReadOption(configuration, kProperties, {"none", "all"}, warnings) == 1) {
     throw Exception(kNotImplemented, kProperties);
   }

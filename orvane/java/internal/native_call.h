@@ -39,7 +39,7 @@ inline void Require(Result const& result) {
 constexpr char const* kNoMessage = nullptr;
 constexpr char kInvalidObject[] = "Invalid Object state.";
 constexpr char kInvalidState[] = "Invalid object state.";
-constexpr char kFailure[] = "Internal Exception.";
+constexpr char kInternalException[] = "Internal Exception.";
 constexpr char kPlainFailure[] = "Internal Exception";
 
 /// The object that a handle of Java stands for.
@@ -68,7 +68,7 @@ inline jobject HandOver(JNIEnv* env, std::unique_ptr<Object> made) {
 /// Runs the body of a native that touches no object: it doesn't wait for a load that goes on. Answers null, 0
 /// or false when it fails, with a Java exception pending.
 template <class Body>
-auto CallWithoutLock(JNIEnv* env, Body body, char const* otherwise = kFailure) -> decltype(body()) {
+auto CallWithoutLock(JNIEnv* env, Body body, char const* otherwise = kInternalException) -> decltype(body()) {
   using Answer = decltype(body());
   try {
     return body();
@@ -83,7 +83,7 @@ auto CallWithoutLock(JNIEnv* env, Body body, char const* otherwise = kFailure) -
 
 /// Runs the body of a native that touches objects.
 template <class Body>
-auto Call(JNIEnv* env, Body body, char const* otherwise = kFailure) -> decltype(body()) {
+auto Call(JNIEnv* env, Body body, char const* otherwise = kInternalException) -> decltype(body()) {
   CollectionLock const lock;
   return CallWithoutLock(env, body, otherwise);
 }

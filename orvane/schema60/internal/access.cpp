@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/model/internal/objects/id_value.h"
 #include "orvane/model/internal/trees/children.h"
 #include "orvane/model/internal/trees/ownership.h"
@@ -12,8 +13,6 @@
 
 namespace orvane_api::access {
 namespace {
-
-constexpr int kOutOfRange = 16;
 
 bool IsInside(int index, std::size_t size) { return index >= 0 && static_cast<std::size_t>(index) < size; }
 
@@ -109,7 +108,7 @@ Result Compound<Transf>::Get(Object const& object, Transf& value) const {
   Access access(object, *this);
   Result const result = GetValue(*access, access.GetKey(), value);
   bool const isMissing = result.Ok() && result.NumberOfErrors() > 0;
-  return isMissing ? Result(2, String(GetName()) + " has not been set.") : result;
+  return isMissing ? Result(kFailure, String(GetName()) + " has not been set.") : result;
 }
 
 template <class Value>
@@ -162,7 +161,7 @@ template class Buffer<double>;
 Object* Elements::GetAt(Object const& object, int index) const { return GetAll(object).GetAt(index); }
 
 Result Elements::Attach(Object& object, Object* child) const {
-  if (!child) return Result(2);
+  if (!child) return Result(kFailure);
   Access access(object, *this);
   return orvane_api::Attach(child, &object, access.GetKey());
 }
@@ -178,7 +177,7 @@ void Elements::Delete(Object& object, Object* child) { object.DeleteElement(chil
 
 void Elements::DeleteAt(Object& object, int index) const {
   Object* child = GetAt(object, index);
-  if (!child) throw Exception(kOutOfRange);
+  if (!child) throw Exception(Exception::kOutOfRange);
   Delete(object, child);
 }
 
@@ -188,8 +187,8 @@ void Elements::DeleteAll(Object& object) const {
 }
 
 Result Elements::Refuse(Object const& object, char const* childName) {
-  return Result(2, String::Format("Cannot add child of type: %s to parent of type: %s.", childName,
-                                  static_cast<char const*>(object.GetClassName())));
+  return Result(kFailure, String::Format("Cannot add child of type: %s to parent of type: %s.", childName,
+                                         static_cast<char const*>(object.GetClassName())));
 }
 
 // --- References by URI ---
@@ -255,7 +254,7 @@ Result AddReference(Object& object, Field const& field, Reference const& referen
 Result OutOfRange(Access& access) {
   Array<Reference> references;
   Result result = GetValue(*access, access.GetKey(), references);
-  result.AddError(kOutOfRange);
+  result.AddError(Exception::kOutOfRange);
   return result;
 }
 
@@ -276,7 +275,7 @@ Result Uris::Get(Object const& object, int index, Handle& handle) const {
 String Uris::Get(Object const& object, int index) const {
   Access access(object, *this);
   auto const uris = GetURIs(access);
-  if (!IsInside(index, uris.size())) throw Exception(kOutOfRange);
+  if (!IsInside(index, uris.size())) throw Exception(Exception::kOutOfRange);
   return uris[index]->GetString();
 }
 
@@ -340,7 +339,7 @@ Result Uris::Resolve(Object& object, int index, Handle& handle, Configuration* c
   if (IsInside(index, references.GetSize())) {
     handle = references[index].GetHandle();
   } else {
-    result.AddError(kOutOfRange);
+    result.AddError(Exception::kOutOfRange);
   }
   return result;
 }
@@ -391,7 +390,7 @@ int IdRefs::Add(Object& object, orvane60::IdObject* target) const {
 String IdRefs::Get(Object const& object, int index) const {
   Access access(object, *this);
   auto const ids = GetIds(access);
-  if (!IsInside(index, ids.size())) throw Exception(kOutOfRange);
+  if (!IsInside(index, ids.size())) throw Exception(Exception::kOutOfRange);
   return ids[index].ToString();
 }
 
@@ -414,7 +413,7 @@ int IdRefs::Count(Object const& object) const {
 
 void IdRefs::Remove(Object& object, int index) const {
   Access access(object, *this);
-  if (!IsInside(index, GetIds(access).size())) throw Exception(kOutOfRange);
+  if (!IsInside(index, GetIds(access).size())) throw Exception(Exception::kOutOfRange);
   RemoveReferenceAt(*access, access.GetKey(), index);
 }
 
@@ -448,5 +447,5 @@ void IdRefs::Resolve(Object& object, Array<orvane60::IdObject*>& targets) const 
 void orvane_api::generated::AttachTo(Object& object, Object* owner) {
   if (!owner) return;
   Result const result = object.SetOwner(owner);
-  if (result.HasError()) throw Exception(2, result.GetMessage());
+  if (result.HasError()) throw Exception(kFailure, result.GetMessage());
 }

@@ -174,7 +174,6 @@ std::vector<Object*> Select(Object* start, String const& className, bool isDeep)
 }
 
 Result WarnOfNone(std::vector<Object*> const& selected) {
-  constexpr int kNothingSelected = 526;
   return selected.empty() ? Result(kNothingSelected, ErrorSeverity::Warning, "No objects selected")
                           : Result();
 }

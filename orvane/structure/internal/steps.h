@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "orvane/core/array.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/result.h"
 #include "orvane/core/string.h"
 #include "orvane/model/class_descriptor.h"
@@ -15,10 +16,6 @@
 #include "orvane/model/traverse_context.h"
 
 namespace orvane_api {
-
-// The codes of what the functions report by themselves. Steps that fail have codes of their own.
-inline constexpr int kFailure = 2;
-inline constexpr int kWrongArgument = 19;
 
 /// What a reference leads to.
 struct Target {

@@ -108,6 +108,38 @@ void FieldData::SetIds(StoredList<StoredId> values) { Replace().ids = values; }
 void FieldData::SetURI(ExternalRep* value) { Replace().uri = value; }
 void FieldData::SetURIs(StoredList<ExternalRep*> values) { Replace().uris = values; }
 
+void FieldData::GetMemoryUsage(MemoryUsage& usage) const {
+  if (!HasValue()) return;
+  switch (GetValueForm()) {
+    case ValueForm::kInts:
+    case ValueForm::kDoubles:
+      return slot_.numbers.GetMemoryUsage(usage);
+    case ValueForm::kText:
+      return slot_.text.GetMemoryUsage(usage);
+    case ValueForm::kEnumeration:
+      return GetEntry() ? void() : slot_.text.GetMemoryUsage(usage);
+    case ValueForm::kIdRefs:
+      slot_.ids.GetMemoryUsage(usage);
+      [[fallthrough]];
+    case ValueForm::kIdRef:
+      for (StoredId const id : GetIds()) id.GetMemoryUsage(usage);
+      return;
+    case ValueForm::kUris:
+      slot_.uris.GetMemoryUsage(usage);
+      [[fallthrough]];
+    case ValueForm::kUri:
+      for (ExternalRep const* uri : GetURIs()) uri->GetMemoryUsage(usage);
+      return;
+    case ValueForm::kElement:
+    case ValueForm::kElements:
+      return slot_.elements.GetMemoryUsage(usage);
+    case ValueForm::kNone:
+    case ValueForm::kInt:
+    case ValueForm::kDouble:
+      return;
+  }
+}
+
 void FieldData::Copy(FieldData const& other) {
   if (!other.HasValue()) return Clear();
   switch (other.GetValueForm()) {

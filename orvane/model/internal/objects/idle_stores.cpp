@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/model/internal/encoding/store_image.h"
 #include "orvane/model/internal/objects/class_data.h"
 #include "orvane/model/internal/objects/program_store.h"
@@ -19,8 +20,6 @@
 
 namespace orvane_api {
 namespace {
-
-constexpr int kStoreFailure = 527;
 
 /// A different one in each process: nobody can write a document whose pages have equal hashes.
 std::uint64_t Hash(std::span<char const> bytes) {

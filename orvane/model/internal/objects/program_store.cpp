@@ -1,12 +1,11 @@
 #include "orvane/model/internal/objects/program_store.h"
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/model/serialisation_callback.h"
 
 namespace orvane_api {
 namespace {
-
-constexpr int kStoreFailure = 527;
 
 String MakeKey(StoreKeeper::Place place) {
   return String::Format("%016llX", static_cast<unsigned long long>(place));

@@ -9,11 +9,10 @@
 #include <utility>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/codes.h"
 
 namespace orvane_api {
 namespace {
-
-constexpr int kStoreFailure = 527;
 
 int OpenNameless(std::string const& folder) {
   int const file = open(folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0600);

@@ -4,6 +4,7 @@
 #include <memory>
 #include <utility>
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/model/class_descriptor.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/objects/tree_walker.h"
@@ -15,7 +16,7 @@ namespace orvane_api {
 namespace {
 
 Result FailToFindClass(String const& className) {
-  return Result(2, "Cannot find the class: \"" + className + "\".");
+  return Result(kFailure, "Cannot find the class: \"" + className + "\".");
 }
 
 /// Runs through the fields that hold children, the one that got its first value last coming first.
@@ -61,28 +62,28 @@ Result AddMade(Object* owner, std::unique_ptr<Object> made, FieldKey field, bool
 Result AddElement(Object* owner, String const& className, FieldKey field, Object*& child) {
   ClassDescriptor* objectClass = className.IsEmpty() ? nullptr : ClassDescriptor::FindByName(className);
   if (!objectClass) {
-    if (className.IsEmpty() && field.GetName().IsEmpty()) return Result(19);
+    if (className.IsEmpty() && field.GetName().IsEmpty()) return Result(kWrongArgument);
     FieldDescriptor* known = FindField(*ObjectAccessGuard(owner), field, kElements);
     ClassDescriptorImpl* fieldClass = known ? known->GetFieldClass() : nullptr;
-    if (!fieldClass) return Result(2, "Unable to find class: \"" + className + "\".");
+    if (!fieldClass) return Result(kFailure, "Unable to find class: \"" + className + "\".");
     objectClass = fieldClass->GetDescriptor();
     if (className.IsEmpty()) field = known;
   }
   std::unique_ptr<Object> made(objectClass->MakeObject());
-  if (!made) return Result(2, "Unable to create class: \"" + className + "\".");
+  if (!made) return Result(kFailure, "Unable to create class: \"" + className + "\".");
   return AddMade(owner, std::move(made), field, objectClass->GetImplementation()->IsIdObject(), child);
 }
 
 Result AddElement(Object* owner, short classValue, FieldKey field, Object*& child) {
   ClassDescriptor* objectClass = ClassDescriptor::FindByClass(classValue);
-  if (!objectClass) return Result(2, String::Format("Unable to find class: \"%d\".", classValue));
+  if (!objectClass) return Result(kFailure, String::Format("Unable to find class: \"%d\".", classValue));
   std::unique_ptr<Object> made(objectClass->MakeObject());
-  if (!made) return Result(2, String::Format("Unable to create class: \"%d\".", classValue));
+  if (!made) return Result(kFailure, String::Format("Unable to create class: \"%d\".", classValue));
   return AddMade(owner, std::move(made), field, true, child);
 }
 
 Result DeleteElement(Object* child) {
-  if (!child) return Result(19, "Element to delete is NULL.");
+  if (!child) return Result(kWrongArgument, "Element to delete is NULL.");
   delete child;
   return Result();
 }
@@ -124,8 +125,8 @@ Result GetElementsByClass(Object const* owner, String const& className, Array<Ob
 Result GetElementsByField(Object const* owner, FieldKey field, Array<Object*>& children) {
   ObjectAccessGuard store(owner);
   if (!FindField(*store, field, kElements)) {
-    return Result(2, "\"" + field.GetName() + "\" is not an allowed element field of: \"" +
-                         owner->GetClassName() + "\".");
+    return Result(kFailure, "\"" + field.GetName() + "\" is not an allowed element field of: \"" +
+                                owner->GetClassName() + "\".");
   }
   if (FieldData* value = FindElements(*store, field)) {
     for (Object* child : value->GetElements()) children.Add(child);

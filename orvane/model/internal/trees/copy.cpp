@@ -4,6 +4,7 @@
 #include <utility>
 #include <vector>
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/model/generic_object.h"
 #include "orvane/model/internal/classes/class_registry.h"
 #include "orvane/model/internal/objects/document_network.h"
@@ -73,7 +74,7 @@ class Copier {
     ClassDescriptorImpl* copyClass = ChooseClass(source);
     Object* copy = copyClass ? copyClass->MakeObject() : nullptr;
     if (!copy) {
-      result_.AddError(2, "Unable to create class: \"" + source->GetClassName() + "\".");
+      result_.AddError(kFailure, "Unable to create class: \"" + source->GetClassName() + "\".");
       return nullptr;
     }
     copy->SetUserPointer(source->GetUserPointer());

@@ -1,5 +1,6 @@
 #include "orvane/model/internal/trees/ownership.h"
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/model/internal/objects/document_network.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/objects/root_finder.h"
@@ -97,8 +98,8 @@ bool Leave(Object* object, String const& field) {
 Result Attach(Object* child, Object* owner, FieldKey key, Misfit misfit, bool resolveIds) {
   ObjectAccessGuard childStore(child), ownerStore(owner);
   Object* root = ownerStore->GetRoot();
-  if (child == owner || child == root) return Result(2, "Cannot set the owner to be this Object.");
-  if (childStore->GetOwner()) return Result(2, "Object already has owner");
+  if (child == owner || child == root) return Result(kFailure, "Cannot set the owner to be this Object.");
+  if (childStore->GetOwner()) return Result(kFailure, "Object already has owner");
   if (resolveIds) {
     Result resolved = ResolveIdConflicts(child, owner, 0);
     if (resolved.HasError()) return resolved;
@@ -116,7 +117,7 @@ Result Attach(Object* child, Object* owner, FieldKey key, Misfit misfit, bool re
     JoinLoadedDocuments(child, root);
   }
   if (!field || !Store(*ownerStore, field, child)) {
-    return Result(2, misfit == Misfit::kWarning ? ErrorSeverity::Warning : ErrorSeverity::Error,
+    return Result(kFailure, misfit == Misfit::kWarning ? ErrorSeverity::Warning : ErrorSeverity::Error,
                   "Cannot add child of type: " + GetClassName(child) +
                       " to parent of type: " + GetClassName(owner) + ".");
   }

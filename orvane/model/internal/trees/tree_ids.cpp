@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/memory.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/objects/tree_walker.h"
@@ -129,7 +130,7 @@ void CompleteId(Object* object, Object* root) {
 }
 
 Result ResolveIdConflicts(Object* root, Object* other, int mode) {
-  if (ObjectAccessGuard(root)->GetOwner()) return Result(2, "Object is not a root");
+  if (ObjectAccessGuard(root)->GetOwner()) return Result(kFailure, "Object is not a root");
   Object* otherRoot = ObjectAccessGuard(other)->GetRoot();
   if (root == otherRoot || !HaveCommonId(root, otherRoot)) return Result();
 
@@ -142,7 +143,7 @@ Result ResolveIdConflicts(Object* root, Object* other, int mode) {
     StoredId const id = store->GetStoredId();
     if (id.IsEmpty() || !ObjectAccessGuard(otherRoot)->ResolveId(id)) continue;
     if (!mode && !id.IsGenerated()) {
-      result.AddError(2, "Element with id " + id.ToString() + " conflicts with id in parent");
+      result.AddError(kFailure, "Element with id " + id.ToString() + " conflicts with id in parent");
       break;
     }
     conflicting.push_back(object);

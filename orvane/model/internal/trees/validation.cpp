@@ -14,7 +14,6 @@ namespace orvane_api {
 
 namespace {
 
-constexpr short kAnyClass = -999;
 /// A load flag: the options say whether references lead to documents that aren't there yet.
 constexpr int kAsOptionsSay = 1;
 /// Of long texts in the findings about one object.
@@ -126,7 +125,7 @@ class Validator {
     if (!checksTargets_) return;
     short expected = field->GetClassValue();
     ClassDescriptorImpl* targetClass = ObjectAccessGuard(target)->GetClass();
-    if ((expected == kAnyClass || target->IsSubClass(expected)) && field->IsAllowedClass(targetClass)) return;
+    if ((expected == kNoClass || target->IsSubClass(expected)) && field->IsAllowedClass(targetClass)) return;
     FailForClass(field, *target, u"), id: ", id);
   }
 
@@ -188,7 +187,7 @@ class Validator {
            u") to local URI: ", text, u".");
     }
     short expected = field->GetClassValue();
-    if (!checksTargets_ || expected == kAnyClass || !target.IsObject()) return;
+    if (!checksTargets_ || expected == kNoClass || !target.IsObject()) return;
     ClassDescriptorImpl* targetClass = GetReferredClass(target.GetObject());
     if (targetClass && targetClass->IsSubClass(expected) && field->IsAllowedClass(targetClass)) return;
     FailForClass(field, *target.GetObject(), u") to URI: ", text);

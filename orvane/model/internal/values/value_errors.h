@@ -1,5 +1,7 @@
 #pragma once
 
+#include "orvane/core/exception.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/result.h"
 #include "orvane/core/string.h"
 
@@ -19,45 +21,45 @@ struct ValueError {
   }
 };
 
-inline constexpr ValueError kNoSuchAttribute{525, "\"%s\" is not an allowed attribute of: \"%s\"."};
-inline constexpr ValueError kNotSet{2, "Attribute: \"%s\" is not set."};
-inline constexpr ValueError kNotSetWarning{2, "Attribute: \"%s\" is not set.", ErrorSeverity::Warning};
-inline constexpr ValueError kIdIsNoNumber{2, "Id attribute cannot be represented as an int."};
-inline constexpr ValueError kWrongType{2,
+inline constexpr ValueError kNoSuchAttribute{kUnknownName, "\"%s\" is not an allowed attribute of: \"%s\"."};
+inline constexpr ValueError kNotSet{kFailure, "Attribute: \"%s\" is not set."};
+inline constexpr ValueError kNotSetWarning{kFailure, "Attribute: \"%s\" is not set.", ErrorSeverity::Warning};
+inline constexpr ValueError kIdIsNoNumber{kFailure, "Id attribute cannot be represented as an int."};
+inline constexpr ValueError kWrongType{kFailure,
                                        "Cannot get attribute: \"%s\". Attribute field is of the wrong type."};
-inline constexpr ValueError kNotCreated{2, "Unable to create attribute: \"%s\" of class: \"%s\""};
-inline constexpr ValueError kRefused{2, "Unable to set attribute: \"%s\"."};
-inline constexpr ValueError kUnsupported{2, "Unsupported data type"};
-inline constexpr ValueError kValuesNotRead{2, "Unable to get attribute values: %s"};
-inline constexpr ValueError kValueNotRead{2, "Unable to get attribute value \"%s\": %s"};
+inline constexpr ValueError kNotCreated{kFailure, "Unable to create attribute: \"%s\" of class: \"%s\""};
+inline constexpr ValueError kRefused{kFailure, "Unable to set attribute: \"%s\"."};
+inline constexpr ValueError kUnsupported{kFailure, "Unsupported data type"};
+inline constexpr ValueError kValuesNotRead{kFailure, "Unable to get attribute values: %s"};
+inline constexpr ValueError kValueNotRead{kFailure, "Unable to get attribute value \"%s\": %s"};
 inline constexpr ValueError kMissing{518, "Missing attribute: \"%s\", element: \"%s\"",
                                      ErrorSeverity::Warning};
 
 // Of texts.
-inline constexpr ValueError kOverflow{2, "Unable to convert one of: \"%s\" to integer. Overflow?."};
+inline constexpr ValueError kOverflow{kFailure, "Unable to convert one of: \"%s\" to integer. Overflow?."};
 inline constexpr ValueError kUnknownWord{523, "\"%s\" is not an allowed value of the enum: \"%s\".",
                                          ErrorSeverity::Warning};
-inline constexpr ValueError kWrongContentClass{2, "Unexpected element class: \"%s\"."};
-inline constexpr ValueError kNoTextForm{19, ""};
-inline constexpr ValueError kNoTransformContent{2, "Unable to set transform content."};
-inline constexpr ValueError kZeroScale{2, "0 scale transform specified."};
-inline constexpr ValueError kUnknownTransform{2, "Unknown transformation type."};
+inline constexpr ValueError kWrongContentClass{kFailure, "Unexpected element class: \"%s\"."};
+inline constexpr ValueError kNoTextForm{kWrongArgument, ""};
+inline constexpr ValueError kNoTransformContent{kFailure, "Unable to set transform content."};
+inline constexpr ValueError kZeroScale{kFailure, "0 scale transform specified."};
+inline constexpr ValueError kUnknownTransform{kFailure, "Unknown transformation type."};
 
 // Of references.
 inline constexpr ValueError kOtherRoot{
-    2, "Unable to set attribute: \"%s\". The reference \"%s\" must be in the same root as object."};
-inline constexpr ValueError kSeveralReferences{2,
+    kFailure, "Unable to set attribute: \"%s\". The reference \"%s\" must be in the same root as object."};
+inline constexpr ValueError kSeveralReferences{kFailure,
                                                "Unable to set attribute: \"%s\". Field is of type "
                                                "\"orvaneFieldSingleReference\" and size of Reference array "
                                                "!= 1."};
 inline constexpr ValueError kSeveralHandles{
-    2, "Unable to set attribute, multiple handles in ExternalReference: \"%s\"."};
+    kFailure, "Unable to set attribute, multiple handles in ExternalReference: \"%s\"."};
 inline constexpr ValueError kNoReference{517, "Unexpected field type."};
 inline constexpr ValueError kNotOneId{517, "More then one IDREF value exists."};
 inline constexpr ValueError kNotOneURI{517, "More then one URI ref exists"};
-inline constexpr ValueError kNoSuchIndex{16, ""};
-inline constexpr ValueError kWrongFlags{19, "flags"};
+inline constexpr ValueError kNoSuchIndex{Exception::kOutOfRange, ""};
+inline constexpr ValueError kWrongFlags{kWrongArgument, "flags"};
 inline constexpr ValueError kExistsAlready{20, "At least one supplied reference already exists."};
-inline constexpr ValueError kNoReferenceList{2, "Incorrect Field Type."};
+inline constexpr ValueError kNoReferenceList{kFailure, "Incorrect Field Type."};
 
 }  // namespace orvane_api

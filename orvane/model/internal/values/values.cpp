@@ -4,6 +4,7 @@
 #include <new>
 #include <utility>
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/map.h"
 #include "orvane/model/field_info.h"
 #include "orvane/model/internal/encoding/transform_text.h"
@@ -106,7 +107,7 @@ Result ReadAll(FieldKey key, FieldDescriptor const* field, FieldData const* valu
     GetNumbers(*value, numbers);
   } else {
     if (!field->HasDefault()) return kNotSetWarning(key.GetName());
-    if (!hasForm) return Result(2);
+    if (!hasForm) return Result(kFailure);
     ParseDefault(field, numbers);
   }
   Assign(numbers, out);
