@@ -66,10 +66,18 @@ TEST_F(CreateTest, ProductsAreFoundWhateverHappenedToThemSinceTheLastCall) {
 
   // Products of documents that this one refers to are found, too.
   std::unique_ptr<Object> const first = std::move(document);
-  Load("<ProductInstance id='i'/>");
-  EXPECT_NE(make(document.get(), "renamed"), other);
-  Get("i")->SetAttributeValue("partRef", Reference(Handle(view)));
-  EXPECT_EQ(make(document.get(), "P"), newProduct);
+  for (bool isMoved : {false, true}) {
+    Load("<ProductInstance id='i' partRef='#v'/><ProductRevisionView id='v'/>");
+    EXPECT_NE(make(document.get(), "renamed"), other);
+    if (isMoved) {
+      Object* const part = Get("v");
+      part->SetOwner(nullptr);
+      part->SetOwner(root);
+    } else {
+      Get("i")->SetAttributeValue("partRef", Reference(Handle(view)));
+    }
+    EXPECT_EQ(make(document.get(), "P"), newProduct);
+  }
 }
 
 TEST_F(CreateTest, ARevisionWithoutAProductHidesThoseBehindIt) {

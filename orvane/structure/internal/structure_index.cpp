@@ -32,7 +32,7 @@ StructureIndex::Key StructureIndex::OfRevision(String const& name, Object const*
 std::optional<std::vector<Object*>> StructureIndex::Find(Object* document, std::initializer_list<Key> keys) {
   if (document->GetOwner()) return std::nullopt;  // the index is that of the whole tree
   StructureIndex& index = Use(document);
-  if (index.leadsAway_) return std::nullopt;
+  if (index.leadsAway_ || index.leadsAstray_) return std::nullopt;
   std::vector<Object*> found;
   for (Key const key : keys) index.MoveTo(found, key);
   return found;
@@ -57,7 +57,7 @@ StructureIndex& StructureIndex::Use(Object* root) {
   auto& index = UseObserver<StructureIndex>(root);
   if (index.isComplete_) return index;
   index.Drop();
-  index.leadsAway_ = false;
+  index.leadsAway_ = index.leadsAstray_ = false;
   index.AddTree(root);
   index.isComplete_ = true;
   return index;
@@ -109,6 +109,7 @@ void StructureIndex::Drop() {
 
 void StructureIndex::Join(Object* object) noexcept {
   if (!isComplete_) return;
+  if (leadsAstray_) return Drop();
   try {
     AddTree(object);
   } catch (...) {
@@ -138,8 +139,11 @@ void StructureIndex::Change(Object* object) noexcept {
 }
 
 void StructureIndex::LeadTo(Object* target) noexcept {
-  // Walks pass over targets that are in no document.
-  leadsAway_ = leadsAway_ || target->GetDocumentBase();
+  try {
+    (target->GetDocumentBase() ? leadsAway_ : leadsAstray_) = true;
+  } catch (...) {
+    leadsAway_ = true;
+  }
 }
 
 }  // namespace orvane_api

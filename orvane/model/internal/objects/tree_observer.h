@@ -19,7 +19,7 @@ class TreeObserver : public Allocator {
   virtual void Leave(Object*) noexcept {}
   /// An object may have other values.
   virtual void Change(Object*) noexcept {}
-  /// A reference leads to an object of another tree.
+  /// A reference leads to an object of another tree, or may do so now that the object has left this one.
   virtual void LeadTo(Object*) noexcept {}
 
   TreeObserver* GetNext() const { return next_.get(); }

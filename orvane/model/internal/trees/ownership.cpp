@@ -155,6 +155,7 @@ Result Detach(Object* object, String const& field) {
         2, "Cannot find child of type " + GetClassName(object) + " in parent of type " + GetClassName(owner));
   }
   SplitIds(root, object);
+  ObjectAccessGuard(root)->TellObservers(&TreeObserver::LeadTo, object);
   HoldTargets(object);
   GetJavaServices().changeRoot(object, root);
   return Result();
