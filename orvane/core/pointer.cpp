@@ -47,8 +47,8 @@ SplitText SplitAtFragment(u16string_view text) {
   std::size_t chain = text.rfind(kChainFragment);
   bool startsWithChain = split.location.starts_with(kChain) || split.location.starts_with(kChainFragment);
   if (chain != npos && (!startsWithChain || split.fragment.ends_with(u')'))) return splitAt(chain);
-  bool isName =
-      split.fragment.empty() || (split.fragment.find(u'.') != npos && !GetChainOpening(split.fragment));
+  bool isName = split.fragment.empty() ||
+                (split.fragment.find_first_of(u"./") != npos && !GetChainOpening(split.fragment));
   if (!startsWithChain && isName) return {text, {}, false};
   return split;
 }

@@ -20,7 +20,7 @@ namespace orvane_api {
 ///
 /// Each adapter of the chain has a type, which is the name of a format, and a control string. The last type
 /// is the document's format, the last control string the locator of an element in it. A "#" that a "."
-/// follows, but no chain, belongs to a file's name.
+/// or a "/" follows, but no chain, belongs to the name of a file or folder.
 ///
 /// A pointer serves one thread at a time, readers included.
 class ORVANE_EXPORT Pointer : public Allocator {

@@ -62,6 +62,7 @@ TEST(PointerTest, SplitsATextAndPrintsWhatParsesBack) {
       {"C:/../x.xml", "", "C:/..", "x", "xml", "", nullptr},
       // Which "#" starts the fragment
       {"dir/my#file.xml", "", "dir", "my#file", "xml", "", nullptr},
+      {"/C#/file", "", "/C#", "file", "", "", nullptr},
       {"a#b#c", "", "", "a#b", "", "c", nullptr},
       {"x.xml#", "", "", "x", "xml#", "", nullptr},
       {"#part.1", "", "", "", "", "part.1", nullptr},

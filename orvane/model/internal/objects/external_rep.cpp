@@ -46,11 +46,12 @@ String Unescape(std::u16string_view text) {
   return plain;
 }
 
-/// Whether a "#" in the id of another file's element is escaped. Behind a "." it belongs to the file's name.
+/// Whether a "#" in the id of another file's element is escaped. In front of a "." or a "/" it belongs to the
+/// file's name.
 bool HasHashInId(std::u16string_view text) {
   std::size_t const hash = text.rfind(u'#');
   return hash != 0 && hash != text.npos && text.find(u"%23", hash) != text.npos &&
-         text.find(u'.', hash) == text.npos && !text.substr(hash).starts_with(kChain);
+         text.find_first_of(u"./", hash) == text.npos && !text.substr(hash).starts_with(kChain);
 }
 
 /// The text as it is stored: there, only a chain can tell such a "#" from the one before the id.
