@@ -54,7 +54,7 @@ void ReferenceTexts::Begin(SavedNetwork::Document const& document) {
 bool ReferenceTexts::Append(ReferenceData const& reference, ExternalRep& value, TextBuffer& text) {
   std::size_t const start = text.size();
   if (!AppendText(reference, value, text)) return false;
-  if (!value.IsResolved()) return true;
+  if (!value.IsResolved() && !value.GetLastPlace()) return true;
   TextBuffer former;
   value.AppendText(former);
   if (former != std::string_view(text).substr(start)) renamed_.push_back({current_, reference});
@@ -78,11 +78,14 @@ void ReferenceTexts::AppendPlace(ReferenceData const& reference, ExternalRep con
     return AppendLocator(Pointer(GetRelativeText(schema, current_->place)), String(), text);
   }
   Handle first;
-  if (!value.GetHandle(0, first) && !value.GetLastPlace()) return AppendEscaped(value, text);
+  DocumentPlace const* const last = value.GetLastPlace();
+  if (!value.GetHandle(0, first) && !last) return AppendEscaped(value, text);
   auto const known = places_.find(reference);
   Pointer const pointer = known == places_.end() ? Pointer(value.GetString()) : known->second;
   Object* const document = first.GetObject();
-  Pointer const place = document ? GetPlacePointer(document->GetRoot()) : pointer;
+  Pointer const place = document ? GetPlacePointer(document->GetRoot())
+                        : last   ? Pointer(last->GetLocator())
+                                 : pointer;
   if (!place.IsValid() || place.IsRelative()) return AppendEscaped(value, text);
   Pointer named = place;
   named.EnsureFormat(pointer.GetFormat());  // a locator means nothing without it

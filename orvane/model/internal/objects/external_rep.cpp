@@ -119,7 +119,7 @@ ExternalRep* ExternalRep::Copy() const {
 }
 
 String ExternalRep::GetString() const {
-  if (DocumentPlace const* place = GetLastPlace()) {
+  if (DocumentPlace const* place = GetUntoldPlace()) {
     Pointer pointer(place->GetLocator());
     if (pointer.GetFormat().IsEmpty()) pointer.EnsureFormat(kNativeFormat);
     pointer.SetLocatorString(text_.ToString());
@@ -131,12 +131,12 @@ String ExternalRep::GetString() const {
 }
 
 void ExternalRep::AppendText(TextBuffer& out) const {
-  if (GetLastPlace()) return AppendUTF16(GetString().View(), out);
+  if (GetUntoldPlace()) return AppendUTF16(GetString().View(), out);
   if (isFragment_ && HasText()) out += '#';
   text_.AppendTo(out);
 }
 
-StoredId ExternalRep::GetFragment() const { return isFragment_ && !GetLastPlace() ? text_ : StoredId(); }
+StoredId ExternalRep::GetFragment() const { return isFragment_ && !GetUntoldPlace() ? text_ : StoredId(); }
 
 void ExternalRep::SetString(std::u16string_view text, bool dropTarget) {
   if (dropTarget) DropTarget();

@@ -70,9 +70,10 @@ class ExternalRep : public Allocator {
   /// Whether no other reference leads to the target object. Says no when it isn't certain.
   bool IsFirstToTarget() const { return GetObject() && !link_->IsSharedFurther(); }
   bool IsResolved() const;
-  /// Where the document of a target lay that is gone; null when the text tells everything by itself.
+  /// Where the document of a target lay that is gone; null when that is the reference's own document.
   DocumentPlace const* GetLastPlace() const {
-    return isElsewhere_ && !link_->GetObject() ? link_->GetLastPlace() : nullptr;
+    bool const isGone = link_ && !hasHandles_ && !link_->GetObject();
+    return isGone && (isElsewhere_ || !isFragment_) ? link_->GetLastPlace() : nullptr;
   }
   /// Whether the target is gone, and its document lay nowhere: no text leads to it any more.
   bool IsLost() const { return isElsewhere_ && !link_->GetObject() && !link_->GetLastPlace(); }
@@ -98,6 +99,8 @@ class ExternalRep : public Allocator {
  private:
   class HandleList;
 
+  /// The last place of a target, unless the text tells it.
+  DocumentPlace const* GetUntoldPlace() const { return isElsewhere_ ? GetLastPlace() : nullptr; }
   /// Whether the text is all that there is to read.
   bool HasOnlyText() const { return !text_.IsLink() && !isElsewhere_; }
   /// Whether the text leads to the target by the id that it has.
