@@ -392,7 +392,8 @@ TEST_F(SaveTest, FindsIdsWithAHashInOtherFiles) {
 
 TEST_F(SaveTest, FindsDocumentsWithOddNames) {
   std::filesystem::create_directory(folder / "other");
-  for (char const* name : {"a:b.xml", "http:a.xml", "#a.xml", "a#b.xml", "a%23b.xml", "a.dat", "a"}) {
+  std::filesystem::create_directory(folder / "C#");
+  for (char const* name : {"a:b.xml", "http:a.xml", "#a.xml", "a#b.xml", "a%23b.xml", "a.dat", "a", "C#/a"}) {
     for (char const* id : {"", "c#d", "ORVANE(c)"}) {
       folder.Write(name, MakeDocument({}, {id}));
       Object* const read = Load(folder / name);
@@ -590,6 +591,41 @@ TEST_F(SaveTest, SavesWhatChangedBehindUnchangedDocuments) {
   EXPECT_EQ(GetName(getEnd(Load(folder / "top.xml"))), "newer");
 }
 
+TEST_F(SaveTest, SavesWhoeverNamesAnElementThatGotAnotherNameOrDocument) {
+  for (bool const moves : {false, true}) {
+    folder.Write("top.xml", MakeDocument({{"id5", "mid.orvane#id100"}}));
+    folder.Write("mid.orvane", MakeDocument({{"id5", "end.orvane#id101"}}));
+    folder.Write("end.orvane", MakeDocument({}, {"id101"}));
+    Object* const top = Load(folder / "top.xml");
+    Object* const part = GetTarget(GetTarget(top, "id5")->GetRoot(), "id5");
+    if (moves) {
+      part->SetOwner(nullptr);
+      EXPECT_EQ(JoinMessages(part->SetOwner(Load(MakeDocument({}))->ResolveId("id2"))), "");
+    } else {
+      part->SetId("new");
+    }
+    EXPECT_EQ(Save(top, folder / "top.xml"), "");
+    Object* const mid = GetTarget(Load(folder / "top.xml"), "id5")->GetRoot();
+    ASSERT_TRUE(GetTarget(mid, "id5")) << messages;
+    EXPECT_EQ(GetTarget(mid, "id5")->GetRoot()->ResolveId("id100") != nullptr, moves);
+  }
+}
+
+/// The nearer of two ways to it ends at an element that is gone.
+TEST_F(SaveTest, SavesWhatChangedWhereOnlyADistantDocumentLeadsThere) {
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.orvane#id101"}, {"id6", "a.xml#id100"}}));
+  folder.Write("a.xml", MakeDocument({{"id5", "b.xml#id100"}}));
+  folder.Write("b.xml", MakeDocument({{"id5", "lib.orvane#id100"}}));
+  folder.Write("lib.orvane", MakeDocument({}, {"id100", "id101"}));
+  folder.Write("all.xml", MakeDocument({{"id5", "top.xml#id100"}}));
+  Object* const all = Load(folder / "all.xml");
+  Object* const lib = GetTarget(GetTarget(all, "id5")->GetRoot(), "id5")->GetRoot();
+  delete lib->ResolveId("id101");
+  Change(lib, "new");
+  EXPECT_EQ(Save(all, folder / "all.xml"), "");
+  EXPECT_EQ(GetName(Load(folder / "lib.orvane")), "new");
+}
+
 TEST_F(SaveTest, KeepsTheNamesOfARepeatedExport) {
   for (int i = 0; i < 20; ++i) {
     Object* documents[3];
@@ -621,6 +657,20 @@ TEST_F(SaveTest, NamesWhatWasDeletedInAnotherDocument) {
   EXPECT_FALSE(Resolve(top, "id5"));
   EXPECT_EQ(Save(top, folder / "top.xml"), "520 Object contains an external reference.");
   EXPECT_EQ(folder.Read("top.xml").find("instanceTypeRef"), std::string::npos);
+}
+
+TEST_F(SaveTest, FindsWhatWasDeletedInTheFileOfItsDocumentFromEveryPlace) {
+  std::filesystem::create_directory(folder / "other");
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
+  folder.Write("lib.xml", MakeDocument({}));
+  Object* const top = Load(folder / "top.xml");
+  delete GetTarget(top, "id5");
+  for (std::string const place : {"other/top.xml", "top.vlb", "other/top.vlb", "top.xml"}) {
+    EXPECT_EQ(Save(top, folder / place), "");
+    Object* const read =
+        Load(folder / place + (place.ends_with("vlb") ? "#ORVANE(VLB-doc/RootDef/ORVANE-doc)" : ""));
+    EXPECT_TRUE(GetTarget(read, "id5")) << GetText(read, "id5");
+  }
 }
 
 TEST_F(SaveTest, WarnsOfReferencesThatCannotBeFoundAgain) {

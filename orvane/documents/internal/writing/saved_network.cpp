@@ -60,6 +60,8 @@ bool SavedNetwork::TakeNeighbours(Document& document) {
   DocumentPlace const* const record = GetPlaceRecord(document.root);
   if (!record || !document.formerPlace.IsValid() || ObjectAccessGuard(document.root)->IsUnsaved())
     return false;
+  document.isOutdated = record->HasRenamedNeighbours();
+  if (document.isOutdated) return false;
   for (auto const& [link, file] : record->GetNeighbours()) {
     if (!link->GetObject()) continue;
     Document& neighbour = Add(link->GetObject()->GetRoot());
@@ -163,18 +165,26 @@ SavedNetwork::Vector<SavedNetwork::Document*> SavedNetwork::ChooseOthers(Result&
 void SavedNetwork::MarkChanged(Result& result) {
   for (Document& document : documents_) document.isChanged = false;
   Vector<Document*> changed;
+  Vector<Document*> unnamed;  // no reference that leads there has been found yet
   auto const mark = [&](Document& document) {
-    if (document.isChanged || !MayBeWritten(document, result)) return;
-    document.isChanged = true;
-    changed.push_back(&document);
-    Survey(document);
+    if (document.isChanged) return;
+    if (MayBeWritten(document, result)) {
+      document.isChanged = true;
+      changed.push_back(&document);
+      Survey(document);
+    } else if (!document.referrer) {
+      unnamed.push_back(&document);
+    }
   };
   std::size_t next = 0;
-  auto const markNew = [&] {  // what is reached on the way comes behind
-    for (; next < documents_.size(); ++next) {
-      Explore(documents_[next]);
-      if (!IsSame(documents_[next])) mark(documents_[next]);
-    }
+  auto const markNew = [&] {
+    do {
+      for (; next < documents_.size(); ++next) {  // what is reached on the way comes behind
+        Explore(documents_[next]);
+        if (!IsSame(documents_[next])) mark(documents_[next]);
+      }
+      for (Document* document : std::exchange(unnamed, Vector<Document*>())) mark(*document);
+    } while (next < documents_.size());
   };
   for (std::size_t i = 0; markNew(), i < changed.size(); ++i) {
     if (!Moves(*changed[i])) continue;
@@ -204,11 +214,11 @@ Pointer SavedNetwork::Follow(Pointer const& place) const {
 bool SavedNetwork::MayBeWritten(Document& document, Result& result) {
   if (&document == &GetFirst()) return true;
   if (!document.canBeWritten || document.wasAskedFor) return document.canBeWritten;
-  document.wasAskedFor = true;
   for (std::size_t i = 0; i < document.referrers.size() && !document.referrer; ++i) {
     Survey(*document.referrers[i]);
   }
-  if (!document.referrer) return document.canBeWritten = false;  // no reference leads there any more
+  if (!document.referrer) return false;
+  document.wasAskedFor = true;
   auto const getReference = [&] { return GetReference(document); };
   document.canBeWritten =
       permission_.IsGiven(URIResolver::kMayResolve, GetSite(document), getReference, result);

@@ -122,6 +122,9 @@ class ClassData : public Allocator {
   StoredId GetStoredId() const ORVANE_LENT { return id_; }
   /// Takes over the id, by which the whole tree finds the object from now on.
   void SetId(StoredId id);
+  /// On a root: must be called when an element of its tree is about to lose the id by which it is found
+  /// there.
+  void NoteNewName(ClassData const& element);
   /// Takes over the id of an object that is about to be attached: only then it is entered in the tree.
   void SetIdAlone(StoredId id);
   /// The object of this tree that has the id; null when none has.

@@ -1,4 +1,5 @@
 #include "orvane/model/internal/objects/class_data.h"
+#include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/id_table.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/objects/root_finder.h"
@@ -40,10 +41,16 @@ void ClassData::SetId(StoredId id) {
   ObjectAccessGuard rootStore(root);
   auto* ids = rootStore->GetIdTable();
   if (ids && !id_.IsEmpty()) ids->Remove(id_, object_);
+  rootStore->NoteNewName(*this);
   SetIdAlone(id);
   rootStore->flags_ |= kChanged | kUnsaved;
   // A root without a table is found without one.
   if (!id.IsEmpty() && (ids || root != object_)) UseIdTable(root).Insert(id, object_);
+}
+
+void ClassData::NoteNewName(ClassData const& element) {
+  auto* const place = static_cast<DocumentPlace*>(GetExtension(kPlace));
+  if (place && element.GetExtension(kLink)) place->NoteNewName();
 }
 
 void ClassData::SetIdAlone(StoredId id) {

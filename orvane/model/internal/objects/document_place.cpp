@@ -1,5 +1,6 @@
 #include "orvane/model/internal/objects/document_place.h"
 
+#include <algorithm>
 #include <memory>
 
 #include "orvane/core/internal/memory.h"
@@ -17,6 +18,14 @@ void DocumentPlace::SetLocator(String const& locator) {
   ForgetNeighbours();
   locator_ = locator;
   time_ = GetNextTime();
+}
+
+bool DocumentPlace::HasRenamedNeighbours() const {
+  return std::ranges::any_of(neighbours_, [this](auto const& neighbour) {
+    Object* const document = neighbour.first->GetObject();
+    DocumentPlace const* const place = document ? GetPlaceRecord(document->GetRoot()) : nullptr;
+    return place && place->lastNaming_ > time_;
+  });
 }
 
 String* DocumentPlace::AddNeighbour(Object* document) {

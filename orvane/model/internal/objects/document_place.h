@@ -37,9 +37,15 @@ class DocumentPlace : public Allocator {
   std::uint64_t GetTime() const { return time_; }
   static std::uint64_t GetNextTime() { return lastTime_.fetch_add(1, std::memory_order_relaxed) + 1; }
 
+  /// Must be called when an element that references name gets another id, or leaves the document.
+  void NoteNewName() { lastNaming_ = GetNextTime(); }
+
   /// As long as the document is the same as what lies here, these are all that it has. So a search for
   /// changed documents needn't go through its tree.
   Neighbours const& GetNeighbours() const { return neighbours_; }
+  /// Whether elements of neighbours were given new names since the document came here. Its references, as
+  /// they lie here, may not find these any more.
+  bool HasRenamedNeighbours() const;
   /// Answers where the file is to be noted; null for a neighbour that is known already.
   String* AddNeighbour(Object* document);
 
@@ -69,6 +75,7 @@ class DocumentPlace : public Allocator {
 
   String locator_;
   std::uint64_t time_ = 0;
+  std::uint64_t lastNaming_ = 0;
   Neighbours neighbours_;
   std::atomic<std::uint32_t> uses_ = 1;
 };

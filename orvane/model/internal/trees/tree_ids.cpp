@@ -110,10 +110,12 @@ void JoinIds(Object* child, Object* root) {
 void SplitIds(Object* formerRoot, Object* object) {
   IdTable* formerIds = GetIdTable(formerRoot);
   if (!formerIds) return;
+  ObjectAccessGuard const root(formerRoot);
   ForEachInTree(object, [&](Object* member) {
     ObjectAccessGuard const store(member);
     StoredId const id = store->GetStoredId();
     if (id.IsEmpty()) return;
+    root->NoteNewName(*store);
     formerIds->Remove(id, member);
     if (member != object) UseIdTable(object).Insert(id, member);
   });
