@@ -2,6 +2,8 @@
 
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/plugins/plugin_registry.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/values/reference_values.h"
 #include "orvane/model/internal/values/target_format.h"
 
 namespace orvane_api {
@@ -20,7 +22,8 @@ String GetReferenceText(ReferenceSite site, Pointer const& target) {
   String const format = FindOwnerFormat(site, target.GetFileName());
   bool const isKnown =
       format.IsEmpty() ? TellsFormat(target) : LeadsToFile(site.field) || format == target.GetFormat();
-  return isKnown ? target.GetString() : GetFullText(target);
+  bool const needsHash = site.owner && IsPartReference(*ObjectAccessGuard(site.owner), site.field);
+  return isKnown && !needsHash ? target.GetString() : GetFullText(target);
 }
 
 }  // namespace orvane_api

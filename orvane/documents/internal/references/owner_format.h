@@ -11,7 +11,8 @@ namespace orvane_api {
 /// a file, `related` is the element that refers to that.
 String FindOwnerFormat(ReferenceSite site, String const& text, Object** related = nullptr);
 
-/// The text with which a reference leads to a place, so that a reader knows its format.
+/// The text with which a reference leads to a place, so that a reader knows its format, and takes it for no
+/// id.
 String GetReferenceText(ReferenceSite site, Pointer const& target);
 
 }  // namespace orvane_api

@@ -94,5 +94,17 @@ TEST_F(OwnerFormatTest, WhatAnAdapterHasMadeStaysWhereItLies) {
   }
 }
 
+TEST_F(OwnerFormatTest, APartMayBeAWholeDocumentOfAnotherFormat) {
+  TestPlugin<Lines> plugin({.name = "LINES", .extensions = "lst"});
+  folder.Write("top.xml",
+               WrapElements("<ProductDef id='id1'><InstanceGraph id='id2'><ProductInstance id='id5'"
+                            " partRef='a.lst#ORVANE(LINES-doc)'/></InstanceGraph></ProductDef>"));
+  for (char const* mode : {"follow", "translate"}) {
+    options.Set("adapters/ORVANE/references", mode);
+    EXPECT_EQ(Save(Load(folder / "top.xml"), folder / "copy.xml"), "");
+    EXPECT_THAT(folder.Read("copy.xml"), HasSubstr("a.lst#ORVANE(LINES-doc)\"")) << mode;
+  }
+}
+
 }  // namespace
 }  // namespace orvane_api
