@@ -1,4 +1,5 @@
-// Evaluates made-up expressions over a small document. Whatever they select must be in order, each node once.
+// Evaluates made-up expressions over a small document. Whatever they select must be in order, each node once,
+// and the same however early the tests in them are answered from memory.
 
 #include <algorithm>
 #include <cstdint>
@@ -11,17 +12,17 @@
 #include "orvane/documents/load.h"
 #include "orvane/xpath/internal/evaluation.h"
 
+using namespace orvane_api;
 using namespace orvane_xpath;
 
 namespace {
 
-// Few elements: each predicate within another may look at all of them again.
 constexpr char kDocument[] =
     R"(<ORVANE xmlns="http://www.orvane.example/Schemas/ORVANESchema" schemaVersion="6">
 <ProductDef id="id1"><Description>a &#xE9;</Description><InstanceGraph id="id2">
 <ProductInstance id="id3" name="b" quantity="2"><Transform id="id4">1 0 0 0 0 1 0 0 0 0 1 0 0 0 0 1</Transform></ProductInstance>
 </InstanceGraph></ProductDef></ORVANE>)";
-constexpr std::size_t kLongest = 60;
+constexpr std::size_t kLongest = 300;
 
 Object* LoadDocument() {
   Initialise(0, nullptr, nullptr, nullptr);
@@ -37,17 +38,20 @@ extern "C" int LLVMFuzzerTestOneInput(std::uint8_t const* data, std::size_t size
   if (size > kLongest) return -1;
   String const text(reinterpret_cast<char const*>(data), static_cast<int>(size));
   Tree tree(document);
-  Evaluation evaluation(tree);
   try {
     Expression const expression = Parse(text.View());
-    Value const value = evaluation.Evaluate(expression, {tree.GetElement(document->ResolveId("id2"))});
+    auto const evaluate = [&](std::size_t patience) {
+      return Evaluation(tree, patience).Evaluate(expression, {tree.GetElement(document->ResolveId("id2"))});
+    };
+    Value const value = evaluate(Evaluation::kPatience);
     auto const* const selected = std::get_if<NodeSet>(&value);
     if (!selected) return 0;
     NodeSet sorted = *selected;
     tree.Sort(sorted);
     if (sorted.nodes != selected->nodes || (selected->isFlat && !sorted.isFlat)) std::abort();
+    if (std::get<NodeSet>(evaluate(0)).nodes != selected->nodes) std::abort();
   } catch (Exception const& exception) {
-    if (exception.GetCode() != 2) std::abort();
+    if (exception.GetCode() != kWrongExpression) std::abort();
   }
   return 0;
 }

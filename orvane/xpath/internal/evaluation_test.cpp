@@ -12,7 +12,9 @@ using namespace orvane_api;
 
 namespace {
 
-TEST_F(DocumentTest, ExpressionsLookAtEachOfManySiblingsAFewTimes) {
+class EvaluationTest : public DocumentTest {};
+
+TEST_F(EvaluationTest, WorkForEachSiblingDoesNotGrow) {
   constexpr std::size_t kCount = 10'000;
   std::string content = "<ProductDef id=\"d\"><InstanceGraph id=\"g\">";
   for (std::size_t i = 0; i < kCount; ++i) content += "<ProductInstance/>";
