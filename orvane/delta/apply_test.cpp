@@ -189,6 +189,17 @@ TEST(ApplyDeltaTest, MovesElements) {
   }
 }
 
+TEST(ApplyDeltaTest, GivesNoIdThatAnotherElementHadBefore) {
+  std::unique_ptr<Object> const target = LoadDocumentOf(
+      "<ProductDef id='def'><InstanceGraph id='graph'><ProductInstance id='use' partRef='#id1'/>"
+      "<ProductRevisionView id='id1'/></InstanceGraph></ProductDef>");
+  delete target->ResolveId("id1");
+  char const kOperations[] = "<Add parentRef='#graph'><ProductInstance id='use'/></Add>";
+  EXPECT_EQ(JoinMessages(ApplyDelta(LoadDeltaOf(kOperations), target.get(), nullptr)), "");
+  EXPECT_FALSE(target->ResolveId("id1")) << "to which a reference may still lead";
+  EXPECT_TRUE(target->ResolveId("id2"));
+}
+
 TEST(ApplyDeltaTest, RefusesMissingArguments) {
   std::unique_ptr<Object> const target = LoadDocumentOf(kTarget);
   EXPECT_EQ(JoinMessages(ApplyDelta(nullptr, target.get(), nullptr)), "!19 delta");

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "orvane/model/internal/objects/id_table.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/objects/tree_walker.h"
 #include "orvane/schema60/main.h"
@@ -24,9 +25,16 @@ bool IdLabels::IsLabelled(Object* element) const {
   return !id.IsEmpty() && !id.IsGenerated() && store->ResolveId(id) == element;
 }
 
+FreeIds::FreeIds(std::initializer_list<Object const*> trees) : trees_(trees) {
+  for (Object const* tree : trees) {
+    IdTable const* const ids = ObjectAccessGuard(tree->GetRoot())->GetIdTable();
+    if (ids) lastNumber_ = std::max(lastNumber_, ids->GetHighestNumber());
+  }
+}
+
 String FreeIds::Take() {
   while (true) {
-    String const id = String::Format("id%d", ++lastNumber_);
+    String const id = String::Format("id%u", ++lastNumber_);
     if (std::ranges::none_of(trees_, [&](Object const* tree) { return tree->ResolveId(id); })) return id;
   }
 }

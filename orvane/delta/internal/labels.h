@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <initializer_list>
 #include <map>
@@ -80,15 +81,16 @@ class ApplicationLabels : public Labels {
   std::map<Key, Namesakes> labelled_;
 };
 
-/// Makes ids that no element of some trees has.
+/// Makes ids that no element of some trees has or, while there are enough numbers, had before: a reference to
+/// an element that is gone shall not lead to another one.
 class FreeIds {
  public:
-  explicit FreeIds(std::initializer_list<Object const*> trees) : trees_(trees) {}
+  explicit FreeIds(std::initializer_list<Object const*> trees);
   String Take();
 
  private:
   std::vector<Object const*> trees_;
-  int lastNumber_ = 0;
+  std::uint32_t lastNumber_ = 0;
 };
 
 /// The `ApplicationRef`s of an element.
