@@ -41,7 +41,7 @@ std::vector<Change> const& ChangeFinder::Find(Object* master, Object* modified) 
   auto const compare = [&](FieldDescriptor* field, FieldData const* was, FieldData const* is) {
     if (field->IsElement()) return;
     if (field->GetType() == kExternalField) return AddExternal(was, is);
-    if (field->IsReference()) return AddReferences(field, {*before, was}, {*after, is});
+    if (field->IsReference()) return AddReferences(field, was, is);
     if (IsIdentical(was, is)) return;
     if (field->IsContent()) {
       content = field;
@@ -92,11 +92,10 @@ void ChangeFinder::AddExternal(FieldData const* master, FieldData const* modifie
   if (is) Add("load", was && was->GetLoad() ? "true" : "false", is->GetLoad() ? "true" : "false");
 }
 
-void ChangeFinder::AddReferences(FieldDescriptor* field, StandIns::References master,
-                                 StandIns::References modified) {
+void ChangeFinder::AddReferences(FieldDescriptor* field, FieldData const* master, FieldData const* modified) {
   if (standIns_.LeadToSame(master, modified)) return;
-  bool const was = master.value && master.value->IsSet();
-  bool const is = modified.value && modified.value->IsSet();
+  bool const was = master && master->IsSet();
+  bool const is = modified && modified->IsSet();
   Change::Kind const kind = !was ? Change::kAdded : is ? Change::kReplaced : Change::kRemoved;
   changes_.push_back({field->GetName(), standIns_.GetText(modified), kind});
 }

@@ -26,7 +26,7 @@ class ChangeFinder {
 
  private:
   void AddExternal(FieldData const* master, FieldData const* modified);
-  void AddReferences(FieldDescriptor* field, StandIns::References master, StandIns::References modified);
+  void AddReferences(FieldDescriptor* field, FieldData const* master, FieldData const* modified);
   void Add(String const& name, String const& before, String const& after);
 
   StandIns& standIns_;

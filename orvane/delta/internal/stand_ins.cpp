@@ -9,24 +9,29 @@
 namespace orvane_api {
 namespace {
 
-// --- The element of its own document that an entry leads to, null for any other ---
+// --- The element that an entry leads to in the document with a root, null for any other ---
 
-Object* GetTarget(ClassData& store, StoredId id) { return FindTarget(store, id); }
+Object* GetTarget(Object* root, StoredId id) { return FindTarget(*ObjectAccessGuard(root), id); }
 
-Object* GetTarget(ClassData& store, ExternalRep const* uri) {
+/// What has an id there needs no search for its root, which can take long in a deep tree.
+bool IsIn(Object* root, Object* element) {
+  ObjectAccessGuard const store(element);
+  StoredId const id = store->GetStoredId();
+  return (!id.IsEmpty() && ObjectAccessGuard(root)->ResolveId(id) == element) || element->GetRoot() == root;
+}
+
+Object* GetTarget(Object* root, ExternalRep const* uri) {
   Object* target = uri->GetObject();
-  if (!target) {
-    StoredId const fragment = uri->GetFragment();
-    target = fragment.IsUnset() ? nullptr : store.ResolveId(fragment);
-  }
-  Object* const root = store.GetRoot();
-  return target && target != root && target->GetRoot() == root ? target : nullptr;
+  if (target) return target != root && IsIn(root, target) ? target : nullptr;
+  StoredId const fragment = uri->GetFragment();
+  target = fragment.IsUnset() ? nullptr : ObjectAccessGuard(root)->ResolveId(fragment);
+  return target != root ? target : nullptr;
 }
 
 /// Whether an entry leads to an element that no text can name. Then documents don't hold it either.
 template <class Entry>
-bool IsNameless(ClassData& store, Entry entry) {
-  Object* const target = GetTarget(store, entry);
+bool IsNameless(Object* root, Entry entry) {
+  Object* const target = GetTarget(root, entry);
   if (!target) return false;
   ObjectAccessGuard targetStore(target);
   ClassDescriptorImpl& targetClass = *targetStore->GetClass();
@@ -119,20 +124,19 @@ bool StandIns::IsSame(ExternalRep const* master, ExternalRep const* modified) {
 }
 
 template <class Entry>
-bool StandIns::LeadToSame(ClassData& master, std::span<Entry const> masterEntries, ClassData& modified,
-                          std::span<Entry const> modifiedEntries) {
+bool StandIns::LeadToSame(std::span<Entry const> masterEntries, std::span<Entry const> modifiedEntries) {
   auto next = modifiedEntries.begin();
   auto const passNameless = [&] {
-    while (next != modifiedEntries.end() && IsNameless(modified, *next)) ++next;
+    while (next != modifiedEntries.end() && IsNameless(modifiedRoot_, *next)) ++next;
   };
   for (Entry const entry : masterEntries) {
-    Object* const target = GetWithin(master_, GetTarget(master, entry));
+    Object* const target = GetWithin(master_, GetTarget(masterRoot_, entry));
     Object* const successor = target ? GetSuccessor(target) : nullptr;
-    if ((target && !successor) || IsNameless(master, entry)) continue;
+    if ((target && !successor) || IsNameless(masterRoot_, entry)) continue;
     passNameless();
     if (next == modifiedEntries.end()) return false;
     Entry const other = *next++;
-    Object* const otherTarget = GetWithin(modified_, GetTarget(modified, other));
+    Object* const otherTarget = GetWithin(modified_, GetTarget(modifiedRoot_, other));
     if (successor != (otherTarget ? Find(otherTarget) : nullptr)) return false;
     if (!successor && !IsSame(entry, other)) return false;
   }
@@ -140,21 +144,19 @@ bool StandIns::LeadToSame(ClassData& master, std::span<Entry const> masterEntrie
   return next == modifiedEntries.end();
 }
 
-bool StandIns::LeadToSame(References const& master, References const& modified) {
-  return LeadToSame(master.store, GetEntries<StoredId>(master.value), modified.store,
-                    GetEntries<StoredId>(modified.value)) &&
-         LeadToSame(master.store, GetEntries<ExternalRep*>(master.value), modified.store,
-                    GetEntries<ExternalRep*>(modified.value));
+bool StandIns::LeadToSame(FieldData const* master, FieldData const* modified) {
+  return LeadToSame(GetEntries<StoredId>(master), GetEntries<StoredId>(modified)) &&
+         LeadToSame(GetEntries<ExternalRep*>(master), GetEntries<ExternalRep*>(modified));
 }
 
-String StandIns::GetText(ClassData& modified, StoredId id, Place place) {
-  Object* const target = GetTarget(modified, id);
+String StandIns::GetText(StoredId id, Place place) {
+  Object* const target = GetTarget(modifiedRoot_, id);
   Object* const standIn = target ? Find(target) : nullptr;
   return standIn ? GetId(standIn, place) : id.ToString();
 }
 
-String StandIns::GetText(ClassData& modified, ExternalRep* uri, Place place) {
-  Object* const target = GetTarget(modified, uri);
+String StandIns::GetText(ExternalRep* uri, Place place) {
+  Object* const target = GetTarget(modifiedRoot_, uri);
   Object* const standIn = target ? Find(target) : nullptr;
   if (!standIn) {
     Object* const elsewhere = FindElsewhere(uri);
@@ -171,7 +173,7 @@ String StandIns::GetText(ClassData& modified, ExternalRep* uri, Place place) {
 /// What a reference leads to in another document; null for any other.
 Object* StandIns::FindElsewhere(ExternalRep const* uri) const {
   Object* const target = uri->GetObject();
-  return target && target->GetRoot() != modified_->GetRoot() ? target : nullptr;
+  return target && !IsIn(modifiedRoot_, target) ? target : nullptr;
 }
 
 /// The text by which the master finds it. Empty when there is none.
@@ -186,18 +188,17 @@ String StandIns::GetTextElsewhere(Object* target) {
   return EscapeLocator(name) + "#" + id;
 }
 
-String StandIns::GetText(References const& modified, Place place) {
+String StandIns::GetText(FieldData const* modified, Place place) {
   String text;
   auto const append = [&](auto entries) {
     for (auto const entry : entries) {
-      String const entryText =
-          IsNameless(modified.store, entry) ? String() : GetText(modified.store, entry, place);
+      String const entryText = IsNameless(modifiedRoot_, entry) ? String() : GetText(entry, place);
       if (!text.IsEmpty() && !entryText.IsEmpty()) text += u' ';
       text += entryText;
     }
   };
-  append(GetEntries<StoredId>(modified.value));
-  append(GetEntries<ExternalRep*>(modified.value));
+  append(GetEntries<StoredId>(modified));
+  append(GetEntries<ExternalRep*>(modified));
   return text;
 }
 
@@ -208,23 +209,23 @@ void StandIns::ConnectReferences(Object* modified, Object* copy) {
     if (!value.IsSet() || !field->IsReference()) continue;
     FieldData* const copied = to->FindValue(field);
     if (!copied) {  // the copy knows the field by its name alone
-      copy->SetAttributeValue(field->GetOutputName(), GetText({*from, &value}, kInCopy));
+      copy->SetAttributeValue(field->GetOutputName(), GetText(&value, kInCopy));
       continue;
     }
     for (std::size_t i = 0; i < GetEntries<StoredId>(&value).size(); ++i) {
-      if (IsNameless(*from, value.GetIds()[i])) continue;
+      if (IsNameless(modifiedRoot_, value.GetIds()[i])) continue;
       StoredId& id = copied->EditIds()[i];
-      StoredId const named = StoredId::FromUTF16(GetText(*from, value.GetIds()[i], kInCopy).View());
+      StoredId const named = StoredId::FromUTF16(GetText(value.GetIds()[i], kInCopy).View());
       id.Release();
       id = named;
     }
     for (std::size_t i = 0; i < GetEntries<ExternalRep*>(&value).size(); ++i) {
       ExternalRep* const uri = value.GetURIs()[i];
       ExternalRep& copiedUri = *copied->GetURIs()[i];
-      if (IsNameless(*from, uri)) {
+      if (IsNameless(modifiedRoot_, uri)) {
         copiedUri.SetString(String(), true);
-      } else if (GetTarget(*from, uri)) {
-        copiedUri.SetString(GetText(*from, uri, kInCopy), true);
+      } else if (GetTarget(modifiedRoot_, uri)) {
+        copiedUri.SetString(GetText(uri, kInCopy), true);
       } else if (Object* const elsewhere = FindElsewhere(uri)) {
         String const text = GetTextElsewhere(elsewhere);
         text.IsEmpty() ? SetTargetObject(copiedUri, copy, elsewhere, true) : copiedUri.SetString(text, true);

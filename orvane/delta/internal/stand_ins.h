@@ -19,10 +19,12 @@ class StandIns {
            ReferenceWriter* writer = nullptr)
       : master_(master),
         modified_(modified),
+        masterRoot_(master->GetRoot()),
+        modifiedRoot_(modified->GetRoot()),
         delta_(delta),
         freeIds_(freeIds),
         writer_(writer),
-        documentNames_(master->GetRoot(), modified->GetRoot()) {}
+        documentNames_(masterRoot_, modifiedRoot_) {}
 
   Pairs& GetPairs() { return pairs_; }
   Pairs const& GetPairs() const { return pairs_; }
@@ -36,16 +38,11 @@ class StandIns {
   /// Has the references of a copy lead to the stand-ins.
   void ConnectReferences(Object* modified, Object* copy);
 
-  /// The values of a field of references, in two partners. Each may be null.
-  struct References {
-    ClassData& store;
-    FieldData const* value;
-  };
-  /// Whether the master's will lead to the same as the modified ones by themselves. Those to deleted elements
-  /// go with these.
-  bool LeadToSame(References const& master, References const& modified);
+  /// Whether the references of a field will lead to the same as the modified ones by themselves. Those to
+  /// deleted elements go with these. Each value may be null.
+  bool LeadToSame(FieldData const* master, FieldData const* modified);
   /// The text by which the field leads to the stand-ins, from an element of the master.
-  String GetText(References const& modified) { return GetText(modified, kInMaster); }
+  String GetText(FieldData const* modified) { return GetText(modified, kInMaster); }
 
   /// The elements of the master that need ids because new references lead to them, with these.
   std::unordered_map<Object*, String> const& GetGivenIds() const { return givenIds_; }
@@ -56,22 +53,23 @@ class StandIns {
   /// What stands for an element of the master once the delta is applied; null for one that is deleted.
   Object* GetSuccessor(Object* master) const;
   enum Place { kInMaster, kInCopy };
-  String GetText(References const& modified, Place place);
+  String GetText(FieldData const* modified, Place place);
   String GetId(Object* standIn, Place place);
-  String GetText(ClassData& modified, StoredId id, Place place);
-  String GetText(ClassData& modified, ExternalRep* uri, Place place);
+  String GetText(StoredId id, Place place);
+  String GetText(ExternalRep* uri, Place place);
   Object* FindElsewhere(ExternalRep const* uri) const;
   String GetTextElsewhere(Object* target);
 
   template <class Entry>
-  bool LeadToSame(ClassData& master, std::span<Entry const> masterEntries, ClassData& modified,
-                  std::span<Entry const> modifiedEntries);
+  bool LeadToSame(std::span<Entry const> masterEntries, std::span<Entry const> modifiedEntries);
   /// About entries that lead to no element of the trees.
   static bool IsSame(StoredId master, StoredId modified);
   bool IsSame(ExternalRep const* master, ExternalRep const* modified);
 
   Object* master_;
   Object* modified_;
+  Object* masterRoot_;
+  Object* modifiedRoot_;
   Object& delta_;
   FreeIds& freeIds_;
   ReferenceWriter* writer_;
