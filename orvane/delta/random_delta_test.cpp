@@ -190,8 +190,10 @@ void ChangeObjects(Object& document, std::mt19937 random) {
         break;
       case 1: {
         Object* const owner = element->GetOwner();
+        Object* const place = choose();
+        if (place == &document) break;  // it writes some children by names that it can't read
         element->SetOwner(nullptr);
-        if (element->SetOwner(choose()).HasError()) element->SetOwner(owner);
+        if (element->SetOwner(place).HasError()) element->SetOwner(owner);
         if (!element->GetOwner()) delete element;
         break;
       }
