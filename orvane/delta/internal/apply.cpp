@@ -213,10 +213,11 @@ class Application {
   // --- Taking out and putting in ---
 
   void TakeOut() {
-    for (Arrival const& arrival : arrivals_) {
-      if (!arrival.isNew) Remove(arrival.element);
-      if (arrival.replaced) Remove(arrival.replaced);
-      arrival.element->SetOwner(nullptr);
+    // Inner elements mostly come last: taken out first, they don't go through each outer one's departure.
+    for (auto arrival = arrivals_.rbegin(); arrival != arrivals_.rend(); ++arrival) {
+      if (!arrival->isNew) Remove(arrival->element);
+      if (arrival->replaced) Remove(arrival->replaced);
+      arrival->element->SetOwner(nullptr);
     }
     for (Object* element : deleted_) element->SetOwner(nullptr);
   }
