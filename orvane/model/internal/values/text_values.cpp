@@ -238,7 +238,7 @@ Result ConvertText(ClassData& store, std::u16string_view text, RecentTexts* rece
 
 void SetURIText(ClassData& store, FieldKey key, FieldDescriptor* field, std::u16string_view text) {
   ExternalRep* const uri = UseURI(store, field);
-  if (key.MeansLoadFlag(field)) return uri->SetLoad(text == u"true");
+  if (key.MeansLoadFlag(field)) return uri->SetLoad(text == u"true" || text == u"1");
   // An escaped "#" belongs to the name of a file.
   bool const hasHash = text.find(u'#') != text.npos || text.find(u"%23") != text.npos;
   if (hasHash || !IsPartReference(store, field)) return uri->SetString(text, false);

@@ -199,6 +199,7 @@ TEST(AttributeValuesTest, TextsReadBackNormalised) {
       {"linkRefs", u"#id5 x.xml", u"#id5 x.xml"},
       {"location", u"part.jt", u"part.jt"},
       {"load", u"true", u"true"},
+      {"load", u"1", u"true"},
       {"Points", u"0.1 1e3", u"0.1 1000"},
       {"Content", u"1 2 3", u"1 2 3"},
       {"format", u"qZV", u"ORVANE"},
