@@ -343,6 +343,20 @@ TEST_F(SchemaAdapterTest, TypesMayBeNamedLikeThoseOfTheLibrary) {
     EXPECT_NE(folder.Read("b.xml").find(note), std::string::npos) << folder.Read("b.xml");
 }
 
+TEST_F(SchemaAdapterTest, ElementsWithoutANamespaceAreFoundAgain) {
+  std::string definitions = Extend("Box",
+                                   "<xsd:sequence><xsd:element name='Label' type='xsd:string'/>"
+                                   "</xsd:sequence>");
+  definitions.replace(definitions.find("m:Box"), 2, "");
+  LoadFile(folder.Write("m.xsd", MakeSchema("m.xsd", kImportFormat + definitions, "")));
+  EXPECT_EQ(messages, "");
+  std::string const elements = "<Box xmlns=\"\" id=\"id2\"><UserValue xmlns=\"" ORVANE_SCHEMAS
+                               "ORVANESchema\" title=\"a\" value=\"b\"></UserValue><Label>x</Label></Box>"
+                               "<UserData id=\"id3\"></UserData>";
+  EXPECT_EQ(RoundTrip(elements), elements);
+  EXPECT_EQ(messages, "");
+}
+
 TEST_F(SchemaAdapterTest, ElementsAreFoundWhateverTheirClassIsCalled) {
   std::string definitions = Extend("Box", "<xsd:attribute name='size' type='xsd:int'/>");
   definitions.insert(definitions.rfind("<xsd:complexContent>"),

@@ -359,7 +359,8 @@ TEST(LoadStreamTest, MakesClassesForUnknownElements) {
   std::string const bare = R"(<ORVANE><c:Top xmlns:c="urn:c"><c:Same/><c:Same/></c:Top><Same/></ORVANE>)";
   Reading reading(bare, {{"adapters/ORVANE/ignore_unknown_elements", "false"}});
   EXPECT_EQ(JoinMessages(reading.result), "");
-  EXPECT_EQ(reading.GetContent(), "<c:Top><c:Same></c:Same><c:Same></c:Same></c:Top><Same></Same>");
+  EXPECT_EQ(reading.GetContent(),
+            "<c:Top><c:Same></c:Same><c:Same></c:Same></c:Top><Same xmlns=\"\"></Same>");
   ClassDescriptor::Reset();
 }
 

@@ -31,9 +31,11 @@ TextBuffer MakeAttributeName(FieldDescriptor const& field, WrittenNamespaces con
 
 }  // namespace
 
-TagForm MakeTag(String const& prefix, String const& name) {
-  TextBuffer const written = MakeQualifiedName(prefix, name);
+TagForm MakeTag(WrittenNamespaces const& namespaces, ClassDescriptorImpl const& namespaceClass,
+                String const& name) {
+  TextBuffer const written = MakeQualifiedName(namespaces.GetPrefix(namespaceClass), name);
   TagForm tag;
+  tag.unprefixed = namespaces.GetUnprefixed(namespaceClass);
   tag.opening = "\n<" + written;
   tag.closing = "</" + written + ">";
   return tag;
@@ -58,9 +60,10 @@ FieldForm ClassForm::MakeForm(FieldDescriptor* field) const {
   form.defaultText = ToUtf8(field->GetDefault().View());
   if (form.kind == FieldForm::kAttribute) form.opening = " " + MakeAttributeName(*field, namespaces_) + "=\"";
   if (form.kind == FieldForm::kContentElement) {
-    TextBuffer const name = MakeQualifiedName(namespaces_.GetPrefix(*field->GetOwner()), field->GetName());
-    form.opening = "\n<" + name + ">";
-    form.closing = "</" + name + ">";
+    TagForm const tag = MakeTag(namespaces_, *field->GetOwner(), field->GetName());
+    form.opening = tag.opening;
+    form.closing = tag.closing;
+    form.unprefixed = tag.unprefixed;
   }
   return form;
 }
@@ -84,7 +87,7 @@ TagForm const& ClassForm::GetTag(FieldDescriptor* field, ElementName name, Resul
     result.AddError(520, ErrorSeverity::Warning,
                     "Each " + class_.GetName() + " is written as <" + written + ">, without its class.");
   }
-  TagForm& tag = tags_.emplace_back(MakeTag(namespaces_.GetPrefix(namespaceClass), written));
+  TagForm& tag = tags_.emplace_back(MakeTag(namespaces_, namespaceClass, written));
   tag.field = field;
   tag.name = name;
   return tag;

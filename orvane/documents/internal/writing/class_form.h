@@ -27,6 +27,7 @@ struct FieldForm {
   TextBuffer opening;       // what stands before the value
   TextBuffer closing;       // the end tag of a content element
   TextBuffer defaultText;
+  String const* unprefixed = nullptr;  // of a content element, as in its tag
 };
 
 /// The beginning of an element's start tag, with its name, and its end tag.
@@ -35,9 +36,12 @@ struct TagForm {
   ElementName name = ElementName::kUnset;
   TextBuffer opening;
   TextBuffer closing;
+  String const* unprefixed = nullptr;  // the namespace to which the name belongs; null when it has a prefix
 };
 
-TagForm MakeTag(String const& prefix, String const& name);
+/// The class tells the namespace of the name.
+TagForm MakeTag(WrittenNamespaces const& namespaces ORVANE_LENT, ClassDescriptorImpl const& namespaceClass,
+                String const& name);
 
 /// What is the same for all elements of one class, worked out once for each text.
 class ClassForm : public Allocator {

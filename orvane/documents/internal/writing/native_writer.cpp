@@ -21,7 +21,7 @@ TagForm MakeRootTag(ClassDescriptorImpl& rootClass, WrittenNamespaces const& nam
   String name = rootClass.GetName();
   if (name == u"Document") name = u"ORVANE";
   if (name == u"RequestDocument") name = u"ORVANERequest";
-  TagForm tag = MakeTag(namespaces.GetPrefix(rootClass), name);
+  TagForm tag = MakeTag(namespaces, rootClass, name);
   tag.opening.erase(0, 1);  // it begins no line of its own
   return tag;
 }
@@ -108,12 +108,13 @@ void ORVANEWriter::StartElement(Object* object, FieldDescriptor* field) {
   ClassData& store = **level.object;
   level.form = GetForm(store);
   if (!level.form) return;  // no class has the object's value
+  String const* const around = depth_ > 0 ? levels_[depth_ - 1].unprefixed : &namespaces_.GetUnprefixed();
   ++depth_;
   level.tag = field ? &level.form->GetTag(field, store.GetElementName(), result_) : &rootTag_;
   level.firstContent = level.content = contents_.size();
   level.nextChild = 0;
 
-  output_.Write(level.tag->opening);
+  level.unprefixed = WriteName(level.tag->opening, level.tag->unprefixed, around);
   if (!field) {
     for (auto const& [uri, prefix] : namespaces_.GetDeclarations()) text_.WriteNamespace(prefix, uri);
   }
@@ -135,6 +136,14 @@ void ORVANEWriter::StartElement(Object* object, FieldDescriptor* field) {
     }
   }
   output_.Write('>');
+}
+
+String const* ORVANEWriter::WriteName(std::string_view opening, String const* unprefixed,
+                                      String const* around) {
+  output_.Write(opening);
+  if (!unprefixed || unprefixed == around || *unprefixed == *around) return around;
+  text_.WriteNamespace(String(), *unprefixed);
+  return unprefixed;
 }
 
 void ORVANEWriter::EndElement() {
@@ -198,11 +207,15 @@ void ORVANEWriter::WriteField(ClassData& store, FieldForm const& form, Entry ent
     output_.Write('\n');
     return output_.Write(text);
   }
-  output_.Write(form.opening);
+  if (form.kind == FieldForm::kContentElement) {
+    WriteName(form.opening, form.unprefixed, levels_[depth_ - 1].unprefixed);
+    output_.Write('>');
+  }
   if (!isAttribute) {
     output_.WriteContent(text);
     return output_.Write(form.closing);
   }
+  output_.Write(form.opening);
   form.isList ? output_.WriteList(text) : output_.WriteAttributeValue(text);
   output_.Write('"');
 }

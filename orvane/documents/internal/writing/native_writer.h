@@ -54,6 +54,7 @@ class ORVANEWriter {
   struct Level {
     std::optional<ObjectAccessGuard> object;
     ClassForm* form = nullptr;
+    String const* unprefixed = nullptr;  // the namespace of names without a prefix within the element
     TagForm const* tag = nullptr;
     std::size_t firstContent = 0;  // of this element, in `contents_`
     std::size_t content = 0;       // that is being written
@@ -69,6 +70,9 @@ class ORVANEWriter {
 
   /// The field is the one that holds the object; null for the root.
   void StartElement(Object* object, FieldDescriptor* field);
+  /// Writes the beginning of a start tag. Where its name has no prefix, and belongs to another namespace than
+  /// such names do around it, the tag declares that. Answers the one for names within the element.
+  String const* WriteName(std::string_view opening, String const* unprefixed, String const* around);
   void EndElement();
   /// Writes the texts up to the next child, and answers that; null when the element has no more.
   Object* WriteUpToChild(Level& level);

@@ -17,7 +17,11 @@ WrittenNamespaces::WrittenNamespaces(NeededNamespaces const& needed, Namespace* 
     if (!space->IsDeclared() || !needed.ofElements.contains(space)) continue;
     String const prefix = space == unprefixed ? String() : choosePrefix(space->GetPrefix());
     prefixes_[space->GetURI().View()] = prefix;
-    if (space != unprefixed) attributePrefixes_[space->GetURI().View()] = prefix;
+    if (space == unprefixed) {
+      unprefixed_ = space->GetURI();
+    } else {
+      attributePrefixes_[space->GetURI().View()] = prefix;
+    }
     declarations_.push_back({space->GetURI(), prefix});
   }
 
@@ -39,6 +43,11 @@ String const& WrittenNamespaces::GetPrefix(ClassDescriptorImpl const& objectClas
 String const& WrittenNamespaces::GetPrefix(FieldDescriptor const& attribute) const {
   auto const found = attributePrefixes_.find(attribute.GetNamespace());
   return found == attributePrefixes_.end() ? attribute.GetNamespacePrefix() : found->second;
+}
+
+String const* WrittenNamespaces::GetUnprefixed(ClassDescriptorImpl const& objectClass) const {
+  if (!GetPrefix(objectClass).IsEmpty()) return nullptr;
+  return objectClass.GetNamespace().IsEmpty() ? &String::EmptyString() : &unprefixed_;
 }
 
 }  // namespace orvane_api

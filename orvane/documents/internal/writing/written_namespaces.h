@@ -36,8 +36,13 @@ class WrittenNamespaces {
   /// That of an attribute with a qualified name.
   String const& GetPrefix(FieldDescriptor const& attribute) const;
   std::vector<Declaration> const& GetDeclarations() const { return declarations_; }
+  /// What the text declares for elements without a prefix; empty when that is nothing.
+  String const& GetUnprefixed() const ORVANE_LENT { return unprefixed_; }
+  /// The same for those of a class. Null when they have a prefix.
+  String const* GetUnprefixed(ClassDescriptorImpl const& objectClass) const ORVANE_LENT;
 
  private:
+  String unprefixed_;
   std::vector<Declaration> declarations_;  // in the order of the table of namespaces, then of the attributes
   std::unordered_map<std::u16string_view, String> prefixes_;           // of elements, by URI
   std::unordered_map<std::u16string_view, String> attributePrefixes_;  // by URI, too
