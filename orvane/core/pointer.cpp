@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/string_constant.h"
 
 namespace orvane_api {
@@ -169,7 +170,8 @@ Result Pointer::Parse(String const& text) {
   hasFragment_ = split.hasFragment;
   fragment_ = String(split.fragment);
   SetLocation(split.location);
-  if (!ReadChain()) return Result(517, String("Orvane Pointer error, missing \")\":") + text);
+  if (!ReadChain())
+    return Result(kUnresolvedReference, String("Orvane Pointer error, missing \")\":") + text);
   UpdateText();
   return Result();
 }

@@ -4,15 +4,11 @@
 #include <mutex>
 #include <vector>
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/memory.h"
 #include "orvane/core/standard_allocator.h"
 
 namespace orvane_api {
-namespace {
-
-constexpr int kSeveralErrors = 7;
-
-}  // namespace
 
 struct Result::ErrorList : Allocator {
   std::vector<Error, StandardAllocator<Error>> errors;

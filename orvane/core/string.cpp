@@ -14,6 +14,7 @@
 #include "orvane/core/allocator.h"
 #include "orvane/core/array.h"
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/memory.h"
 #include "orvane/core/internal/unicode.h"
 #include "orvane/core/result.h"
@@ -23,10 +24,7 @@
 namespace orvane_api {
 namespace {
 
-constexpr int kUnknownEncoding = 19;
-constexpr int kInvalidCharacter = 520;
 constexpr int kInvalidUtf8 = 528;
-
 constexpr std::u16string_view kWhiteSpace = u" \n\r\t";
 
 constinit String const kEmptyString;
@@ -188,7 +186,7 @@ int String::Set(void const* data, int length, int encoding) {
 
   int fault = 0;
   if (encoding < kUtf16 || encoding > kUtf8) {
-    fault = kUnknownEncoding;
+    fault = kWrongArgument;
   } else if (length < 0) {
     fault = Exception::kOutOfRange;
   } else if (!data) {
@@ -596,8 +594,8 @@ Result ValidateXMLText(std::u16string_view text) {
   auto isInvalid = [](char16_t unit) { return unit == 0 || !IsValidXMLCharacter(unit); };
   auto invalid = std::find_if(text.begin(), text.end(), isInvalid);
   if (invalid == text.end()) return Result();
-  return Result(kInvalidCharacter, String::Format("Invalid Unicode character: ( %#x ) index: ( %d )",
-                                                  *invalid, static_cast<int>(invalid - text.begin())));
+  return Result(kUnfitContent, String::Format("Invalid Unicode character: ( %#x ) index: ( %d )", *invalid,
+                                              static_cast<int>(invalid - text.begin())));
 }
 
 }  // namespace orvane_api

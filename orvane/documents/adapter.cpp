@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <vector>
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/memory.h"
 #include "orvane/core/internal/replacing_file_stream.h"
 #include "orvane/core/internal/unicode.h"
@@ -11,8 +12,8 @@
 #include "orvane/core/standard_allocator.h"
 #include "orvane/core/stream.h"
 #include "orvane/documents/configuration.h"
+#include "orvane/documents/internal/document_services.h"
 #include "orvane/documents/internal/locators.h"
-#include "orvane/documents/internal/object_services.h"
 #include "orvane/documents/internal/plain_names.h"
 #include "orvane/documents/internal/plugins/adapter_record.h"
 #include "orvane/documents/internal/plugins/attached_plugins.h"
@@ -34,13 +35,13 @@ Error RefuseOperation(Adapter const& adapter, int operation) {
   String message = adapter.GetFormat();
   if (operation < ORVANE_OP_ADAPTER_IMPORT || operation > ORVANE_OP_ADAPTER_TERMINATE) {
     message += ":: invalid operation code.";
-    return Error(6, message);
+    return Error(kNotImplemented, message);
   }
   message += "::";
   message += kOperationNames[operation - 1];
   message += " not implemented.";
-  return Error(6, operation < ORVANE_OP_ADAPTER_CLONE ? ErrorSeverity::Error : ErrorSeverity::Warning,
-               message);
+  return Error(kNotImplemented,
+               operation < ORVANE_OP_ADAPTER_CLONE ? ErrorSeverity::Error : ErrorSeverity::Warning, message);
 }
 
 /// A path below a place; either may be empty.

@@ -5,8 +5,9 @@
 #include <utility>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/memory.h"
-#include "orvane/documents/internal/object_services.h"
+#include "orvane/documents/internal/document_services.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/documents/internal/serialisation_options.h"
 #include "orvane/model/internal/classes/class_registry.h"
@@ -84,7 +85,7 @@ Configuration::Configuration() { InitData(GetConfigurationClass()); }
 
 Configuration::Configuration(Object* owner) : Configuration() {
   Result result = SetOwner(owner);
-  if (!result.Ok()) throw Exception(2, result.GetMessage());
+  if (!result.Ok()) throw Exception(kFailure, result.GetMessage());
 }
 
 // --- Values by path ---
@@ -138,7 +139,7 @@ Configuration* Configuration::Set(String const& path, String const& value, void*
 // --- Children ---
 
 Result Configuration::AddConfiguration(Configuration* child) {
-  return child ? child->SetOwner(this, "Configuration") : Result(2);
+  return child ? child->SetOwner(this, "Configuration") : Result(kFailure);
 }
 
 Configuration* Configuration::AddConfiguration() {

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "orvane/core/allocator.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/unicode.h"
 #include "orvane/core/internal/writing.h"
 #include "orvane/core/string_constant.h"
@@ -20,7 +21,6 @@
 namespace orvane_api {
 namespace {
 
-constexpr int kRefused = 2;
 constexpr char kRootEnd[] = "</ORVANEDebug>";
 
 // --- What the journal says of the process ---
@@ -98,11 +98,11 @@ void WriteStart(TextStream& out) {
 
 Result StartDebugSession(String const& fileName, Configuration* configuration) {
   std::lock_guard lock(currentJournal.mutex);
-  if (currentJournal.session) return Result(kRefused, "Session Debug has already been started.");
-  if (fileName.IsEmpty()) return Result(kRefused, "Empty filename.");
+  if (currentJournal.session) return Result(kFailure, "Session Debug has already been started.");
+  if (fileName.IsEmpty()) return Result(kFailure, "Empty filename.");
   std::string const start = MakeJournalText(configuration, WriteStart);
   auto started = std::make_shared<JournalSession>(ToUtf8(fileName.View()), configuration);
-  if (!started->file.Start(start, kRootEnd)) return Result(kRefused, "Unable to open debug session file.");
+  if (!started->file.Start(start, kRootEnd)) return Result(kFailure, "Unable to open debug session file.");
   currentJournal.session = std::move(started);
   currentJournal.exists = true;
   return Result();
@@ -110,7 +110,7 @@ Result StartDebugSession(String const& fileName, Configuration* configuration) {
 
 Result StopDebugSession() {
   std::lock_guard lock(currentJournal.mutex);
-  if (!currentJournal.session) return Result(kRefused, "Session Debug has not been started.");
+  if (!currentJournal.session) return Result(kFailure, "Session Debug has not been started.");
   currentJournal.exists = false;
   bool const isWhole = std::exchange(currentJournal.session, nullptr)->file.Stop();
   return isWhole ? Result() : Result(kWriteFailure, kWriteMessage);

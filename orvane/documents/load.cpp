@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <memory>
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/unicode.h"
 #include "orvane/core/memory_stream.h"
 #include "orvane/documents/internal/locators.h"
@@ -83,12 +84,13 @@ void ImportFile(Pointer pointer, Configuration& options, URIResolver& resolver, 
                 Result& result) {
   String const format = FindFormat(pointer, options);
   if (format.IsEmpty()) {
-    return result.AddError(2, "No adapter found for \"" + pointer.GetString() + "\".");
+    return result.AddError(kFailure, "No adapter found for \"" + pointer.GetString() + "\".");
   }
   pointer.EnsureFormat(format);
   AdapterRef const chain(pointer, nullptr, &options);
   result.Merge(chain.GetResult());
-  if (!chain.IsValid()) return result.AddError(4, "Unable to load: \"" + pointer.GetString() + "\"");
+  if (!chain.IsValid())
+    return result.AddError(kDocumentFailure, "Unable to load: \"" + pointer.GetString() + "\"");
 
   // An adapter may take what it is handed for its input, so it isn't shown what the caller has already.
   Array<Handle> loaded;
@@ -136,7 +138,7 @@ Result LoadFrom(String const& uri, Meaning meaning, Configuration const* given, 
   if (meaning == Meaning::kFile && pointer.GetFormat().IsEmpty()) {
     ImportFile(pointer, *options, *resolver.Get(), documents, result);
   } else if (meaning != Meaning::kReference && !NamesDocument(pointer)) {
-    result.AddError(4, "Unable to load: \"" + uri + "\"");
+    result.AddError(kDocumentFailure, "Unable to load: \"" + uri + "\"");
   } else {
     String const format = meaning == Meaning::kDocument ? kNativeFormat : "";
     FollowReference(text, format, references, documents, result);
@@ -171,13 +173,13 @@ Result LoadText(String const& text, Configuration const* given, Array<Handle>& d
 
 Result LoadInternal(String const& uri, Meaning meaning, Configuration const* given,
                     Array<Handle>& documents) {
-  if (uri.IsEmpty()) return Result(4, "Invalid uri");
+  if (uri.IsEmpty()) return Result(kDocumentFailure, "Invalid uri");
   return IsXMLText(uri) ? LoadText(uri, given, documents) : LoadFrom(uri, meaning, given, documents);
 }
 
 /// Some ways to nothing are only worth a warning to a reference, or not even that.
 void ReportNothing(String const& uri, Result& result) {
-  if (result.Ok()) result.AddError(4, "Unable to load: \"" + uri + "\"");
+  if (result.Ok()) result.AddError(kDocumentFailure, "Unable to load: \"" + uri + "\"");
 }
 
 /// What a caller is given is his, even if it was loaded for a reference before. He may have deleted by now
@@ -219,7 +221,8 @@ Result LoadDocument(String const& uri, Configuration const& options, Object*& do
   if (!document) ReportNothing(uri, result);
   if (document) KeepDocument(document->GetRoot());  // it may be an element, when the locator names one
   if (handles.GetSize() > 1) {
-    result.AddError(4, "More than one DocumentBase element in the document - the first has been loaded");
+    result.AddError(kDocumentFailure,
+                    "More than one DocumentBase element in the document - the first has been loaded");
   }
   return result;
 }

@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/unicode.h"
 #include "orvane/core/memory_usage.h"
 #include "orvane/core/standard_allocator.h"
@@ -18,8 +19,6 @@
 
 namespace orvane_api {
 namespace {
-
-constexpr int kMissingArgument = 19;
 
 template <class T>
 using Vector = std::vector<T, StandardAllocator<T>>;
@@ -265,8 +264,8 @@ void WriteSummary(Totals const& totals, TextStream& out) {
 }  // namespace
 
 Result MemoryUsageStats(Object* object, Stream* stream, Configuration* configuration) {
-  if (!object) return Result(kMissingArgument, "1:object");
-  if (!stream) return Result(kMissingArgument, "2:stream");
+  if (!object) return Result(kWrongArgument, "1:object");
+  if (!stream) return Result(kWrongArgument, "2:stream");
   bool const isBrief = GetOption(configuration, "orvane/debug/memory_summary_only") == "TRUE";
 
   Totals totals(!isBrief);

@@ -1,5 +1,6 @@
 #include "orvane/documents/parser.h"
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/memory.h"
 #include "orvane/documents/adapter.h"
 #include "orvane/documents/internal/plugins/plugin_registry.h"
@@ -18,7 +19,8 @@ PluginDescriptor* Parser::GetStaticPluginDescriptor() {
 }
 
 void Parser::Process(PluginProcessData* data) {
-  if (auto* result = data->Get<Result>(kResultKey)) result->AddError(6, "Invalid Parser operation code.");
+  if (auto* result = data->Get<Result>(kResultKey))
+    result->AddError(kNotImplemented, "Invalid Parser operation code.");
 }
 
 void Parser::StartElement(std::u16string_view name, Texts names, Texts values, Result& result) {

@@ -5,6 +5,7 @@
 #include "orvane/core/exception.h"
 #include "orvane/core/file_stream.h"
 #include "orvane/core/http_stream.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/memory.h"
 #include "orvane/core/internal/replacing_file_stream.h"
 #include "orvane/core/internal/unicode.h"
@@ -36,16 +37,16 @@ std::unique_ptr<Stream> OpenStream(String const& location, unsigned mode, Result
   String scheme = pointer.GetScheme().LowerCase();
   if (scheme == "http" || scheme == "https") {
     if (!(mode & (kWriteMode | kAppendMode))) return std::make_unique<HTTPStream>(location, kReadMode);
-    result.AddError(2, "Cannot write to http: or https: streams");
+    result.AddError(kFailure, "Cannot write to http: or https: streams");
   } else if (scheme.IsEmpty() || scheme == "file") {
     String path = GetFilePath(pointer);
     try {
       return OpenFile(path, mode);
     } catch (Exception const&) {
-      result.AddError(2, "Cannot open file: " + path);
+      result.AddError(kFailure, "Cannot open file: " + path);
     }
   } else {
-    result.AddError(2, "Default URIResolver supports only file:, http: and https: streams.");
+    result.AddError(kFailure, "Default URIResolver supports only file:, http: and https: streams.");
   }
   return nullptr;
 }
@@ -77,7 +78,7 @@ void URIResolver::Process(PluginProcessData* data) {
       break;
     }
     default:
-      result->AddError(2, "Unknown resolver operation");
+      result->AddError(kFailure, "Unknown resolver operation");
   }
 }
 

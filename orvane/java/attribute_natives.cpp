@@ -4,6 +4,7 @@
 #include "orvane/documents/configuration.h"
 #include "orvane/java/internal/load_options.h"
 #include "orvane/java/internal/native_call.h"
+#include "orvane/model/internal/classes/field_descriptor.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/values/value_errors.h"
 #include "orvane/model/internal/values/values.h"
@@ -18,11 +19,11 @@ enum class Form { kNone, kLogical, kInt, kDouble, kText, kReference, kReferences
 
 Form GetFormOfContent(FieldDescriptor& field) {
   switch (field.GetClassValue()) {
-    case kIntValues:
+    case kIntegerClass:
       return Form::kInt;
-    case kDoubleValues:
+    case kDoubleClass:
       return Form::kDouble;
-    case kTextValues:
+    case kStringClass:
       return Form::kText;
     default:
       return Form::kNone;

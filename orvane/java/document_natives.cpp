@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/delta/internal/engine.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/options.h"
@@ -49,7 +50,8 @@ jobjectArray LoadWithOptions(JNIEnv* env, jobject options, jobject result, LoadD
 
   std::list<Hold> const holds = HoldLoaded(documents);
   if (!result && std::ranges::any_of(documents, IsCutOff)) {
-    loaded.AddError(4, "The document isn't whole: a load with a Result gives what could be read.");
+    loaded.AddError(kDocumentFailure,
+                    "The document isn't whole: a load with a Result gives what could be read.");
     Require(loaded);
   }
   Local answer(env, ToJava(env, documents));

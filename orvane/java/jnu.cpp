@@ -5,6 +5,7 @@
 #include <mutex>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/java/internal/collection.h"
 #include "orvane/java/internal/conversions.h"
 #include "orvane/java/internal/java_members.h"
@@ -45,7 +46,7 @@ auto OrThrow(JNIEnv* env, Function function) -> decltype(function()) {
   } catch (JavaExceptionPending const&) {
     env->ExceptionDescribe();
   }
-  throw Exception(2);
+  throw Exception(kFailure);
 }
 
 }  // namespace
@@ -64,7 +65,7 @@ jobject JNU_Ptr::Detach() { return std::exchange(object_, nullptr); }
 
 String JNU_Ptr::toString() const {
   JNIEnv* const env = GetEnvironment();
-  if (!env || !object_) throw Exception(2);
+  if (!env || !object_) throw Exception(kFailure);
   return JNU_toString(env, object_);
 }
 
@@ -174,11 +175,12 @@ int JNU_CallStringMethod(JNIEnv* env, jobject object, String const& name, String
 }
 
 String JNU_toString(JNIEnv* env, jobject object) {
-  if (!env) throw Exception(2);
+  if (!env) throw Exception(kFailure);
   return OrThrow(env, [&] {
     Local const text(env, java::toString.Call<jstring>(env, object));
     String value;
-    if (!text || !FromJava(env, text.Get(), value)) throw Exception(2, "Unable to convert Java string.");
+    if (!text || !FromJava(env, text.Get(), value))
+      throw Exception(kFailure, "Unable to convert Java string.");
     return value;
   });
 }
@@ -390,7 +392,7 @@ int JNU_Handle::getHandles(JNIEnv* env, jobjectArray handles, Array<Handle>& val
   return OrThrow(env, [&] {
     return ForEach(env, handles, [&](jobject each) {
       Handle handle;
-      if (!FromJava(env, each, handle)) throw Exception(2);
+      if (!FromJava(env, each, handle)) throw Exception(kFailure);
       values.Add(handle);
       return true;
     });
@@ -413,7 +415,7 @@ int JNU_Handle::getObject(JNIEnv* env, jobject handle, jobject& peer) {
 Result JNU_Result::getResult(JNIEnv* env, jobject result) {
   return OrThrow(env, [&] {
     Result value;
-    if (!FromJava(env, result, value)) throw Exception(2);
+    if (!FromJava(env, result, value)) throw Exception(kFailure);
     return value;
   });
 }

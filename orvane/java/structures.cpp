@@ -3,6 +3,7 @@
 #include <string_view>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/java/internal/collection.h"
 #include "orvane/java/internal/conversions.h"
@@ -21,7 +22,7 @@ Object* FindObjectOfPeer(jlong address) {
 
 PeerClass FindPeerClassOf(JNIEnv* env, Object const& object) {
   ClassDescriptor* const objectClass = object.GetClassDescriptor();
-  if (!objectClass) throw Exception(2, "an object without a class");
+  if (!objectClass) throw Exception(kFailure, "an object without a class");
   return FindPeerClass(env, *objectClass, true);
 }
 
@@ -155,7 +156,7 @@ bool FromJava(JNIEnv* env, jobject result, Result& value) {
     auto const known =
         std::ranges::find_if(kSeverities, [&](std::string_view each) { return name == each.data(); });
     if (known == std::end(kSeverities)) return false;
-    taken.AddError(2, static_cast<ErrorSeverity>(known - std::begin(kSeverities)), message);
+    taken.AddError(kFailure, static_cast<ErrorSeverity>(known - std::begin(kSeverities)), message);
   }
   value = taken;
   return true;
@@ -190,7 +191,7 @@ void AddErrors(JNIEnv* env, jobject result, Result const& value) {
   for (int i = 0; i < value.NumberOfErrors(); ++i) {
     Error const& error = *value.GetError(i);
     Local const severity(env, SeverityToJava(env, error.GetSeverity()));
-    if (!severity) throw Exception(2, "Unexpected severity type.");
+    if (!severity) throw Exception(kFailure, "Unexpected severity type.");
     AddError(env, result, error, severity);
   }
 }
@@ -257,16 +258,14 @@ jclass FindValueClass(JNIEnv* env, FieldInfo const& field) {
   };
   auto const find = [&]() -> JavaForm {
     switch (field.GetClass()) {
-      case kIntValues:
+      case kIntegerClass:
         return {java::intsClass, &java::intType};
-      case kDoubleValues:
+      case kDoubleClass:
         return {java::doublesClass, &java::doubleType};
-      case kLogicalValues:
-        return {java::booleansClass, &java::booleanType};
-      case kTextValues:
+      case kStringClass:
         return {java::stringClass, nullptr};
     }
-    throw Exception(2);
+    throw Exception(kFailure);
   };
   JavaForm const found = find();
   if (field.IsArray() || !found.single) return static_cast<jclass>(env->NewLocalRef(found.array.Get(env)));

@@ -5,8 +5,9 @@
 #include <optional>
 #include <vector>
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/documents/configuration.h"
-#include "orvane/documents/internal/object_services.h"
+#include "orvane/documents/internal/document_services.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/documents/internal/plugins/attached_plugins.h"
 #include "orvane/model/object.h"
@@ -159,9 +160,8 @@ class CheckingWalk : public TraverseContext {
 
 orvane_api::Result Validate(orvane_api::Object* document, orvane_api::Configuration* options) {
   using namespace validation;
-  constexpr int kNotSupported = 6;
   if (!document || !IsKindOf(document, orvaneClassDocumentBase))
-    return Result(kNotSupported, "Only orvane_api::DocumentBase derived objects supported.");
+    return Result(orvane_api::kNotImplemented, "Only orvane_api::DocumentBase derived objects supported.");
   Referrers referrers;
   ReferenceWalk references(options, referrers);
   document->Traverse(&references);

@@ -5,21 +5,21 @@
 #include <string>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/codes.h"
 
 namespace orvane_api::records {
 namespace {
 
-constexpr int kStreamRefuses = 527;
 constexpr std::size_t kDigits = 16;
 constexpr std::uintptr_t kNull = UINTPTR_MAX;  // stands for no address
 
 void Write(Stream& stream, void const* data, std::size_t size) {
-  if (size > 0 && stream.Write(data, static_cast<int>(size), 1, 0) <= 0) throw Exception(kStreamRefuses);
+  if (size > 0 && stream.Write(data, static_cast<int>(size), 1, 0) <= 0) throw Exception(kStoreFailure);
 }
 
 void Read(Stream& stream, void* data, std::size_t size) {
   if (size > 0 && stream.Read(data, static_cast<int>(size), 1, 0) != static_cast<int>(size)) {
-    throw Exception(kStreamRefuses);
+    throw Exception(kStoreFailure);
   }
 }
 
@@ -69,7 +69,7 @@ void* ReadAddress(Stream& stream) {
   Read(stream, digits, kDigits);
   std::uintptr_t value = 0;
   auto const [end, error] = std::from_chars(digits, digits + kDigits, value, 16);
-  if (error != std::errc() || end != digits + kDigits) throw Exception(kStreamRefuses);
+  if (error != std::errc() || end != digits + kDigits) throw Exception(kStoreFailure);
   return value == kNull ? nullptr : reinterpret_cast<void*>(value);
 }
 

@@ -4,6 +4,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/delta/internal/carried_elements.h"
 #include "orvane/delta/internal/engine.h"
 #include "orvane/delta/internal/new_ids.h"
@@ -41,7 +42,7 @@ class Application {
   Application& operator=(Application const&) = delete;
 
   Result Run() {
-    if (target_->GetOwner()) result_.AddError(2, "Delta must not reference other documents");
+    if (target_->GetOwner()) result_.AddError(kFailure, "Delta must not reference other documents");
     for (Object* owner = target_; owner; owner = owner->GetOwner()) lasting_.insert(owner);
     FindAll();
     SettleIds();
@@ -113,10 +114,10 @@ class Application {
     } else if (add.HasSiblingURI()) {
       Object* const sibling = FindOne(&add, "siblingRef");
       owner = sibling ? sibling->GetOwner() : nullptr;
-      if (sibling && !owner) result_.AddError(2, "Sibling has no parent");
+      if (sibling && !owner) result_.AddError(kFailure, "Sibling has no parent");
     }
     if (!owner) return;
-    if (owner == &add) return result_.AddError(2, "invalid Add operation");
+    if (owner == &add) return result_.AddError(kFailure, "invalid Add operation");
     for (Object* element : GetChildren(&add))
       arrivals_.push_back({element, owner, element->GetElementName(), true});
   }
@@ -130,7 +131,7 @@ class Application {
   void FindReplaced(orvane60::DeltaReplace& replace) {
     Object* const element = FindOne(&replace, "targetRef");
     if (!element) return;
-    if (IsDeleted(element)) return result_.AddError(2, "Cannot replace an element being deleted");
+    if (IsDeleted(element)) return result_.AddError(kFailure, "Cannot replace an element being deleted");
     if (!MayGo(element)) return;
     std::vector<Object*> const carried = GetChildren(&replace);
     if (!carried.empty()) {
@@ -181,7 +182,7 @@ class Application {
 
   bool MayGo(Object* element) {
     bool const mayGo = !lasting_.contains(element);
-    if (!mayGo) result_.AddError(2, "The target itself must stay.");
+    if (!mayGo) result_.AddError(kFailure, "The target itself must stay.");
     return mayGo;
   }
 
@@ -252,7 +253,7 @@ class Application {
     Object* const placed = placer_.GetPlaced(owner);
     Object* const root = placed->GetRoot();
     if (root != &delta_ && !refused_.contains(root)) return placer_.Place(element, name, placed, result_);
-    result_.AddError(2, "The new owner isn't in the target.");
+    result_.AddError(kFailure, "The new owner isn't in the target.");
     return nullptr;
   }
 
@@ -349,8 +350,8 @@ class Application {
 
 Result ApplyDelta(ORVANEDelta* delta, Object* target, Configuration*) {
   std::unique_ptr<ORVANEDelta> const consumed(delta);
-  if (!delta || !target) return Result(19, delta ? "target" : "delta");
-  if (target->GetRoot() == delta->GetRoot()) return Result(19, "target");
+  if (!delta || !target) return Result(kWrongArgument, delta ? "target" : "delta");
+  if (target->GetRoot() == delta->GetRoot()) return Result(kWrongArgument, "target");
   delta->SetOwner(nullptr);
   return Application(target, *delta).Run();
 }

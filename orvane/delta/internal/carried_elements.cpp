@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/documents/internal/reading/document_namespaces.h"
 #include "orvane/documents/internal/reading/run_time_classes.h"
 #include "orvane/model/internal/classes/class_registry.h"
@@ -134,8 +135,8 @@ Object* AppendCopy(Object* element, FieldDescriptor* field, Object* owner, Objec
   String name;
   Object* const copy = CopyAlone(element, field, UseIdTable(delta), name);
   if (!copy) {
-    result.AddError(2, "Cannot add child of type: " + element->GetClassName() +
-                           " to parent of type: " + owner->GetClassName() + ".");
+    result.AddError(kFailure, "Cannot add child of type: " + element->GetClassName() +
+                                  " to parent of type: " + owner->GetClassName() + ".");
   } else if (owner->IsSubClass(orvane60::orvaneClassDeltaOperation)) {
     result.Merge(AttachAsItIs(copy, owner, String()));
   } else {
@@ -211,7 +212,7 @@ ElementPlacer::Placement ElementPlacer::Choose(Task const& task, Result& result)
 Object* ElementPlacer::Rebuild(Object* element, ClassDescriptorImpl& elementClass, Result& result) {
   Object* const made = elementClass.MakeObject();
   if (!made) {
-    result.AddError(2, "Unable to create class: \"" + elementClass.GetName() + "\".");
+    result.AddError(kFailure, "Unable to create class: \"" + elementClass.GetName() + "\".");
     return nullptr;
   }
   ObjectAccessGuard from(element), to(made);

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/memory.h"
 #include "orvane/delta/internal/carried_elements.h"
 #include "orvane/delta/internal/changes.h"
@@ -44,13 +45,13 @@ class DeltaMaker {
 
   Result Run() {
     MatchTrees(master_, modified_, *labels_, standIns_->GetPairs());
-    if (!standIns_->Find(modified_)) return Result(2, "Master and modified don't match.");
+    if (!standIns_->Find(modified_)) return Result(kFailure, "Master and modified don't match.");
     WritePlaces();
     WriteValues();
     WriteDeletions();
     HoldTargets(&delta_);
     if (standIns_->HasLoss()) {
-      result_.AddError(520, ErrorSeverity::Warning, "Object contains an external reference.");
+      result_.AddError(kUnfitContent, ErrorSeverity::Warning, "Object contains an external reference.");
     }
     return std::move(result_);
   }
@@ -183,8 +184,8 @@ class DeltaMaker {
 }  // namespace
 
 Result CreateDelta(Object* master, Object* modified, ORVANEDelta*& delta, Configuration* options) {
-  if (!master) return Result(19, "master");
-  if (!modified) return Result(19, "modified");
+  if (!master) return Result(kWrongArgument, "master");
+  if (!modified) return Result(kWrongArgument, "modified");
   delta = New<ORVANEDelta>();
   return DeltaMaker(master, modified, *delta, options).Run();
 }

@@ -1,5 +1,6 @@
 #include "orvane/delta/internal/new_ids.h"
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/model/internal/encoding/value_text.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/objects/tree_walker.h"
@@ -10,7 +11,7 @@ namespace orvane_api {
 void NewIds::Give(Object& element, String const& id) {
   if (element.GetId() == id) return;
   bool const isTaken = target_->ResolveId(id) || delta_.ResolveId(id);
-  if (isTaken && !element.GetId().IsEmpty()) return result_.AddError(2, "failed to set id");
+  if (isTaken && !element.GetId().IsEmpty()) return result_.AddError(kFailure, "failed to set id");
   String const given = isTaken ? freeIds_.Take() : id;
   if (isTaken) changes_.Add(id, given);
   element.SetId(given);
@@ -18,7 +19,7 @@ void NewIds::Give(Object& element, String const& id) {
 
 void NewIds::TakeOver(Object* element, String const& id) {
   if (id.IsEmpty() || element->GetId() == id) return;
-  if (delta_.ResolveId(id)) return result_.AddError(2, "failed to set id");
+  if (delta_.ResolveId(id)) return result_.AddError(kFailure, "failed to set id");
   Change(element, id);
 }
 
@@ -102,7 +103,7 @@ void NewIds::Separate() {
 
 void NewIds::ReportLost() {
   for (String const& id : translated_) {
-    if (!target_->ResolveId(id)) result_.AddError(2, "Invalid reference");
+    if (!target_->ResolveId(id)) result_.AddError(kFailure, "Invalid reference");
   }
 }
 

@@ -1,5 +1,6 @@
 #include "orvane/delta/internal/references.h"
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/documents/internal/writing/native_writer.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 
@@ -104,7 +105,7 @@ bool IsCarried(Object const* element) {
 }
 
 Result NothingSelected(String const& reference) {
-  return Result(526, ErrorSeverity::Warning, "No objects selected: " + reference);
+  return Result(kNothingSelected, ErrorSeverity::Warning, "No objects selected: " + reference);
 }
 
 bool IsExternalReference(Object const* element) {
@@ -116,7 +117,7 @@ bool IsExternalReference(Object const* element) {
 Object* ReferenceReader::Find(Reference const& reference, Preference preference, Result& result) {
   Handle const& handle = reference.GetHandle();
   if (!handle.IsObject() && handle.GetData()) {
-    result.AddError(2, "Invalid handle");
+    result.AddError(kFailure, "Invalid handle");
     return nullptr;
   }
   Object* const known = handle.GetObject();
@@ -134,7 +135,7 @@ Object* ReferenceReader::Find(Reference const& reference, Preference preference,
   if (Object* old = target_->ResolveId(id)) return old;
   if (carried) return carried;
   if (isOther) {
-    result.AddError(2, "ExternalReference element expected but not found");
+    result.AddError(kFailure, "ExternalReference element expected but not found");
     return nullptr;
   }
   Result problem;
@@ -176,14 +177,14 @@ Object* ReferenceReader::FindExternal(Object* externalReference, Result& result)
   }
   String const select = external.GetSelect();
   if (!base) {
-    result.AddError(2, ErrorSeverity::Warning,
+    result.AddError(kFailure, ErrorSeverity::Warning,
                     "Missing ApplicationRef in Master Document, element id " + externalReference->GetId());
     if (applicationRefs.empty() || !select.IsEmpty()) base = target_;
   }
   if (base && !select.IsEmpty()) {
     Result ignored;
     base = FindByPath(base, select, ignored);
-    if (!base) result.AddError(2, "Failed to select sub-elements.");
+    if (!base) result.AddError(kFailure, "Failed to select sub-elements.");
   }
   return known->second = base;
 }

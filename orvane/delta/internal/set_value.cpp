@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/model/internal/encoding/value_text.h"
 
 namespace orvane_api {
@@ -57,9 +58,9 @@ void SetValue(Object& element, orvane60::DeltaModify const& modify, std::vector<
   } else if (op == orvane60::eDeltaModifyOpTypeDelete) {
     result.Merge(element.ResetAttributeValue(name));
   } else if (op != orvane60::eDeltaModifyOpTypeRemove) {
-    result.AddError(2, "Unknown Modify op");
+    result.AddError(kFailure, "Unknown Modify op");
   } else if (!field.IsReference()) {
-    result.AddError(2, "Remove non-reference not implemented");
+    result.AddError(kFailure, "Remove non-reference not implemented");
   } else {
     RemoveReferences(element, name, targets, result);
   }

@@ -1,5 +1,7 @@
 #include "orvane/delta/internal/user_data.h"
 
+#include "orvane/core/internal/codes.h"
+
 namespace orvane_api {
 
 using orvane60::UserData;
@@ -13,7 +15,7 @@ bool UserDataGroups::Take(Object* master, Object* modified, Result& result) {
   if (!data || !newData || !master->Is(orvane60::orvaneClassUserValue)) return false;
   String const title = static_cast<UserValue*>(modified)->GetTitle();
   if (!changedTitles_.emplace(data, title).second) {
-    result.AddError(2, "A UserValue with title, \"" + title + "\", already exists.");
+    result.AddError(kFailure, "A UserValue with title, \"" + title + "\", already exists.");
   }
   // Neither may have moved, or be known by another name from now on.
   Object* const owner = data->GetOwner();
@@ -54,7 +56,7 @@ Object* UserDataGroups::UseUserData(Object* owner, String const& type) {
 
 void UserDataMerger::Merge(Object& element, orvane60::DeltaModify& modify, Result& result) {
   if (!element.IsSubClass(orvane60::orvaneClassAttribOwner)) {
-    return result.AddError(2, "Target of ModifyUserData is not an AttribOwner");
+    return result.AddError(kFailure, "Target of ModifyUserData is not an AttribOwner");
   }
   Array<Object*> carried;
   modify.GetElements(carried);

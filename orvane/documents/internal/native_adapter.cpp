@@ -1,5 +1,6 @@
 #include "orvane/documents/internal/native_adapter.h"
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/pointer.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/locators.h"
@@ -135,7 +136,7 @@ void ORVANE::Load(PluginProcessData const& data) {
     references.Add(std::move(file));
     references.ResolveFiles(result);
   } catch (...) {
-    result->AddError(4, "ORVANE Adapter: Exception whilst loading stream " + GetContext());
+    result->AddError(kDocumentFailure, "ORVANE Adapter: Exception whilst loading stream " + GetContext());
   }
 }
 
@@ -153,7 +154,7 @@ void ORVANE::Save(PluginProcessData const& data) {
   Object* const object = GetHandles(data).GetSize() > 0 ? GetHandles(data)[0].GetObject() : nullptr;
   if (!object) return;
   ReportTo result(data);
-  if (GetContext().IsEmpty()) return result->AddError(4, "ORVANE Adapter: invalid context.");
+  if (GetContext().IsEmpty()) return result->AddError(kDocumentFailure, "ORVANE Adapter: invalid context.");
   try {
     URIResolverRef resolver(FindResolver(data));
     SaveNetwork(object, *this, data, *resolver.Get(), result);
@@ -168,7 +169,7 @@ void ORVANE::GetDocuments(PluginProcessData const& data) {
   ReportTo result(data);
   auto const* mode = data.Get<unsigned>(kModeKey);
   if (!mode || !(*mode & ORVANE_ADAPTER_GET_MODE_HANDLE)) {
-    return result->AddError(522,
+    return result->AddError(kWrongMode,
                             "ORVANE Adapter: can only \"GET\" Handles (ORVANE_ADAPTER_GET_MODE_HANDLE).");
   }
   Array<Handle> documents;

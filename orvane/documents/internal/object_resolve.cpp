@@ -1,5 +1,5 @@
+#include "orvane/documents/internal/document_services.h"
 #include "orvane/documents/internal/locators.h"
-#include "orvane/documents/internal/object_services.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/documents/internal/plugins/attached_plugins.h"
 #include "orvane/documents/internal/plugins/plugin_registry.h"

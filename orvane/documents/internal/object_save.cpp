@@ -1,7 +1,8 @@
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/pointer.h"
+#include "orvane/documents/internal/document_services.h"
 #include "orvane/documents/internal/journaled_call.h"
 #include "orvane/documents/internal/locators.h"
-#include "orvane/documents/internal/object_services.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/documents/internal/plugins/adapter_ref.h"
 #include "orvane/documents/internal/plugins/attached_plugins.h"
@@ -18,7 +19,8 @@ String ChooseFormat(Pointer const& pointer, Configuration const& options, String
   String format = kNativeFormat;
   if (options.Get("format", format) || !pointer.GetFormat().IsEmpty()) return format;
   if (!PluginRegistry::FindFormat(GetExtension(pointer), format)) {
-    result.AddError(19, ErrorSeverity::Warning, "No adapter found for \"" + uri + "\". Assuming ORVANE.");
+    result.AddError(kWrongArgument, ErrorSeverity::Warning,
+                    "No adapter found for \"" + uri + "\". Assuming ORVANE.");
   }
   return format;
 }
@@ -45,7 +47,7 @@ Result Save(Object* object, String const& uri, Configuration* given) {
   pointer.EnsureFormat(ChooseFormat(pointer, *options, uri, result));
   AdapterRef const chain(pointer, nullptr, options.get());
   result.Merge(chain.GetResult());
-  if (!chain.IsValid()) result.AddError(4, "Unable to save: \"" + pointer.GetString() + "\"");
+  if (!chain.IsValid()) result.AddError(kDocumentFailure, "Unable to save: \"" + pointer.GetString() + "\"");
   if (!result.Ok()) return result;
 
   Handle const handle(object);

@@ -1,10 +1,11 @@
 #include <memory>
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/memory.h"
 #include "orvane/core/selection.h"
 #include "orvane/documents/adapter.h"
 #include "orvane/documents/configuration.h"
-#include "orvane/documents/internal/object_services.h"
+#include "orvane/documents/internal/document_services.h"
 #include "orvane/documents/internal/plugins/plugin_lock.h"
 #include "orvane/documents/parser.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
@@ -15,7 +16,7 @@ namespace orvane_api {
 Result SelectFromObject(Object* object, String const& path, Selection& selection) {
   Result result;
   std::unique_ptr<Parser> const parser(static_cast<Parser*>(PluginDescriptor::GetInstance(kParserPlugin)));
-  if (!parser) return Result(6);
+  if (!parser) return Result(kNotImplemented);
   Configuration* const options = ConfigurationRef::GetActiveConfiguration();
   Configuration const noOptions;
   int isChanged = ObjectAccessGuard(object)->IsRootChanged();

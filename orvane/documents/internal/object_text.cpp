@@ -1,9 +1,9 @@
 #include <memory>
 
 #include "orvane/core/memory_stream.h"
+#include "orvane/documents/internal/document_services.h"
 #include "orvane/documents/internal/journaled_call.h"
 #include "orvane/documents/internal/locators.h"
-#include "orvane/documents/internal/object_services.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/documents/internal/plugins/stream_adapter.h"
 

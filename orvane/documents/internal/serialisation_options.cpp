@@ -4,13 +4,12 @@
 #include <cstdlib>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/model/internal/objects/idle_stores.h"
 
 namespace orvane_api {
 namespace {
-
-constexpr int kWrongArgument = 19;
 
 std::size_t GetNumber(Configuration const& configuration, char const* name, std::size_t defaultValue) {
   String const path = String("serialise/") + name;

@@ -78,9 +78,6 @@ jclass FindValueClass(JNIEnv* env, FieldInfo const& field);
 
 // --- Other ---
 
-/// What a field of content answers as its class.
-enum ValueClass : short { kIntValues = -21, kDoubleValues = -22, kTextValues = -23, kLogicalValues = -24 };
-
 /// Raises an exception in Java, in place of one that is pending. Null for one without a message.
 void Throw(JNIEnv* env, JNU_Exception::JNU_ExceptionType type, String const* message);
 

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/java/internal/java_members.h"
 #include "orvane/java/internal/virtual_machine.h"
 #include "orvane/model/internal/objects/document_network.h"
@@ -50,7 +51,7 @@ void HeldObjects::AddPeer(JNIEnv* env, Object* object, jobject peer) {
   auto const entry = objects_.find(object);
   if (entry != objects_.end()) return entry->second.peers.Add(env, reference);
   env->DeleteWeakGlobalRef(reference);
-  throw Exception(2, "The object went while its peer was made.");
+  throw Exception(kFailure, "The object went while its peer was made.");
 }
 
 void HeldObjects::ReleasePeer(JNIEnv* env, jobject peer, jlong address) {
@@ -60,7 +61,7 @@ void HeldObjects::ReleasePeer(JNIEnv* env, jobject peer, jlong address) {
   bool const isCurrent = env->GetLongField(peer, java::peerHandle.Get(env)) == address;
   // It was reset, or its class has cleared the address before. Only in the latter case the object knows it.
   if (!isCurrent && !(isHeld && entry->second.peers.Remove(env, peer))) return;
-  if (!isHeld) throw Exception(527, "-ve Java interfaceRefCount");
+  if (!isHeld) throw Exception(kStoreFailure, "-ve Java interfaceRefCount");
   Release(env, entry);
 }
 

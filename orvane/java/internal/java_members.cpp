@@ -1,6 +1,7 @@
 #include "orvane/java/internal/java_members.h"
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/codes.h"
 
 namespace orvane_api {
 namespace {
@@ -10,7 +11,7 @@ std::atomic<unsigned> currentLoad = 1;
 
 [[noreturn]] void FailToFind(JNIEnv* env, char const* name) {
   env->ExceptionDescribe();  // which clears it as well
-  throw Exception(2, String("Java lacks ") + name);
+  throw Exception(kFailure, String("Java lacks ") + name);
 }
 
 }  // namespace

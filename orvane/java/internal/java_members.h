@@ -139,7 +139,6 @@ namespace java {
 
 inline constinit JavaClass booleanClass("java/lang/Boolean");
 inline constinit JavaConstructor makeBoolean(booleanClass, "(Z)V");
-inline constinit JavaStaticField booleanType(booleanClass, "TYPE", "Ljava/lang/Class;");
 inline constinit JavaMethod booleanValue(booleanClass, "booleanValue", "()Z");
 
 inline constinit JavaClass doubleClass("java/lang/Double");

@@ -5,6 +5,7 @@
 #include "orvane/core/array.h"
 #include "orvane/core/exception.h"
 #include "orvane/core/handle.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/result.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/locators.h"
@@ -73,8 +74,7 @@ void ReleaseClasses(Array<Handle> const& handles) {
 }
 
 void ReportFailedLoad(String const& file, Result& result) {
-  constexpr int kFailedLoad = 4;
-  result.AddError(kFailedLoad, "ORVANE Schema Adapter: Exception whilst loading stream " + file);
+  result.AddError(kDocumentFailure, "ORVANE Schema Adapter: Exception whilst loading stream " + file);
 }
 
 }  // namespace

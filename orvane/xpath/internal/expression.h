@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/string.h"
 
 namespace orvane_xpath {
@@ -112,7 +113,7 @@ struct Expression {
 };
 
 /// The code of exceptions for expressions that are wrong.
-constexpr int kWrongExpression = 2;
+constexpr int kWrongExpression = orvane_api::kFailure;
 
 /// Throws `Exception` 2 with a message for callers.
 Expression Parse(std::u16string_view text);

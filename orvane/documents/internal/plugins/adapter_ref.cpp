@@ -1,5 +1,6 @@
 #include "orvane/documents/internal/plugins/adapter_ref.h"
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/memory.h"
 #include "orvane/core/pointer.h"
 #include "orvane/documents/configuration.h"
@@ -47,7 +48,7 @@ AdapterRef::AdapterRef(Pointer const& pointer, Adapter* below, Configuration* co
     : AdapterRef(below) {
   Build(pointer, configuration);
   if (!IsValid() && pointer.GetAdapterCount() == 0) {
-    result_.AddError(517, ErrorSeverity::Warning,
+    result_.AddError(kUnresolvedReference, ErrorSeverity::Warning,
                      String("Unable to find adapter for: ") + pointer.GetString());
   }
 }
@@ -57,7 +58,8 @@ AdapterRef::AdapterRef(String const& format, Adapter* below) : AdapterRef(below)
   if (auto* adapter = static_cast<Adapter*>(PluginRegistry::Lookup(kAdapterPlugin, format))) {
     Add(adapter, String(), true);
   } else {
-    result_.AddError(517, ErrorSeverity::Warning, String("Missing (") + format + ") Adapter.");
+    result_.AddError(kUnresolvedReference, ErrorSeverity::Warning,
+                     String("Missing (") + format + ") Adapter.");
   }
 }
 
@@ -75,7 +77,7 @@ void AdapterRef::Build(Pointer const& pointer, Configuration* configuration) {
     if (context.IsEmpty()) {
       if (GetTop() && !format.IsEmpty() && GetTop()->GetFormat() == format) continue;
       if (format == kPackageFormat) {  // a package needs the name of a stream in it
-        result_ = Result(517, String("Invalid reference: ") + pointer.GetString());
+        result_ = Result(kUnresolvedReference, String("Invalid reference: ") + pointer.GetString());
         return;
       }
     }
@@ -83,7 +85,7 @@ void AdapterRef::Build(Pointer const& pointer, Configuration* configuration) {
     auto* adapter =
         static_cast<Adapter*>(PluginRegistry::FindInstance(kAdapterPlugin, format, configuration, &isOwn));
     if (!adapter) {
-      result_.AddError(517, ErrorSeverity::Warning,
+      result_.AddError(kUnresolvedReference, ErrorSeverity::Warning,
                        String("Missing Adapter (") + format + "), resolving: " + pointer.GetString());
       Release();
       return;

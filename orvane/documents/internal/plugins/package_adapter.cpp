@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/storage/member_streams.h"
 #include "orvane/core/internal/writing.h"
 #include "orvane/core/pointer.h"
@@ -82,7 +83,7 @@ void VLB::Export(PluginProcessData& data) {
   ReportTo result(data);
   Object* const document = GetHandles(data).GetSize() > 0 ? GetHandles(data)[0].GetObject() : nullptr;
   if (!document || !IsDocument(document)) {
-    return result->AddError(6, "Only saving of complete Orvane documents is supported");
+    return result->AddError(kNotImplemented, "Only saving of complete Orvane documents is supported");
   }
   if (!OpenForWriting(document, data, result)) return;
   ServeRoot(data, "Error writing to storage file");
@@ -99,7 +100,7 @@ void VLB::ServeRoot(PluginProcessData& data, char const* failure) {
   } catch (Exception const& exception) {
     result->AddError(exception.GetCode(), exception.GetMessage());
   } catch (...) {
-    result->AddError(4, failure);
+    result->AddError(kDocumentFailure, failure);
   }
 }
 
@@ -111,7 +112,7 @@ void VLB::Get(PluginProcessData const& data) {
   Adapter* const reader = GetNext();
   if (!stream || !reader) return;
   if (!storage_ && GetContext().IsEmpty()) {
-    return result->AddError(4, "VLB adapter error: ORVANE_OP_ADAPTER_GET without context");
+    return result->AddError(kDocumentFailure, "VLB adapter error: ORVANE_OP_ADAPTER_GET without context");
   }
   auto const* const mode = data.Get<unsigned>(kModeKey);
   String name = reader->GetContext();
@@ -167,8 +168,8 @@ String MakeMemberName(String name, int number) {
 
 void ExplainPackage(Stream& stream, Pointer const& place, Result& result) {
   if (!IsPackage(stream)) return;
-  result.AddError(4, "\"" + place.GetString() + "\" is a package, which Load reads. With \"" + kRootLocator +
-                         "\" behind its name, it means the root document.");
+  result.AddError(kDocumentFailure, "\"" + place.GetString() + "\" is a package, which Load reads. With \"" +
+                                        kRootLocator + "\" behind its name, it means the root document.");
 }
 
 // --- The package ---
@@ -221,7 +222,7 @@ bool VLB::OpenStorage(Result& result) {
   } catch (Exception const& exception) {
     result.AddError(exception.GetCode(), exception.GetMessage());
   } catch (...) {
-    result.AddError(4, "Error opening VLB storage file");
+    result.AddError(kDocumentFailure, "Error opening VLB storage file");
   }
   Close();
   return false;
@@ -229,7 +230,7 @@ bool VLB::OpenStorage(Result& result) {
 
 bool VLB::Finish(Result& result) {
   Result finished = std::exchange(lateResult_, Result());
-  if (isIncomplete_) finished.AddError(2);
+  if (isIncomplete_) finished.AddError(kFailure);
   finished.Merge(storage_->Close());
   if (finished.Ok() && !stream_->Close()) finished.AddError(kWriteFailure, kWriteMessage);
   result.Merge(finished);
@@ -275,7 +276,7 @@ VLBMemoryStream::~VLBMemoryStream() {
 
 int VLBMemoryStream::Close() {
   Result const stored = Store();
-  if (!stored.Ok()) throw Exception(2, stored.GetMessage());
+  if (!stored.Ok()) throw Exception(kFailure, stored.GetMessage());
   return 1;
 }
 

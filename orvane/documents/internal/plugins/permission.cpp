@@ -3,6 +3,7 @@
 #include <string>
 #include <typeinfo>
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/unicode.h"
 #include "orvane/documents/internal/plugins/plugin_lock.h"
 #include "orvane/model/internal/classes/field_descriptor.h"
@@ -31,8 +32,7 @@ bool Permission::Ask(URIResolver::Operation question, ReferenceSite site, Pointe
 
 bool Permission::StaysOnWeb(Pointer const& place, Result& result) {
   if (IsOnWeb(place)) return true;
-  constexpr int kUnresolved = 517;
-  result.AddError(kUnresolved, ErrorSeverity::Warning,
+  result.AddError(kUnresolvedReference, ErrorSeverity::Warning,
                   "A document from the web can't open local files: " + place.GetString());
   return false;
 }

@@ -7,6 +7,7 @@
 
 #include "orvane/core/array.h"
 #include "orvane/core/handle.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/living_streams.h"
 #include "orvane/core/internal/unicode.h"
 #include "orvane/core/pointer.h"
@@ -56,7 +57,7 @@ void FindStream(String const& address, PluginProcessData const& data) {
   if (LivingStreams::Contains(stream)) {
     *found = static_cast<Stream*>(stream);
   } else if (auto* result = data.Get<Result>(kResultKey)) {
-    result->AddError(4, String("There is no stream at ") + address);
+    result->AddError(kDocumentFailure, String("There is no stream at ") + address);
   }
 }
 

@@ -1,5 +1,6 @@
 #include "orvane/documents/internal/reading/document_namespaces.h"
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/model/internal/classes/class_registry.h"
 
 namespace orvane_api {
@@ -21,8 +22,7 @@ void DocumentNamespaces::Declare(std::u16string_view prefix, std::u16string_view
   String name(uri);
   Namespace* registered = Namespace::FindByURI(name);
   if (registered && registered->GetMain()) {
-    constexpr int kFormerNamespace = 520;
-    result.AddError(kFormerNamespace, ErrorSeverity::Message, "Legacy namespace found: " + name);
+    result.AddError(kUnfitContent, ErrorSeverity::Message, "Legacy namespace found: " + name);
     name = registered->GetMain()->GetURI();
   }
   Bindings& bindings = GetBindings(prefix);

@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/unicode.h"
 #include "orvane/core/memory_stream.h"
 #include "orvane/documents/internal/locators.h"
@@ -14,8 +15,6 @@
 #include "orvane/documents/internal/reading/load_driver.h"
 
 namespace orvane_api {
-
-static constexpr int kUnreadSchema = 520;
 
 void DocumentSchemas::ReadText(Object* owner, String const& text, Result& result) const {
   std::string const bytes = ToUtf8(text.View());
@@ -29,7 +28,7 @@ void DocumentSchemas::ReadText(Object* owner, String const& text, Result& result
   place.EnsureFormat(kSchemaFormat);
   AdapterRef const chain(place, nullptr, options_);
   result.Merge(chain.GetResult());
-  if (!chain.IsValid()) return result.AddError(kUnreadSchema, "Unable to load embedded schema file.");
+  if (!chain.IsValid()) return result.AddError(kUnfitContent, "Unable to load embedded schema file.");
   Read(*chain.GetAdapter(), owner, &stream, result);
 }
 
@@ -39,7 +38,7 @@ void DocumentSchemas::ReadFile(ReferenceSite site, String const& reference, Resu
   String const file(reference.View().substr(0, reference.View().find(u'#')));  // all of it is meant
   Pointer::UnescapeString(file, location, Pointer::kLocator);
   if (location.IsEmpty())
-    return result.AddError(kUnreadSchema, "Unable to load schema: \"" + reference + "\".");
+    return result.AddError(kUnfitContent, "Unable to load schema: \"" + reference + "\".");
   Pointer schema(location);
   schema.EnsureFormat(kSchemaFormat);
   if (!permission_.IsGiven(

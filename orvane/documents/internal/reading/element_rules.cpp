@@ -1,6 +1,7 @@
 #include "orvane/documents/internal/reading/element_rules.h"
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/text_hash.h"
 #include "orvane/core/string_constant.h"
 #include "orvane/documents/internal/reading/run_time_classes.h"
@@ -11,8 +12,6 @@ namespace orvane_api {
 namespace {
 
 // What ends the reading of a document.
-constexpr int kMissingClass = 2;
-constexpr int kWrongNamespace = 4;
 
 struct DocumentElement {
   char16_t const* element;
@@ -210,9 +209,9 @@ ElementRule ElementRules::MakeForField(FieldDescriptor* field, ClassDescriptorIm
     rule.field = field;
     return rule;
   }
-  if (!objectClass) throw Exception(kMissingClass, "No ClassDescriptor");
+  if (!objectClass) throw Exception(kFailure, "No ClassDescriptor");
   if (!IsKnown(element))
-    throw Exception(kWrongNamespace, "Wrong namespace for element: " + String(element.qualifiedName));
+    throw Exception(kDocumentFailure, "Wrong namespace for element: " + String(element.qualifiedName));
   return MakeObject(*objectClass, field, element.name);
 }
 

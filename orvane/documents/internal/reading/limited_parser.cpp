@@ -8,6 +8,7 @@
 #include <xercesc/validators/DTD/DTDEntityDecl.hpp>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/documents/internal/reading/stream_source.h"
 
 namespace orvane_parser {
@@ -15,9 +16,8 @@ namespace {
 
 using orvane_api::ErrorSeverity;
 using orvane_api::Exception;
+using orvane_api::kDocumentFailure;
 using orvane_api::String;
-
-constexpr int kRefused = 4;
 
 /// As much text, in units, as entities may add to each block that is read of a document.
 constexpr XMLSize_t kMostExpandedText = 2'000'000;
@@ -54,13 +54,14 @@ void LimitedParser::error(unsigned, XMLCh const*, xercesc::XMLErrorReporter::Err
                           XMLCh const*, XMLCh const*, XMLFileLoc line, XMLFileLoc column) {
   if (type == xercesc::XMLErrorReporter::ErrType_Warning) return;
   std::string const place = " (line " + std::to_string(line) + ", column " + std::to_string(column) + ")";
-  throw Exception(kRefused, "XML Parser error: " + String(text) + place.c_str());
+  throw Exception(kDocumentFailure, "XML Parser error: " + String(text) + place.c_str());
 }
 
 void LimitedParser::doctypeDecl(xercesc::DTDElementDecl const&, XMLCh const*, XMLCh const* place, bool,
                                 bool isExternal) {
   if (!isExternal) return;
-  result_.AddError(kRefused, ErrorSeverity::Warning, "External DTD is not read: \"" + String(place) + "\".");
+  result_.AddError(kDocumentFailure, ErrorSeverity::Warning,
+                   "External DTD is not read: \"" + String(place) + "\".");
   // A parser that must validate would read it all the same. This one goes on to validate when it meets a
   // schema.
   if (getDoSchema()) GetScanner().setValidationScheme(xercesc::XMLScanner::Val_Auto);
@@ -69,7 +70,7 @@ void LimitedParser::doctypeDecl(xercesc::DTDElementDecl const&, XMLCh const*, XM
 xercesc::InputSource* LimitedParser::resolveEntity(xercesc::XMLResourceIdentifier* resource) {
   XMLCh const* const name = resource->getSystemId();
   if (resource->getResourceIdentifierType() == xercesc::XMLResourceIdentifier::ExternalEntity)
-    throw Exception(kRefused, "External entity refused: \"" + String(name) + "\".");
+    throw Exception(kDocumentFailure, "External entity refused: \"" + String(name) + "\".");
   // The document itself has no address, and names files in the working folder.
   String const base = resource->getBaseURI();
   auto schema =
@@ -82,7 +83,7 @@ xercesc::InputSource* LimitedParser::resolveEntity(xercesc::XMLResourceIdentifie
 void LimitedParser::entityDecl(xercesc::DTDEntityDecl const& entity, bool isParameter, bool) {
   if (isParameter) {
     const_cast<xercesc::DTDEntityDecl&>(entity).setValue(u"");
-    result_.AddError(kRefused, "Parameter entity refused: \"" + String(entity.getName()) + "\".");
+    result_.AddError(kDocumentFailure, "Parameter entity refused: \"" + String(entity.getName()) + "\".");
     return;
   }
   longestEntity_ = std::max({kShortEntity, longestEntity_, entity.getValueLen()});
@@ -110,7 +111,7 @@ void LimitedParser::CheckDefaults(xercesc::RefVectorOf<xercesc::XMLAttr> const& 
     if (attribute->getSpecified()) continue;
     defaults_ += std::max<XMLSize_t>(kShortEntity, xercesc::XMLString::stringLen(attribute->getValue()));
     if (defaults_ > kMostExpandedText)
-      throw Exception(kRefused, "XML Parser error: too many attributes by default");
+      throw Exception(kDocumentFailure, "XML Parser error: too many attributes by default");
   }
 }
 

@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/documents/adapter.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/reading/parser_impl.h"
@@ -33,7 +34,7 @@ void LoadStream(Stream* stream, Configuration* configuration, Array<Object*>& ro
   try {
     std::unique_ptr<Parser> parser(static_cast<Parser*>(PluginDescriptor::GetInstance(kParserPlugin)));
     if (!parser) {
-      result.AddError(82, "Unable to initialise parser.");
+      result.AddError(kNoParser, "Unable to initialise parser.");
       return;
     }
     ParserImpl& reader = *parser->GetImplementation();
@@ -46,12 +47,12 @@ void LoadStream(Stream* stream, Configuration* configuration, Array<Object*>& ro
     parser->Process(&data);
     reader.End();
 
-    if (roots.GetSize() == 0) result.AddError(4, "No suitable root element found");
+    if (roots.GetSize() == 0) result.AddError(kDocumentFailure, "No suitable root element found");
     if (!result.Ok() && roots.GetSize() > 0 && !reader.GetLastId().empty()) {
-      result.AddError(4, " ( last id read was: " + String(reader.GetLastId()) + " ) ");
+      result.AddError(kDocumentFailure, " ( last id read was: " + String(reader.GetLastId()) + " ) ");
     }
   } catch (...) {
-    throw Exception(2, "Internal Exception");
+    throw Exception(kFailure, "Internal Exception");
   }
 }
 

@@ -8,6 +8,7 @@
 #include <xercesc/util/XMLURL.hpp>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/unicode.h"
 #include "orvane/documents/adapter.h"
 #include "orvane/documents/configuration.h"
@@ -21,6 +22,7 @@ namespace {
 
 using orvane_api::Configuration;
 using orvane_api::Exception;
+using orvane_api::kFailure;
 using orvane_api::Pointer;
 using orvane_api::Result;
 using orvane_api::Stream;
@@ -87,7 +89,7 @@ std::string ReadAll(Stream& stream) {
   char block[16384];
   while (true) {
     int const count = stream.Read(block, sizeof block, 1, 0);
-    if (count < 0) throw Exception(2, "Unable to read from stream: \"" + stream.GetName() + "\".");
+    if (count < 0) throw Exception(kFailure, "Unable to read from stream: \"" + stream.GetName() + "\".");
     if (count == 0) return text;
     text.append(block, count);
   }

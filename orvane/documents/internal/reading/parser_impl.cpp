@@ -6,6 +6,7 @@
 #include <xercesc/util/XMLChar.hpp>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/documents/internal/reading/document_schemas.h"
 #include "orvane/documents/internal/reading/run_time_classes.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
@@ -97,7 +98,7 @@ ElementRules::Element ParserImpl::Identify(std::u16string_view name, Result& res
   std::size_t colon = FindPrefixEnd(name);
   if (colon == name.npos) return {name, namespaces_.GetDefault(), name};
   DocumentNamespace* space = namespaces_.Find(name.substr(0, colon));
-  if (!space) result.AddError(520, "No namespace for element: " + InBrackets(name));
+  if (!space) result.AddError(kUnfitContent, "No namespace for element: " + InBrackets(name));
   return {name.substr(colon + 1), space, name};
 }
 
@@ -108,7 +109,7 @@ void ParserImpl::StartRoot(ElementRules::Element const& element, Texts names, Te
   ElementRule& rule = rules_.FindForRoot(element);
   if (rule.action == ElementRule::kMakeObject) return StartObject(rule, names, values, result);
   // The elements below it may still be documents.
-  result.AddError(520, rule.complaint, "Unknown element: " + String(element.qualifiedName));
+  result.AddError(kUnfitContent, rule.complaint, "Unknown element: " + String(element.qualifiedName));
 }
 
 void ParserImpl::StartObject(ElementRule& rule, Texts names, Texts values, Result& result) {
@@ -144,14 +145,14 @@ bool ParserImpl::AttachObject(Object* object, ElementRule const& rule, Texts nam
     return AppendChild(object, parent, rule.field, *ids_);
   }
   bool isError = options_.misfit == Misfit::kError;
-  result.AddError(2, isError ? ErrorSeverity::Error : ErrorSeverity::Warning,
+  result.AddError(kFailure, isError ? ErrorSeverity::Error : ErrorSeverity::Warning,
                   "Cannot add child of type: " + object->GetClassName() +
                       " to parent of type: " + parent->GetClassName() + ".");
   if (!isError) return false;
   auto const id = std::ranges::find(names, std::u16string_view(u"id"));
   if (id != names.end()) lastId_ = values[id - names.begin()];
-  throw Exception(520, "Unable to add " + InBrackets(object->GetElementName().View()) + " to parent " +
-                           InBrackets(parent->GetElementName().View()));
+  throw Exception(kUnfitContent, "Unable to add " + InBrackets(object->GetElementName().View()) +
+                                     " to parent " + InBrackets(parent->GetElementName().View()));
 }
 
 void ParserImpl::Skip(std::u16string_view name, ErrorSeverity complaint, Result& result) {
@@ -159,7 +160,7 @@ void ParserImpl::Skip(std::u16string_view name, ErrorSeverity complaint, Result&
   if (++skipped_ == 1) {
     belowSkipped_ = isReported && options_.skipsUnknown ? ErrorSeverity::Warning : ErrorSeverity::Unset;
   }
-  if (isReported) result.AddError(520, complaint, "Unknown element: " + String(name));
+  if (isReported) result.AddError(kUnfitContent, complaint, "Unknown element: " + String(name));
 }
 
 void ParserImpl::EndElement(Result& result) {
@@ -244,8 +245,8 @@ void ParserImpl::ReadAttributes(ClassData& object, ElementRule& rule, Texts name
   for (std::size_t i = 0; i < names.size(); ++i) {
     FieldDescriptor* field = rule.FindAttribute(i, names[i]);
     if (!names[i].data()) {
-      result.AddError(2, "Unable to get an attribute (index:" + String(std::to_string(i).c_str()) +
-                             ") of: \"" + GetElementName(object) + "\"");
+      result.AddError(kFailure, "Unable to get an attribute (index:" + String(std::to_string(i).c_str()) +
+                                    ") of: \"" + GetElementName(object) + "\"");
     } else if (!field) {
       ReadOtherAttribute(object, rule, names[i], values[i], result);
     } else if (field == FieldDescriptor::GetIdField()) {
@@ -276,7 +277,7 @@ void ParserImpl::ReadValue(ClassData& object, FieldDescriptor* field, std::u16st
 void ParserImpl::ReadId(ClassData& object, ElementRule const& rule, std::u16string_view text,
                         Result& result) {
   if (!rule.mayHaveId && options_.validates) {
-    result.AddError(525, ErrorSeverity::Warning,
+    result.AddError(kUnknownName, ErrorSeverity::Warning,
                     "\"id\" is not an allowed attribute of: <" + GetElementName(object) + ">.");
     return;
   }
@@ -289,7 +290,7 @@ void ParserImpl::ReadId(ClassData& object, ElementRule const& rule, std::u16stri
   object.SetIdAlone(id);
   bool const isNew = ids_->Insert(id, object.GetObject());
   if (!isNew && options_.validates && object.GetOwner())
-    result.AddError(513, "Duplicate id: " + String(text));
+    result.AddError(kDuplicateId, "Duplicate id: " + String(text));
 }
 
 void ParserImpl::ReadOtherAttribute(ClassData& object, ElementRule& rule, std::u16string_view name,
@@ -305,7 +306,7 @@ void ParserImpl::ReadOtherAttribute(ClassData& object, ElementRule& rule, std::u
   }
   if (rule.objectClass->IsGeneric()) return ReadNewAttribute(object, rule, name, text, result);
   result.AddError(
-      525, ErrorSeverity::Warning,
+      kUnknownName, ErrorSeverity::Warning,
       "\"" + String(name) + "\" is not an allowed attribute of: <" + GetElementName(object) + ">");
 }
 
@@ -319,12 +320,13 @@ void ParserImpl::ReadNewAttribute(ClassData& object, ElementRule& rule, std::u16
     if (space) {
       name.remove_prefix(colon + 1);
     } else {
-      result.AddError(520, "Invalid XML namespace prefix: \"" + String(name.substr(0, colon)) + "\".");
+      result.AddError(kUnfitContent,
+                      "Invalid XML namespace prefix: \"" + String(name.substr(0, colon)) + "\".");
     }
   }
   FieldDescriptor* field = UseAttributeField(*rule.objectClass, name, space ? &space->space : nullptr);
   if (!field) {
-    result.AddError(520, ErrorSeverity::Warning,
+    result.AddError(kUnfitContent, ErrorSeverity::Warning,
                     "Cannot add attribute: \"" + String(name) + "\" to: <" + GetElementName(object) + ">");
   } else if (field == FieldDescriptor::GetIdField()) {
     ReadId(object, rule, text, result);
@@ -368,8 +370,8 @@ void ParserImpl::ReadContent(ClassData& object, ElementRule const& rule, std::u1
   }
   if (!field && rule.objectClass->IsGeneric()) field = UseContentField(*rule.objectClass);
   if (field) return ReadValue(object, field, text, result);
-  result.AddError(
-      520, "Unexpected element content: <" + rule.objectClass->GetName() + ">: >" + String(text) + "<");
+  result.AddError(kUnfitContent, "Unexpected element content: <" + rule.objectClass->GetName() + ">: >" +
+                                     String(text) + "<");
 }
 
 void ParserImpl::ReadContentElement(ClassData& object, FieldDescriptor* field, std::u16string_view text,

@@ -4,12 +4,14 @@
 #include <climits>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/documents/internal/reading/load_driver.h"
 
 namespace orvane_parser {
 namespace {
 
 using orvane_api::Exception;
+using orvane_api::kUnfitContent;
 using orvane_api::Stream;
 
 constexpr std::size_t kHeadSize = 4096;
@@ -25,7 +27,8 @@ int Read(Stream& stream, void* buffer, XMLSize_t size) {
   int read = 0;
   while (read < wanted) {
     int const count = stream.Read(static_cast<char*>(buffer) + read, wanted - read, 1, 0);
-    if (count < 0) throw Exception(520, "Unable to read from stream: \"" + stream.GetName() + "\".");
+    if (count < 0)
+      throw Exception(kUnfitContent, "Unable to read from stream: \"" + stream.GetName() + "\".");
     if (count == 0) break;
     read += count;
   }

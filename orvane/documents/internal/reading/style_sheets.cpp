@@ -18,6 +18,7 @@
 #include <xercesc/util/XMLResourceIdentifier.hpp>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/parser_platform.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/reading/limited_parser.h"
@@ -179,7 +180,7 @@ std::optional<StyleSheet> ReadStyleSheet(Configuration const& step, ParserFiles 
   String const location = step.GetValue();
   Result opened;
   std::unique_ptr<Stream> const stream = files.Open(location, opened);
-  if (!stream && opened.Ok()) opened.AddError(2, "CompileStylesheet failed: " + location);
+  if (!stream && opened.Ok()) opened.AddError(kFailure, "CompileStylesheet failed: " + location);
   result.Merge(opened);
   if (!opened.Ok()) return std::nullopt;
   return StyleSheet{ReadAll(*stream), GetAddress(location)};
@@ -205,7 +206,7 @@ std::unique_ptr<MemoryStream> Apply(StyleSheet const& sheet, Stream& document, P
   if (!sheet.address.IsEmpty()) source.setSystemId(static_cast<char16_t const*>(sheet.address));
   xalanc::XalanCompiledStylesheet const* compiled = nullptr;  // the processor's
   if (processor.compileStylesheet(source, compiled) != 0) {
-    throw Exception(2, String("CompileStylesheet failed: ") + processor.getLastError());
+    throw Exception(kFailure, String("CompileStylesheet failed: ") + processor.getLastError());
   }
 
   std::unique_ptr<SourceTree> tree;
@@ -215,12 +216,12 @@ std::unique_ptr<MemoryStream> Apply(StyleSheet const& sheet, Stream& document, P
   } catch (Exception const& exception) {
     refused.AddError(exception.GetCode(), exception.GetMessage());
   }
-  if (!refused.Ok()) throw Exception(2, "ParseSource failed: " + refused.GetMessage());
+  if (!refused.Ok()) throw Exception(kFailure, "ParseSource failed: " + refused.GetMessage());
   result.Merge(refused);
 
   auto made = std::make_unique<MemoryStream>();
   if (processor.transform(tree->Get(), compiled, made.get(), Write) != 0) {
-    throw Exception(2, String("Transform failed: ") + processor.getLastError());
+    throw Exception(kFailure, String("Transform failed: ") + processor.getLastError());
   }
   made->Rewind();
   return made;
@@ -234,11 +235,11 @@ std::unique_ptr<MemoryStream> ApplyStyleSheets(Configuration& option, Stream& do
   std::vector<Configuration*> steps(children.begin(), children.end());
   std::erase_if(steps, [](Configuration* child) { return child->GetName() == "uri_resolver"; });
   if (steps.empty()) {
-    result.AddError(2, "Invalid XSLT configuration options");
+    result.AddError(kFailure, "Invalid XSLT configuration options");
     return nullptr;
   }
   if (!InitialisePlatform()) {
-    result.AddError(82, "Unable to initialise parser.");
+    result.AddError(kNoParser, "Unable to initialise parser.");
     return nullptr;
   }
   try {

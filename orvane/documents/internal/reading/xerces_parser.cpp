@@ -3,6 +3,7 @@
 #include <xercesc/framework/XMLElementDecl.hpp>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/memory.h"
 #include "orvane/core/internal/writing.h"
 #include "orvane/core/parser_platform.h"
@@ -24,6 +25,10 @@ using orvane_api::Configuration;
 using orvane_api::Exception;
 using orvane_api::GetOption;
 using orvane_api::Handle;
+using orvane_api::kDocumentFailure;
+using orvane_api::kFailure;
+using orvane_api::kNoParser;
+using orvane_api::kWrongArgument;
 using orvane_api::MemoryStream;
 using orvane_api::Object;
 using orvane_api::Parser;
@@ -85,7 +90,7 @@ class Scanner : public LimitedParser {
 template <class Reader>
 void Parse(Reader& reader, Stream& stream, Configuration* options, Result& result) {
   if (!InitialisePlatform()) {
-    result.AddError(82, "Unable to initialise parser.");
+    result.AddError(kNoParser, "Unable to initialise parser.");
     return;
   }
   try {
@@ -97,7 +102,7 @@ void Parse(Reader& reader, Stream& stream, Configuration* options, Result& resul
   } catch (Exception const& exception) {
     result.AddError(exception.GetCode(), exception.GetMessage());
   } catch (...) {
-    result.AddError(4, "Unexpected throw");
+    result.AddError(kDocumentFailure, "Unexpected throw");
   }
 }
 
@@ -117,7 +122,7 @@ void Import(Parser& reader, Stream& stream, Configuration* options, Result& resu
 /// Replaces a written document by what style sheets make of it; it stays when they fail.
 void TransformExport(Stream& stream, Configuration const* options, Result& result) {
   Configuration* const transform = FindTransform(options, "adapters/ORVANE/export/transform");
-  if (!transform) return result.AddError(2, "Missing XSLT configuration options");
+  if (!transform) return result.AddError(kFailure, "Missing XSLT configuration options");
   std::unique_ptr<MemoryStream> const made = ApplyStyleSheets(*transform, stream, result);
   stream.Rewind();
   if (!made) return;
@@ -130,7 +135,7 @@ void Select(PluginProcessData const& data, Result& result) {
       GetOption(data.Get<Configuration>(orvane_api::kConfigurationKey), "parser/xpath/method", "standard");
   bool const onlyNodes = method == "original";
   if (!onlyNodes && !(method == "standard")) {
-    result.AddError(19, "Invalid xpath method specified.");
+    result.AddError(kWrongArgument, "Invalid xpath method specified.");
     return;
   }
   auto* const context = data.Get<Object>(Parser::kContextKey);
@@ -143,7 +148,7 @@ void Select(PluginProcessData const& data, Result& result) {
   } catch (Exception const& exception) {
     result.AddError(exception.GetCode(), exception.GetMessage());
   } catch (...) {
-    result.AddError(2, "Unknown Selection exception.");
+    result.AddError(kFailure, "Unknown Selection exception.");
   }
 }
 

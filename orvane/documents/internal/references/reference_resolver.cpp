@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/documents/internal/plugins/adapter_operation.h"
@@ -23,8 +24,6 @@
 
 namespace orvane_api {
 namespace {
-
-constexpr int kReferenceWarning = 517;
 
 Object* FindInFile(StoredId id, Object* ownDocument, Array<Object*> const& documents) {
   if (Object* own = ObjectAccessGuard(ownDocument)->ResolveId(id)) return own;
@@ -53,7 +52,7 @@ void WarnOfMissingFormat(Object* owner, FieldDescriptor* field, String const& te
   message += " ";
   if (field) message += field->GetName();
   message += "=\"" + text + "\">";
-  result.AddError(525, ErrorSeverity::Warning, message);
+  result.AddError(kUnknownName, ErrorSeverity::Warning, message);
 }
 
 }  // namespace
@@ -106,7 +105,8 @@ void ReferenceResolver::ResolveFiles(Result& result) {
   Result total;
   auto finish = [](LoadedFile const& file, Result& errors) {
     if (errors.Ok() || file.documents.GetSize() == 0) return;
-    errors.AddError(518, ErrorSeverity::Warning, "Errors parsing \"" + file.place.GetString() + "\"");
+    errors.AddError(kFlawedDocument, ErrorSeverity::Warning,
+                    "Errors parsing \"" + file.place.GetString() + "\"");
   };
   // Further files come behind while this goes on. The first has the errors of all others among its own.
   for (std::size_t i = 0; i < files_.size(); ++i) {
@@ -194,7 +194,7 @@ ReferenceResolver::Destination::State ReferenceResolver::FindPlace(ExternalRep& 
                                                                    Pointer& place, Result& result) {
   if (!pointer.IsValid()) return Destination::kUnreachable;
   if (IsStreamLocator(referrer.place)) {
-    result.AddError(kReferenceWarning, ErrorSeverity::Warning,
+    result.AddError(kUnresolvedReference, ErrorSeverity::Warning,
                     "External references are not supported for loading from a String.");
     return Destination::kUnreachable;
   }
@@ -208,7 +208,7 @@ ReferenceResolver::Destination::State ReferenceResolver::FindPlace(ExternalRep& 
   }
   SubstituteFormats(pointer);
   if (site.owner && IsStreamLocator(pointer)) {
-    result.AddError(4, "A document can't refer to a stream in memory: " + pointer.GetString());
+    result.AddError(kDocumentFailure, "A document can't refer to a stream in memory: " + pointer.GetString());
     return Destination::kUnreachable;
   }
 
@@ -289,7 +289,7 @@ void ReferenceResolver::SetTargets(ExternalRep& value, ReferenceSite site, Array
   }
   if (targets.GetSize() > 0) value.SetHandles(targets);
   if (!value.IsResolved()) {
-    result.AddError(kReferenceWarning, ErrorSeverity::Warning, "Locator failed: " + locator);
+    result.AddError(kUnresolvedReference, ErrorSeverity::Warning, "Locator failed: " + locator);
   } else if (site.owner && (!areObjects || documents.GetSize() > 1)) {
     AddUses(documents);
   }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/unicode.h"
 #include "orvane/model/internal/trees/children.h"
 
@@ -84,7 +85,7 @@ TagForm const& ClassForm::GetTag(FieldDescriptor* field, ElementName name, Resul
   auto const [written, namespaceClass] = GetElementTag(class_, *field, name);
   ClassDescriptorImpl* readClass = field->GetFieldClass();
   if (readClass && readClass != &class_ && !(written == class_.GetOutputName())) {
-    result.AddError(520, ErrorSeverity::Warning,
+    result.AddError(kUnfitContent, ErrorSeverity::Warning,
                     "Each " + class_.GetName() + " is written as <" + written + ">, without its class.");
   }
   TagForm& tag = tags_.emplace_back(MakeTag(namespaces_, namespaceClass, written));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/plugins/adapter_operation.h"
 #include "orvane/documents/internal/plugins/adapter_ref.h"
@@ -57,7 +58,7 @@ void ForeignSave::SaveTarget(SavedNetwork::Document& document, ReferenceData con
   AdapterRef adapter(format, transport_);
   result.Merge(adapter.GetResult());
   if (!adapter.IsValid()) {
-    return result.AddError(2, "Invalid #Pointer: \"" + pointer.GetString() + "\"");
+    return result.AddError(kFailure, "Invalid #Pointer: \"" + pointer.GetString() + "\"");
   }
 
   Array<Handle> targets;

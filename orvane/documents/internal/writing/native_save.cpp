@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/replacing_file_stream.h"
 #include "orvane/core/internal/unicode.h"
 #include "orvane/core/internal/writing.h"
@@ -232,7 +233,7 @@ void SignDocument(Object* document) {
 }
 
 void ReportFailedSave(String const& name, Result& result) {
-  result.AddError(4, "ORVANE Adapter: Exception whilst saving stream " + name);
+  result.AddError(kDocumentFailure, "ORVANE Adapter: Exception whilst saving stream " + name);
 }
 
 void SaveNetwork(Object* object, Adapter& adapter, PluginProcessData const& call, URIResolver& resolver,

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/memory.h"
 #include "orvane/core/internal/unicode.h"
 #include "orvane/documents/internal/locators.h"
@@ -13,8 +14,6 @@
 
 namespace orvane_api {
 namespace {
-
-constexpr int kLossWarning = 520;  // the text doesn't hold all that the objects do
 
 /// The names of the elements that documents themselves are written as.
 TagForm MakeRootTag(ClassDescriptorImpl& rootClass, WrittenNamespaces const& namespaces) {
@@ -81,10 +80,10 @@ void ORVANEWriter::Write(Object* root, TreeSurvey const& survey, Result& result)
   output_.Flush();
 
   if (hasLoss_ || (isExcerpt_ && hasReference_)) {
-    result_.AddError(kLossWarning, ErrorSeverity::Warning, "Object contains an external reference.");
+    result_.AddError(kUnfitContent, ErrorSeverity::Warning, "Object contains an external reference.");
   }
   if (output_.HasReplaced()) {
-    result_.AddError(kLossWarning, ErrorSeverity::Warning,
+    result_.AddError(kUnfitContent, ErrorSeverity::Warning,
                      "Characters that XML doesn't allow were replaced.");
   }
   result.Merge(result_);

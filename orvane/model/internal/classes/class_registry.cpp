@@ -4,6 +4,7 @@
 #include <bit>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/memory.h"
 #include "orvane/core/internal/text_hash.h"
 #include "orvane/core/string_constant.h"
@@ -263,8 +264,7 @@ ClassDescriptorImpl* ClassDescriptorNameMap::Create() {
     message += u'\n';
     message += known->GetName();
   }
-  constexpr int kExhausted = 2;
-  throw Exception(kExhausted, message);
+  throw Exception(kFailure, message);
 }
 
 void ClassDescriptorNameMap::Free(ClassDescriptorImpl* freed) {

@@ -2,10 +2,11 @@
 
 #include <algorithm>
 
+#include "orvane/core/internal/codes.h"
+
 namespace orvane_api {
 namespace {
 
-constexpr int kFinding = 515;
 /// What is as short as this is always told.
 constexpr std::size_t kShort = 100;
 

@@ -151,8 +151,8 @@ Result Detach(Object* object, String const& field) {
   if (!owner) return Result();
   Object* root = ObjectAccessGuard(owner)->GetRoot();
   if (!Leave(object, field)) {
-    return Result(
-        2, "Cannot find child of type " + GetClassName(object) + " in parent of type " + GetClassName(owner));
+    return Result(kFailure, "Cannot find child of type " + GetClassName(object) + " in parent of type " +
+                                GetClassName(owner));
   }
   SplitIds(root, object);
   ObjectAccessGuard(root)->TellObservers(&TreeObserver::LeadTo, object);

@@ -32,7 +32,7 @@ inline constexpr ValueError kRefused{kFailure, "Unable to set attribute: \"%s\".
 inline constexpr ValueError kUnsupported{kFailure, "Unsupported data type"};
 inline constexpr ValueError kValuesNotRead{kFailure, "Unable to get attribute values: %s"};
 inline constexpr ValueError kValueNotRead{kFailure, "Unable to get attribute value \"%s\": %s"};
-inline constexpr ValueError kMissing{518, "Missing attribute: \"%s\", element: \"%s\"",
+inline constexpr ValueError kMissing{kFlawedDocument, "Missing attribute: \"%s\", element: \"%s\"",
                                      ErrorSeverity::Warning};
 
 // Of texts.
@@ -54,9 +54,9 @@ inline constexpr ValueError kSeveralReferences{kFailure,
                                                "!= 1."};
 inline constexpr ValueError kSeveralHandles{
     kFailure, "Unable to set attribute, multiple handles in ExternalReference: \"%s\"."};
-inline constexpr ValueError kNoReference{517, "Unexpected field type."};
-inline constexpr ValueError kNotOneId{517, "More then one IDREF value exists."};
-inline constexpr ValueError kNotOneURI{517, "More then one URI ref exists"};
+inline constexpr ValueError kNoReference{kUnresolvedReference, "Unexpected field type."};
+inline constexpr ValueError kNotOneId{kUnresolvedReference, "More then one IDREF value exists."};
+inline constexpr ValueError kNotOneURI{kUnresolvedReference, "More then one URI ref exists"};
 inline constexpr ValueError kNoSuchIndex{Exception::kOutOfRange, ""};
 inline constexpr ValueError kWrongFlags{kWrongArgument, "flags"};
 inline constexpr ValueError kExistsAlready{20, "At least one supplied reference already exists."};

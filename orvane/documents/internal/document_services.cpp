@@ -1,4 +1,4 @@
-#include "orvane/documents/internal/object_services.h"
+#include "orvane/documents/internal/document_services.h"
 
 #include "orvane/core/internal/object_services.h"
 #include "orvane/documents/configuration.h"

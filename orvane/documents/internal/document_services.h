@@ -4,8 +4,8 @@
 #include "orvane/core/result.h"
 #include "orvane/core/string.h"
 
-/// What objects ask of the documents. The table in `object_services.cpp` hands these functions down; each is
-/// implemented where its subject is.
+/// What objects ask of the documents. The table in `document_services.cpp` hands these functions down; each
+/// is implemented where its subject is.
 namespace orvane_api {
 
 class Configuration;
