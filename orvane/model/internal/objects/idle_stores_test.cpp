@@ -21,7 +21,7 @@
 #include "orvane/model/testing/test_classes.h"
 
 /// What lies below an object that can't be read when it goes is lost.
-extern "C" char const* __lsan_default_suppressions() { return "leak:ReadBackFromCallback"; }
+extern "C" char const* __lsan_default_suppressions() { return "leak:ReadBackFromProgram"; }
 
 namespace orvane_api {
 namespace {
