@@ -83,6 +83,11 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
        "-Content=1 2 3 -ProductInstance -Transform -id=place -id=use -instanceRefs=use -partRef=#bolt "
        "-type=translate",
        "!2 Cannot replace an element being deleted"},
+      // The new element becomes a "Transform", which takes no child. That is deleted as well.
+      {"<Replace targetRef='#place'><p:Place xmlns:p='urn:p' id='new'/></Replace><Add parentRef='#new'>"
+       "<UserData id='t'/></Add><Delete targetRefs='#t'/>",
+       "-Content=1 2 3 -type=translate",
+       "!2 Cannot add child of type: UserData to parent of type: Transform."},
       // New elements
       {"<Add parentRef='#use'><UserData id='new' type='t'/></Add>", "+UserData +id=new +type=t"},
       {"<Add siblingRef='#use'><ProductInstance id='use2' partRef='#top'/></Add>",
@@ -178,6 +183,14 @@ TEST(ApplyDeltaTest, MovesElements) {
        "!2 Cannot add child of type: Transform to parent of type: UserData."},
       {"graph", "<Modify targetRef='#graph' op='setOwner' valueRefs='#top'/>", "def",
        "!2 Cannot set the owner to be this Object."},
+      {"place",
+       "<Add parentRef='#use'><Transform>4 5 6</Transform></Add><Modify targetRef='#place' op='setOwner' "
+       "valueRefs='#data'/>",
+       "use",
+       "!2 Cannot add child of type: Transform to parent of type: UserData.|!2 Cannot add child of type: "
+       "Transform to parent of type: ProductInstance."},
+      {"data", "<Delete targetRefs='#graph'/><Modify targetRef='#data' op='setOwner' valueRefs='#top'/>",
+       "def", "!2 The new owner isn't in the target."},
   };
   for (Move const& each : moves) {
     SCOPED_TRACE(each.operations);

@@ -6,6 +6,7 @@
 #include <memory>
 #include <random>
 #include <regex>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -234,10 +235,21 @@ TEST(RandomDeltaTest, GivesTheOtherDocumentThatAProgramMade) {
   });
 }
 
-int CountElements(Object& document) {
-  int count = 0;
-  ForEachInTree(&document, [&](Object*) { ++count; });
-  return count;
+/// All elements that no operation deletes or replaces, nor what they lie in.
+std::set<Object*> GetLasting(Object& document, std::string const& operations) {
+  std::set<Object*> gone, lasting;
+  std::regex const removal("<(?:Delete targetRefs|Replace targetRef)='#([^']*)'");
+  for (std::sregex_iterator found(operations.begin(), operations.end(), removal), end; found != end;
+       ++found) {
+    gone.insert(document.ResolveId((*found)[1].str().c_str()));
+  }
+  ForEachInTree(&document, [&](Object* element) {
+    Object* owner = element;
+    while (owner && !gone.contains(owner)) owner = owner->GetOwner();
+    bool const isMerged = element->Is(orvane60::orvaneClassUserValue);  // by "modifyUserData"
+    if (!owner && !isMerged) lasting.insert(element);
+  });
+  return lasting;
 }
 
 TEST(RandomDeltaTest, LeavesDocumentsWholeWhateverADeltaSays) {
@@ -252,11 +264,11 @@ TEST(RandomDeltaTest, LeavesDocumentsWholeWhateverADeltaSays) {
         ("<ORVANEDelta xmlns=\"" ORVANE_SCHEMAS "ORVANESchema\">" + operations + "</ORVANEDelta>").c_str(),
         Configuration(), delta);
     ASSERT_TRUE(delta);
-    int const before = CountElements(*document);
+    std::set<Object*> lasting = GetLasting(*document, operations);
     static_cast<orvane60::ORVANEDelta*>(delta)->Apply(document.get(), nullptr);
     EXPECT_TRUE(LoadText(WriteText(*document)));
-    bool const removes = std::regex_search(operations, std::regex("<Delete|<Replace|modifyUserData"));
-    EXPECT_TRUE(removes || CountElements(*document) >= before);
+    ForEachInTree(document.get(), [&](Object* element) { lasting.erase(element); });
+    EXPECT_TRUE(lasting.empty());
   });
 }
 

@@ -1,12 +1,13 @@
 #include <algorithm>
 #include <memory>
-#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
 #include "orvane/core/internal/codes.h"
 #include "orvane/delta/internal/carried_elements.h"
 #include "orvane/delta/internal/engine.h"
+#include "orvane/delta/internal/former_places.h"
+#include "orvane/delta/internal/loose_elements.h"
 #include "orvane/delta/internal/new_ids.h"
 #include "orvane/delta/internal/references.h"
 #include "orvane/delta/internal/set_value.h"
@@ -33,13 +34,9 @@ class Application {
         delta_(delta),
         references_(target, delta),
         newIds_(target, delta, references_, result_),
-        placer_([this](FieldDescriptor const& field, String const& text) {
+        placer_(loose_, [this](FieldDescriptor const& field, String const& text) {
           return newIds_.Translate(field, text);
         }) {}
-
-  ~Application() { Free(); }
-  Application(Application const&) = delete;
-  Application& operator=(Application const&) = delete;
 
   Result Run() {
     if (target_->GetOwner()) result_.AddError(kFailure, "Delta must not reference other documents");
@@ -48,7 +45,6 @@ class Application {
     SettleIds();
     TakeOut();
     PutIn();
-    FindPlaced(deleted_);
     DropLostReferences(target_->GetRoot(), deleted_, new_);
     SetValues();
     return std::move(result_);
@@ -61,12 +57,7 @@ class Application {
     Object* owner;
     String name;  // of the element there
     bool isNew;
-    Object* replaced = nullptr;  // comes back when a new one is refused
-  };
-  /// Where a moved element goes back to when it is refused.
-  struct Place {
-    Object* owner;
-    String name;
+    Object* replaced = nullptr;  // stays when the element is refused
   };
   struct Modification {
     DeltaModify* modify;
@@ -131,6 +122,7 @@ class Application {
   void FindReplaced(orvane60::DeltaReplace& replace) {
     Object* const element = FindOne(&replace, "targetRef");
     if (!element) return;
+    if (element->GetRoot() == &delta_) return result_.AddError(kFailure, "A new element cannot be replaced.");
     if (IsDeleted(element)) return result_.AddError(kFailure, "Cannot replace an element being deleted");
     if (!MayGo(element)) return;
     std::vector<Object*> const carried = GetChildren(&replace);
@@ -139,6 +131,7 @@ class Application {
       String const name = carried[0]->GetElementName();
       bool const isKnown = owner->GetClassDescriptor()->IsField(name, kElements);
       arrivals_.push_back({carried[0], owner, isKnown ? name : element->GetElementName(), true, element});
+      replaced_.insert(element);
     }
     deleted_.insert(element);
   }
@@ -155,7 +148,7 @@ class Application {
       if (!MayGo(element)) return;
       Object* const owner = owners.empty() ? target_ : owners[0];
       moved_.insert(element);
-      arrivals_.push_back({element, owner, element->GetElementName(), false});
+      arrivals_.push_back({element, owner, element->GetElementName(), element->GetRoot() == &delta_});
     }
   }
 
@@ -190,19 +183,21 @@ class Application {
 
   void SettleIds() {
     std::erase_if(modifications_, [&](Modification const& modification) {
-      bool const isId = modification.modify->GetAttributeName() == u"id";
+      orvane60::eDeltaModifyOpType const op = modification.modify->GetOp();
+      bool const isSet = op == orvane60::eDeltaModifyOpTypeAdd || op == orvane60::eDeltaModifyOpTypeReplace;
+      bool const isId = isSet && modification.modify->GetAttributeName() == u"id";
       if (isId) newIds_.Give(*modification.element, modification.modify->GetValues());
       return isId;
     });
     for (Arrival const& arrival : arrivals_) {
-      if (arrival.replaced) newIds_.TakeOver(arrival.element, arrival.replaced->GetId());
+      if (arrival.replaced) newIds_.Inherit(arrival.element, arrival.replaced->GetId());
     }
     newIds_.SettleAll([&](Object* element) { return Stays(element); });
   }
 
-  /// Whether an element of the target will still be there.
+  /// Whether an element of the target can still be there: a new one may not be able to replace it.
   bool Stays(Object* element) const {
-    while (element && !deleted_.contains(element)) {
+    while (element && (!deleted_.contains(element) || replaced_.contains(element))) {
       if (moved_.contains(element)) return true;
       Object* const owner = element->GetOwner();
       if (!owner) return true;
@@ -216,18 +211,11 @@ class Application {
   void TakeOut() {
     // Inner elements mostly come last: taken out first, they don't go through each outer one's departure.
     for (auto arrival = arrivals_.rbegin(); arrival != arrivals_.rend(); ++arrival) {
-      if (!arrival->isNew) Remove(arrival->element);
-      if (arrival->replaced) Remove(arrival->replaced);
+      if (!arrival->isNew) formerPlaces_.TakeOut(arrival->element);
+      if (arrival->replaced) formerPlaces_.TakeOut(arrival->replaced);
       arrival->element->SetOwner(nullptr);
     }
     for (Object* element : deleted_) element->SetOwner(nullptr);
-  }
-
-  /// Takes an element out of where it lies, for `Return`.
-  void Remove(Object* element) {
-    Object* const owner = element->GetOwner();
-    if (owner) formerPlaces_[element] = {owner, element->GetElementName()};
-    element->SetOwner(nullptr);
   }
 
   /// New elements come first: moved ones can lie below them.
@@ -239,77 +227,68 @@ class Application {
       if (!arrival.isNew) PutInMoved(arrival);
     }
     for (Arrival const& arrival : arrivals_) {
-      if (!arrival.replaced || !refused_.contains(arrival.element)) continue;
-      deleted_.erase(arrival.replaced);
-      Object* const replaced = placer_.GetPlaced(arrival.replaced);
-      if (!replaced->GetOwner()) Return(replaced);
+      if (arrival.replaced && !placer_.GetPlaced(arrival.element)->GetOwner()) KeepReplaced(arrival.replaced);
     }
-    if (!refused_.empty()) newIds_.Separate();
+    LetDeletedGo();
+    ReturnLost();
     newIds_.ReportLost();
   }
 
-  /// Null when the element is refused, and when its owner won't lie in the target.
-  Object* Attach(Object* element, String const& name, Object* owner) {
-    Object* const placed = placer_.GetPlaced(owner);
-    Object* const root = placed->GetRoot();
-    if (root != &delta_ && !refused_.contains(root)) return placer_.Place(element, name, placed, result_);
-    result_.AddError(kFailure, "The new owner isn't in the target.");
-    return nullptr;
+  /// Whether elements can be put into an owner that will lie in the target.
+  bool CanOwn(Object* owner) {
+    Object* const root = owner->GetRoot();
+    bool const canOwn = root != &delta_ && !loose_.Contains(root);
+    if (!canOwn) result_.AddError(kFailure, "The new owner isn't in the target.");
+    return canOwn;
   }
 
   void PutInNew(Arrival const& arrival) {
-    Object* const placed = Attach(arrival.element, arrival.name, arrival.owner);
-    if (!placed) refused_.insert(arrival.element);
-    if (placed && !deleted_.empty()) ForEachInTree(placed, [&](Object* element) { new_.insert(element); });
+    Object* const element = placer_.GetPlaced(arrival.element);  // it can come to two places
+    newIds_.HandOver(element);
+    Object* const owner = placer_.GetPlaced(arrival.owner);
+    Object* const placed = CanOwn(owner) ? placer_.Place(element, arrival.name, owner, result_) : nullptr;
+    if (!placed) loose_.Add(element);
+    if (placed && !deleted_.empty()) ForEachInTree(placed, [&](Object* each) { new_.insert(each); });
   }
 
   void PutInMoved(Arrival const& arrival) {
-    Object* const element = placer_.GetPlaced(arrival.element);
-    Remove(element);  // it can be new, or be moved twice
-    if (!Attach(element, arrival.name, arrival.owner)) Return(element);
+    Object* const owner = placer_.GetPlaced(arrival.owner);
+    formerPlaces_.TakeOut(arrival.element);  // it can be moved twice
+    bool const isPlaced = CanOwn(owner) && placer_.Move(arrival.element, arrival.name, owner, result_);
+    if (!isPlaced) formerPlaces_.Return(arrival.element, result_);
   }
 
-  /// Puts an element back where it lay. What has brought its former owner below the element goes back first.
-  void Return(Object* element) {
-    std::vector<Object*> leaving = {element};
-    while (!leaving.empty()) {
-      Object* const next = leaving.back();
-      auto const place = formerPlaces_.find(next);
-      bool const isNew = place == formerPlaces_.end();
-      if (Object* const carrier = isNew ? nullptr : FindCarrier(place->second.owner, next)) {
-        carrier->SetOwner(nullptr);
-        leaving.push_back(carrier);
-        continue;
-      }
-      leaving.pop_back();
-      if (isNew || !Attach(next, place->second.name, place->second.owner)) refused_.insert(next);
-      if (!isNew) formerPlaces_.erase(place);
-    }
+  /// The element that was to take its place is refused.
+  void KeepReplaced(Object* element) {
+    deleted_.erase(element);
+    if (!element->GetOwner()) formerPlaces_.Return(element, result_);
   }
 
-  /// What was moved with an owner in it to a place below the element. Null when nothing was.
-  Object* FindCarrier(Object* owner, Object const* element) const {
-    if (owner->GetRoot() != element) return nullptr;
-    while (owner != element && !formerPlaces_.contains(owner)) owner = owner->GetOwner();
-    return owner == element ? nullptr : owner;
-  }
-
-  // --- Freeing ---
-
-  /// Has the set name elements that were made anew by what took their places.
-  void FindPlaced(std::unordered_set<Object*>& elements) const {
+  void LetDeletedGo() {
     std::unordered_set<Object*> placed;
-    for (Object* element : elements) placed.insert(placer_.GetPlaced(element));
-    elements = std::move(placed);
+    for (Object* element : deleted_) placed.insert(placer_.GetPlaced(element));
+    deleted_ = std::move(placed);
+    for (Object* element : deleted_) {
+      element->SetOwner(nullptr);
+      loose_.Add(element);
+    }
   }
 
-  /// Frees what is deleted and what found no place. Operations could mean it until now.
-  void Free() {
-    for (Object* element : deleted_) element->SetOwner(nullptr);
-    for (Object* element : refused_) {
-      if (!element->GetOwner()) deleted_.insert(element);
-    }
-    for (Object* element : deleted_) delete element;
+  /// What was moved into an element that goes doesn't go with that. New elements can have to go for it.
+  void ReturnLost() {
+    std::vector<Object*> lost;
+    do {
+      lost.clear();
+      loose_.ForEachBelow([&](Object* element) {
+        if (formerPlaces_.Has(element)) lost.push_back(element);
+      });
+      for (Object* element : lost) {
+        result_.AddError(kFailure, "The new owner isn't in the target.");
+        if (!formerPlaces_.Has(element)) continue;  // it was in the way of another one
+        element->SetOwner(nullptr);
+        formerPlaces_.Return(element, result_);
+      }
+    } while (!lost.empty());
   }
 
   // --- Values ---
@@ -327,6 +306,7 @@ class Application {
     }
   }
 
+  LooseElements loose_;
   Object* target_;
   ORVANEDelta& delta_;
   Result result_;
@@ -336,14 +316,14 @@ class Application {
 
   std::unordered_set<Object*> lasting_;  // the target and what it lies in
   std::vector<Arrival> arrivals_;
-  std::unordered_set<Object*> deleted_;  // the tops alone
-  std::unordered_set<Object*> refused_;
+  std::unordered_set<Object*> deleted_;   // the tops alone
+  std::unordered_set<Object*> replaced_;  // of these, those that have a successor
   std::unordered_set<Object*> moved_;
-  std::unordered_map<Object*, Place> formerPlaces_;
+  FormerPlaces formerPlaces_{loose_};
   std::vector<Modification> modifications_;
 
   std::unordered_set<Object*> new_;  // filled in when something is deleted
-  UserDataMerger userData_;
+  UserDataMerger userData_{loose_};
 };
 
 }  // namespace

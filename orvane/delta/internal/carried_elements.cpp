@@ -19,15 +19,6 @@ namespace {
 
 ClassDescriptorImpl& GetClass(Object const* object) { return *ObjectAccessGuard(object)->GetClass(); }
 
-/// Attaches an element as it is: one without an id gets none.
-Result AttachAsItIs(Object* element, Object* owner, FieldKey field) {
-  bool const lacksId = ObjectAccessGuard(element)->GetStoredId().IsEmpty();
-  if (lacksId) ObjectAccessGuard(element)->SetIdAlone(StoredId());
-  Result result = Attach(element, owner, field, Misfit::kError, false);
-  if (lacksId) ObjectAccessGuard(element)->SetIdAlone(StoredId::Empty());
-  return result;
-}
-
 /// The field for elements of a name, if it takes the class. Null when there is none.
 FieldDescriptor* FindField(ClassDescriptorImpl& ownerClass, String const& name,
                            ClassDescriptorImpl& elementClass) {
@@ -122,6 +113,19 @@ Object* CopyAlone(Object* element, FieldDescriptor* field, IdTable& ids, String&
 
 }  // namespace
 
+Result AttachAsItIs(Object* element, Object* owner, FieldKey field) {
+  bool const lacksId = ObjectAccessGuard(element)->GetStoredId().IsEmpty();
+  if (lacksId) ObjectAccessGuard(element)->SetIdAlone(StoredId());
+  Result result = Attach(element, owner, field, Misfit::kError, false);
+  if (lacksId) ObjectAccessGuard(element)->SetIdAlone(StoredId::Empty());
+  return result;
+}
+
+Result DoesNotTake(Object const* owner, Object const* element) {
+  return Result(kFailure, "Cannot add child of type: " + element->GetClassName() +
+                              " to parent of type: " + owner->GetClassName() + ".");
+}
+
 Object* AppendCopy(Object* element, FieldDescriptor* field, Object* owner, Object* delta, Result& result) {
   bool const isLikeOwner = &GetClass(owner) == &GetClass(element->GetOwner());
   if (isLikeOwner) {
@@ -135,8 +139,7 @@ Object* AppendCopy(Object* element, FieldDescriptor* field, Object* owner, Objec
   String name;
   Object* const copy = CopyAlone(element, field, UseIdTable(delta), name);
   if (!copy) {
-    result.AddError(kFailure, "Cannot add child of type: " + element->GetClassName() +
-                                  " to parent of type: " + owner->GetClassName() + ".");
+    result.Merge(DoesNotTake(owner, element));
   } else if (owner->IsSubClass(orvane60::orvaneClassDeltaOperation)) {
     result.Merge(AttachAsItIs(copy, owner, String()));
   } else {
@@ -161,8 +164,9 @@ Object* ElementPlacer::Place(Object* element, String const& name, Object* owner,
     Placement const placement = Choose(task, result);
     if (!placement.element) continue;
     placements.push_back(placement);
-    if (!placement.isRebuilt) continue;
+    if (placement.element == task.element) continue;
     rebuilt_[task.element] = placement.element;
+    loose_.Add(task.element);
     TreeWalker walker;
     walker.Enter(task.element);
     while (Object* child = walker.Next())
@@ -173,40 +177,55 @@ Object* ElementPlacer::Place(Object* element, String const& name, Object* owner,
   // children came first above.
   bool isPlaced = false;
   for (auto placement = placements.rbegin(); placement != placements.rend(); ++placement) {
-    placement->element->SetOwner(nullptr);
-    FieldKey const field = placement->field ? FieldKey(placement->field) : FieldKey(String::EmptyString());
-    Result const attached = AttachAsItIs(placement->element, placement->owner, field);
-    result.Merge(attached);
-    isPlaced = attached.Ok();
-    // Nothing but its class tells the name of an element that no class describes.
-    if (isPlaced && GetClass(placement->element).IsGeneric() && !GetClass(placement->owner).IsGeneric())
-      ObjectAccessGuard(placement->element)->SetElementName(ElementName::kOutputNameOfClass);
-    if (!isPlaced && placement->element != element) left_.emplace_back(placement->element);
+    isPlaced = Attach(*placement, result);
   }
-  if (!isPlaced) return nullptr;
-  Object* const placed = GetPlaced(element);
-  if (placed != element) left_.emplace_back(element);
-  return placed;
+  if (isPlaced) return GetPlaced(element);
+  loose_.Add(element);
+  return nullptr;
+}
+
+bool ElementPlacer::Move(Object* element, String const& name, Object* owner, Result& result) {
+  return Attach({element, owner, ChooseField(element, name, owner)}, result);
+}
+
+bool ElementPlacer::Attach(Placement const& placement, Result& result) {
+  auto const [element, owner, field] = placement;
+  element->SetOwner(nullptr);
+  Result const attached = AttachAsItIs(element, owner, field ? FieldKey(field) : String::EmptyString());
+  result.Merge(attached);
+  if (!attached.Ok()) {
+    loose_.Add(element);
+    return false;
+  }
+  // Nothing but its class tells the name of an element that no class describes.
+  if (GetClass(element).IsGeneric() && !GetClass(owner).IsGeneric())
+    ObjectAccessGuard(element)->SetElementName(ElementName::kOutputNameOfClass);
+  return true;
+}
+
+/// Null for the first that takes the element.
+FieldDescriptor* ElementPlacer::ChooseField(Object* element, String const& name, Object* owner) {
+  ClassDescriptorImpl& elementClass = GetClass(element);
+  ClassDescriptorImpl& ownerClass = GetClass(owner);
+  FieldDescriptor* const known = FindField(ownerClass, name, elementClass);
+  bool const isDescribed =
+      known || ownerClass.FindExactField(name.View(), kAllFields) || FindField(ownerClass, elementClass);
+  return isDescribed ? known : UseFieldForUnknown(ownerClass, name, elementClass);
 }
 
 /// Answers no element for a text that went into the owner, and for one that can't be made.
 ElementPlacer::Placement ElementPlacer::Choose(Task const& task, Result& result) {
-  ClassDescriptorImpl& elementClass = GetClass(task.element);
-  ClassDescriptorImpl& ownerClass = GetClass(task.owner);
-  FieldDescriptor* const known = FindField(ownerClass, task.name, elementClass);
-  FieldDescriptor* const named = ownerClass.FindExactField(task.name.View(), kAllFields);
-  if (!known && !named && !FindField(ownerClass, elementClass)) {
-    return {task.element, task.owner, UseFieldForUnknown(ownerClass, task.name, elementClass), false};
-  }
-  if (known || !named || !elementClass.IsGeneric()) return {task.element, task.owner, known, false};
+  FieldDescriptor* const field = ChooseField(task.element, task.name, task.owner);
+  FieldDescriptor* const named = GetClass(task.owner).FindExactField(task.name.View(), kAllFields);
+  if (field || !named || !GetClass(task.element).IsGeneric()) return {task.element, task.owner, field};
   if (named->GetType() == kContentElementField) {
     String text;
     task.element->GetContent(text);
     result.Merge(SetValue(*ObjectAccessGuard(task.owner), named, text));
     return {};
   }
-  if (!named->IsElement() || !named->GetFieldClass()) return {task.element, task.owner, nullptr, false};
-  return {Rebuild(task.element, *named->GetFieldClass(), result), task.owner, named, true};
+  if (!named->IsElement() || !named->GetFieldClass()) return {task.element, task.owner, nullptr};
+  return {Rebuild(task.element, *named->GetFieldClass(), result), task.owner, named};
 }
 
 Object* ElementPlacer::Rebuild(Object* element, ClassDescriptorImpl& elementClass, Result& result) {

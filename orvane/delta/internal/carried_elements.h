@@ -1,12 +1,13 @@
 #pragma once
 
 #include <functional>
-#include <memory>
 #include <unordered_map>
 #include <vector>
 
 #include "orvane/core/result.h"
 #include "orvane/core/string.h"
+#include "orvane/delta/internal/loose_elements.h"
+#include "orvane/model/internal/classes/field_key.h"
 #include "orvane/model/object.h"
 
 /// What operations carry: elements that stand in a delta until they come below an owner in the target.
@@ -14,8 +15,10 @@
 /// "Item" of a list, is a general one with texts for attributes until then.
 namespace orvane_api {
 
-class ClassDescriptorImpl;
-class FieldDescriptor;
+/// Attaches an element as it is: one without an id gets none.
+Result AttachAsItIs(Object* element, Object* owner, FieldKey field);
+/// What is said of an element that an owner doesn't take.
+Result DoesNotTake(Object const* owner, Object const* element);
 
 /// Appends a copy of an element, without its children, to an operation or to the copy of its owner there.
 /// Null when a delta can't hold such an element.
@@ -26,11 +29,14 @@ class ElementPlacer {
  public:
   /// Gives the text that a field of references has in the document.
   using TranslateReferences = std::function<String(FieldDescriptor const& field, String const& text)>;
-  explicit ElementPlacer(TranslateReferences translate) : translate_(std::move(translate)) {}
+  ElementPlacer(LooseElements& loose, TranslateReferences translate)
+      : loose_(loose), translate_(std::move(translate)) {}
 
-  /// Attaches an element below the owner, in the field that its element name means, and answers what stands
-  /// there then. Null when the owner refuses it: the element still has no owner.
+  /// Attaches a new element below the owner, in the field that its element name means, and answers what
+  /// stands there then. Null when the owner refuses it. What finds no place gets loose.
   Object* Place(Object* element, String const& name, Object* owner, Result& result);
+  /// The same for an element that stays what it is.
+  bool Move(Object* element, String const& name, Object* owner, Result& result);
   /// The element that took the place of one that had to be made anew; any other itself.
   Object* GetPlaced(Object* element) const;
 
@@ -41,20 +47,21 @@ class ElementPlacer {
     String name;
     Object* owner;
   };
-  /// Where it goes, and whether it does so itself.
+  /// Where it goes, or what was made of it.
   struct Placement {
     Object* element;
     Object* owner;
     FieldDescriptor* field;  // null for the first that takes the element
-    bool isRebuilt;
   };
 
+  static FieldDescriptor* ChooseField(Object* element, String const& name, Object* owner);
   Placement Choose(Task const& task, Result& result);
   Object* Rebuild(Object* element, ClassDescriptorImpl& elementClass, Result& result);
+  bool Attach(Placement const& placement, Result& result);
 
+  LooseElements& loose_;
   TranslateReferences translate_;
   std::unordered_map<Object*, Object*> rebuilt_;
-  std::vector<std::unique_ptr<Object>> left_;  // what was made anew, and what nothing took
 };
 
 }  // namespace orvane_api

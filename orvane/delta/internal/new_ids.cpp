@@ -17,18 +17,6 @@ void NewIds::Give(Object& element, String const& id) {
   element.SetId(given);
 }
 
-void NewIds::TakeOver(Object* element, String const& id) {
-  if (id.IsEmpty() || element->GetId() == id) return;
-  if (delta_.ResolveId(id)) return result_.AddError(kFailure, "failed to set id");
-  Change(element, id);
-}
-
-void NewIds::Change(Object* element, String const& id) {
-  String const former = element->GetId();
-  if (!former.IsEmpty()) changes_.Add(former, id);
-  element->SetId(id);
-}
-
 template <class Function>
 void NewIds::ForEachNew(Function function) {
   TreeWalker operations;
@@ -55,10 +43,21 @@ void NewIds::SettleAll(std::function<bool(Object*)> const& stays) {
 void NewIds::Settle(Object* element, std::function<bool(Object*)> const& stays) {
   String const id = element->GetId();
   if (id.IsEmpty()) return;
-  if (delta_.ResolveId(id) != element)
-    return (void)element->SetId(freeIds_.Take());  // references mean the first that has it
+  bool const isMeant = delta_.ResolveId(id) == element;  // by references, of several that have it
+  auto const heir = heirs_.find(element);
   Object* const known = target_->ResolveId(id);
-  if (known && stays(known)) Change(element, freeIds_.Take());
+  if (heir != heirs_.end()) {
+    if (isMeant) changes_.Add(id, heir->second);
+  } else if (!isMeant || (known && stays(known))) {
+    String const given = freeIds_.Take();
+    if (isMeant) changes_.Add(id, given);
+    element->SetId(given);
+  }
+}
+
+void NewIds::HandOver(Object* element) {
+  auto const heir = heirs_.find(element);
+  if (heir != heirs_.end()) element->SetId(heir->second);
 }
 
 void NewIds::FindExternalReferences(Object* element) {
@@ -91,14 +90,6 @@ String NewIds::Translate(FieldDescriptor const& field, String const& text) {
     if (isById || isFragment) translated_.emplace_back(token.substr(isFragment));
   });
   return translated;
-}
-
-void NewIds::Separate() {
-  Object* const root = target_->GetRoot();
-  ForEachInTree(root, [&](Object* element) {
-    String const id = element->GetId();
-    if (!id.IsEmpty() && root->ResolveId(id) != element) element->SetId(freeIds_.Take());
-  });
 }
 
 void NewIds::ReportLost() {

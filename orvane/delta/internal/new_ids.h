@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <unordered_map>
 #include <vector>
 
 #include "orvane/core/result.h"
@@ -22,18 +23,21 @@ class NewIds {
 
   /// Gives an element the id by which other operations refer to it.
   void Give(Object& element, String const& id);
-  /// Gives a new element the id of one that it replaces.
-  void TakeOver(Object* element, String const& id);
+  /// Says that a new element gets the id of one that it replaces.
+  void Inherit(Object* element, String const& id) {
+    if (!id.IsEmpty()) heirs_[element] = id;
+  }
   /// Settles those of all new elements, while they still lie in the delta. The function tells whether an
   /// element stays in the document, and keeps its id.
   void SettleAll(std::function<bool(Object* element)> const& stays);
+
+  /// Gives a new element that has left the delta, where others can have it, the id that it inherits.
+  void HandOver(Object* element);
 
   IdChanges const& GetChanges() const { return changes_; }
   /// The text that a field of references has in the document, for an element that is made anew there.
   String Translate(FieldDescriptor const& field, String const& text);
 
-  /// Has each id belong to one element alone, when some came back whose ids were taken over.
-  void Separate();
   /// Reports the references of elements made anew that lead nowhere.
   void ReportLost();
 
@@ -41,7 +45,6 @@ class NewIds {
   template <class Function>
   void ForEachNew(Function function);
   void Settle(Object* element, std::function<bool(Object*)> const& stays);
-  void Change(Object* element, String const& id);
   void FindExternalReferences(Object* element);
   String UseId(Object* element);
 
@@ -50,6 +53,7 @@ class NewIds {
   ReferenceReader& references_;
   Result& result_;
   FreeIds freeIds_;
+  std::unordered_map<Object*, String> heirs_;
   IdChanges changes_;
   std::vector<String> translated_;
 };

@@ -81,7 +81,7 @@ void UserDataMerger::MergeValue(Object* value, String const& title, UserData* da
   std::vector<Object*>& former = index_.GetValues(data, title);
   for (Object* each : former) {
     each->SetOwner(nullptr);
-    removed_.emplace_back(each);
+    loose_.Add(each);
   }
   former.clear();
   Move(value, data, result);
@@ -91,7 +91,7 @@ void UserDataMerger::MergeValue(Object* value, String const& title, UserData* da
 void UserDataMerger::Move(Object* element, Object* owner, Result& result) {
   element->SetOwner(nullptr);
   result.Merge(element->SetOwner(owner));
-  if (!element->GetOwner()) removed_.emplace_back(element);
+  if (!element->GetOwner()) loose_.Add(element);
 }
 
 }  // namespace orvane_api

@@ -2,11 +2,11 @@
 
 #include <functional>
 #include <map>
-#include <memory>
 #include <set>
 #include <vector>
 
 #include "orvane/core/result.h"
+#include "orvane/delta/internal/loose_elements.h"
 #include "orvane/delta/internal/stand_ins.h"
 #include "orvane/delta/internal/user_data_index.h"
 #include "orvane/schema60/delta.h"
@@ -48,6 +48,7 @@ class UserDataGroups {
 /// Puts the user data that operations carry into elements.
 class UserDataMerger {
  public:
+  explicit UserDataMerger(LooseElements& loose) : loose_(loose) {}
   void Merge(Object& element, orvane60::DeltaModify& modify, Result& result);
   /// Another operation has changed attributes of the element.
   void NoteChange(Object& element) { index_.NoteChange(&element); }
@@ -56,8 +57,8 @@ class UserDataMerger {
   void MergeValue(Object* value, String const& title, orvane60::UserData* data, Result& result);
   void Move(Object* element, Object* owner, Result& result);
 
+  LooseElements& loose_;
   UserDataIndex index_;
-  std::vector<std::unique_ptr<Object>> removed_;  // operations could mean them until all are carried out
 };
 
 }  // namespace orvane_api

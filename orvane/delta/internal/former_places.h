@@ -1,0 +1,35 @@
+#pragma once
+
+#include <unordered_map>
+
+#include "orvane/core/result.h"
+#include "orvane/delta/internal/loose_elements.h"
+#include "orvane/model/internal/objects/class_data.h"
+
+namespace orvane_api {
+
+/// Where elements of a document lay before operations took them out: what finds no new place goes back.
+class FormerPlaces {
+ public:
+  explicit FormerPlaces(LooseElements& loose) : loose_(loose) {}
+
+  /// Takes an element out of its owner. Only the first time counts.
+  void TakeOut(Object* element);
+  /// Whether it was taken out, and didn't go back.
+  bool Has(Object* element) const { return places_.contains(element); }
+  /// Puts an element back. What has come in its way since then goes back first; new elements get loose.
+  void Return(Object* element, Result& result);
+
+ private:
+  struct Place {
+    Object* owner;
+    FieldDescriptor* field;
+    ElementName name;
+  };
+  Object* FindInTheWay(Place const& place, Object* element) const;
+
+  LooseElements& loose_;
+  std::unordered_map<Object*, Place> places_;
+};
+
+}  // namespace orvane_api
