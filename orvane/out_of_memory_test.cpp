@@ -14,7 +14,9 @@
 
 #include "orvane/core/testing/temporary_folder.h"
 #include "orvane/documents/internal/plugins/stream_adapter.h"
+#include "orvane/model/internal/classes/field_descriptor.h"
 #include "orvane/model/internal/objects/idle_stores.h"
+#include "orvane/model/link_node.h"
 #include "orvane/orvane.h"
 #include "orvane/schema60/main.h"
 
@@ -419,6 +421,124 @@ TEST_P(OutOfMemoryTest, ChangesHappenOrNot) {
                        EXPECT_TRUE(document->ResolveId(id)) << id;
                    });
   }
+}
+
+void ExpectToBeFoundByIds(Object& object) {
+  String const id = object.GetId();
+  EXPECT_TRUE(id.IsEmpty() || object.ResolveId(id) == &object) << static_cast<char const*>(id);
+  Array<Object*> children;
+  object.GetElements(children);
+  for (Object* child : children) ExpectToBeFoundByIds(*child);
+}
+
+/// The tables of ids grow when they are full, which is the case before one of these changes.
+TEST_P(OutOfMemoryTest, ObjectsAreFoundByTheIdsThatTheyHave) {
+  std::unique_ptr<Object> structure, detached;
+  Object *graph = nullptr, *view = nullptr, *instance = nullptr;
+  auto const build = [&](int instances) {
+    detached.reset();
+    structure.reset(ClassDescriptor::FindByName("ProductDef")->MakeObject());
+    ASSERT_TRUE(structure->AddElement("InstanceGraph", "", graph).Ok());
+    ASSERT_TRUE(graph->AddElement("ProductRevisionView", "", view).Ok());
+    view->SetId("");
+    while (instances-- > 0) ASSERT_TRUE(graph->AddElement("ProductInstance", "", instance).Ok());
+  };
+  struct Change {
+    char const* name;
+    std::function<bool()> make;
+  } const changes[] = {
+      {"id", [&] { return view->SetId("new") != 0; }},
+      {"id for a reference", [&] { return instance->SetAttributeValue("partRef", Reference(view)).Ok(); }},
+      {"tree of its own", [&] { return graph->SetOwner(nullptr).Ok(); }},
+  };
+  for (Change const& change : changes) {
+    for (int instances = 9; instances < 15; ++instances) {
+      SCOPED_TRACE(testing::Message() << change.name << " among " << instances);
+      TryEachRequest([&] { build(instances); }, change.make,
+                     [&](bool) {
+                       if (!graph->GetOwner()) detached.reset(graph);
+                       ExpectToBeFoundByIds(*graph);
+                       ExpectToBeFoundByIds(*structure);
+                     });
+    }
+  }
+}
+
+TEST_P(OutOfMemoryTest, ReferencesFollowNewIds) {
+  std::unique_ptr<Object> const other = Load();
+  std::unique_ptr<Object> document;
+  std::vector<Handle> instances;
+  Object *top = nullptr, *part = nullptr;
+  auto const prepare = [&] {
+    document = Load();
+    top = document->ResolveId("id4");
+    part = document->ResolveId("part.6");
+    instances = {document->ResolveId("id5"), document->ResolveId("id8")};
+  };
+  TryEachRequest(
+      prepare, [&] { return document->ResolveIdConflict(other.get(), 1).Ok(); },
+      [&](bool) {
+        Array<Handle> targets;
+        EXPECT_TRUE(top->ResolveAttribute("instanceRefs", targets).Ok());
+        EXPECT_TRUE(std::equal(targets.begin(), targets.end(), instances.begin(), instances.end()));
+        EXPECT_TRUE(instances[1]->ResolveAttribute("partRef", targets).Ok());
+        EXPECT_EQ(targets.GetSize() == 1 ? targets[0].GetObject() : nullptr, part);
+      });
+}
+
+/// A class of a program's own. It has another name each time, so that the library doesn't know it.
+class Gauge : public Object {
+ public:
+  Gauge() { InitData(classValue_); }
+
+  static int Describe(void* argument) {
+    auto& registration = *static_cast<ClassRegistrationRecord*>(argument);
+    registration.m_pDescriptor->SetName(name);
+    registration.m_pDescriptor->SetBaseClass("Object");
+    registration.m_pDescriptor->RegisterField("pressure", kDoubleField);
+    registration.m_pClassId = &classValue_;
+    return 1;
+  }
+  static void Rename() {
+    static int number = 0;
+    name = String::Format("Gauge%d", ++number);
+  }
+
+  static inline String name;
+
+ private:
+  static inline short classValue_ = 0;
+};
+
+TEST_P(OutOfMemoryTest, ClassesAreRegisteredOnceThereIsMemory) {
+  std::optional<LinkNode> node;
+  auto const announce = [&] {
+    node.reset();
+    Gauge::Rename();
+    node.emplace(Gauge::Describe, LinkNode::kClass);
+  };
+  TryEachRequest(
+      announce, [&] { return ClassDescriptor::FindByName(Gauge::name) != nullptr; },
+      [&](bool) { EXPECT_TRUE(ClassDescriptor::FindByName(Gauge::name)); });
+}
+
+TEST_P(OutOfMemoryTest, ValuesOutlastChangesOfTheirFields) {
+  std::optional<LinkNode> node;
+  std::optional<Gauge> gauge;
+  auto const prepare = [&] {
+    gauge.reset();
+    node.reset();
+    Gauge::Rename();
+    node.emplace(Gauge::Describe, LinkNode::kClass);
+    gauge.emplace();
+    ASSERT_TRUE(gauge->SetAttributeValue("pressure", 1.5).Ok());
+    ASSERT_TRUE(gauge->GetClassDescriptor()->SetFieldLength("pressure", 0));
+  };
+  auto const read = [&] {
+    Array<double> values;
+    return gauge->GetAttributeValue("pressure", values).Ok() && values.Lookup(1.5) == 0;
+  };
+  TryEachRequest(prepare, read, [&](bool) { EXPECT_TRUE(read()); });
 }
 
 INSTANTIATE_TEST_SUITE_P(, OutOfMemoryTest, testing::Values(Shortage::kOneRequest, Shortage::kForEver),

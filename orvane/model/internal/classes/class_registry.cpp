@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <bit>
+#include <memory>
+#include <new>
+#include <utility>
 
 #include "orvane/core/exception.h"
 #include "orvane/core/internal/codes.h"
@@ -464,7 +467,13 @@ void ClassDescriptorNameMap::RegisterPending() {
     module->isPending_ = false;
   }
   for (LinkNode* node = LinkNode::GetHeadNode(); node; node = node->GetNext()) {
-    if (node->GetKind() == LinkNode::kClass && std::exchange(node->isPending_, false)) RegisterNode(*node);
+    if (node->GetKind() != LinkNode::kClass || !std::exchange(node->isPending_, false)) continue;
+    try {
+      RegisterNode(*node);
+    } catch (std::bad_alloc const&) {
+      node->isPending_ = true;
+      throw;
+    }
   }
   registered_ = announced;
 }
@@ -495,13 +504,11 @@ void ClassDescriptorNameMap::RegisterModule(ModuleTable const& module) {
 }
 
 void ClassDescriptorNameMap::RegisterNode(LinkNode& node) {
-  ClassDescriptorImpl* described = Create();
+  auto const free = [this](ClassDescriptorImpl* described) { Free(described); };
+  std::unique_ptr<ClassDescriptorImpl, decltype(free)> described(Create(), free);
   ClassRegistrationRecord record = {1, described->GetDescriptor(), nullptr};
-  if (!node.Call(&record)) {
-    Free(described);
-    return;
-  }
-  ClassDescriptorImpl* registered = Register(described);
+  if (!node.Call(&record)) return;
+  ClassDescriptorImpl* registered = Register(described.release());
   if (record.m_pClassId) *record.m_pClassId = registered->GetClassValue();
   if (registered->formerValue_) *registered->formerValue_ = registered->GetClassValue();
   node.SetObject(registered->GetDescriptor());

@@ -39,13 +39,16 @@ void ClassData::ToggleRootChanged() { ObjectAccessGuard(GetRoot())->flags_ ^= kC
 void ClassData::SetId(StoredId id) {
   Object* root = GetRoot();
   ObjectAccessGuard rootStore(root);
-  auto* ids = rootStore->GetIdTable();
+  // A root without a table is found without one.
+  bool const isEntered = !id.IsEmpty() && (rootStore->GetIdTable() || root != object_);
+  IdTable* const ids = isEntered ? &UseIdTable(root) : rootStore->GetIdTable();
+  if (isEntered) ids->PrepareToInsert();
+
   if (ids && !id_.IsEmpty()) ids->Remove(id_, object_);
   rootStore->NoteNewName(*this);
   SetIdAlone(id);
   rootStore->flags_ |= kChanged | kUnsaved;
-  // A root without a table is found without one.
-  if (!id.IsEmpty() && (ids || root != object_)) UseIdTable(root).Insert(id, object_);
+  if (isEntered) ids->Insert(id, object_);
 }
 
 void ClassData::NoteNewName(ClassData const& element) {

@@ -157,9 +157,12 @@ void ExternalRep::StoreText(std::u16string_view text) {
   }
 
   bool const isFragment = text.starts_with(u'#');
-  StoredId const stored = StoredId::FromUTF16(text.substr(isFragment));
+  TakeText(StoredId::FromUTF16(text.substr(isFragment)), isFragment);
+}
+
+void ExternalRep::TakeText(StoredId text, bool isFragment) {
   text_.Release();
-  text_ = stored;
+  text_ = text;
   isFragment_ = isFragment;
   isElsewhere_ = false;
 }

@@ -47,6 +47,8 @@ class ExternalRep : public Allocator {
   void StoreText(std::u16string_view text);
   /// What follows the "#" of a text that begins with one; unset for any other text. Not a use of its own.
   StoredId GetFragment() const;
+  /// Names another element of the document, by an id that it takes over. The target stays.
+  void SetFragment(StoredId id) { TakeText(id, true); }
 
   /// The elements around the owner may know better: see target_format.h.
   String GetFormat() const { return format_.ToString(); }
@@ -99,6 +101,7 @@ class ExternalRep : public Allocator {
  private:
   class HandleList;
 
+  void TakeText(StoredId text, bool isFragment);
   /// The last place of a target, unless the text tells it.
   DocumentPlace const* GetUntoldPlace() const { return isElsewhere_ ? GetLastPlace() : nullptr; }
   /// Whether the text is all that there is to read.

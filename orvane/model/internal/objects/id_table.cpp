@@ -234,17 +234,22 @@ void IdTable::PutAll(IdTable const& other, Place place) {
   }
 }
 
-IdTable& UseIdTable(Object* root) {
-  if (IdTable* ids = ObjectAccessGuard(root)->GetIdTable()) return *ids;
+std::unique_ptr<IdTable> MakeIdTable(Object* root) {
   std::unique_ptr<IdTable> ids(New<IdTable>());
-  ObjectAccessGuard store(root);
-  // The root's own id needs no table as long as it is the only one.
+  ObjectAccessGuard const store(root);
   if (!store->GetStoredId().IsEmpty()) ids->Insert(store->GetStoredId(), root);
-  return *store->AddExtension(ClassData::kIdTable, std::move(ids));
+  return ids;
+}
+
+IdTable& UseIdTable(Object* root) {
+  ObjectAccessGuard const store(root);
+  if (IdTable* ids = store->GetIdTable()) return *ids;
+  return *store->AddExtension(ClassData::kIdTable, MakeIdTable(root));
 }
 
 void GenerateId(Object* object, Object* root) {
   IdTable& ids = UseIdTable(root);
+  ids.PrepareToInsert();
   StoredId const id = StoredId::FromNumber(ids.TakeFreeNumber(), true);
   ObjectAccessGuard(object)->SetIdAlone(id);
   ids.Insert(id, object);

@@ -84,6 +84,9 @@ class IdTable : public Allocator {
   std::uint32_t lastSearched_ = 0;  // where the search for a free number stands
 };
 
+/// A table for the tree of an object that has none: the object's own id needs none as long as it is the only
+/// one.
+std::unique_ptr<IdTable> MakeIdTable(Object* root);
 /// The table of the tree with this root, made when there is none.
 IdTable& UseIdTable(Object* root);
 

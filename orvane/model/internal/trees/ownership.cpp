@@ -6,6 +6,7 @@
 #include "orvane/model/internal/objects/root_finder.h"
 #include "orvane/model/internal/objects/tree_observer.h"
 #include "orvane/model/internal/services.h"
+#include "orvane/model/internal/trees/children.h"
 
 namespace orvane_api {
 
@@ -69,28 +70,23 @@ bool Store(ClassData& owner, FieldDescriptor* field, Object* child) {
 }
 
 /// Takes a child out of the field that holds it.
-bool TakeOut(ClassData& owner, Object* child, String const& field) {
+void TakeOut(ClassData& owner, Object* child) {
   for (FieldData& value : owner.GetValues()) {
-    if (!value.HoldsElements()) continue;
-    String const& name = value.GetField()->GetName();
-    if (!field.IsEmpty() && !name.IsEmpty() && !(name == field)) continue;
-    if (!value.UseElements().Remove(child)) continue;
+    if (!value.HoldsElements() || !value.UseElements().Remove(child)) continue;
     if (value.GetElements().IsEmpty()) value.Clear();
-    return true;
+    return;
   }
-  return false;
 }
 
-/// Cuts the tie between an object and its owner; false when the object isn't in the field of that name.
-bool Leave(Object* object, String const& field) {
+/// Cuts the tie between an object and its owner.
+void Leave(Object* object) {
   ObjectAccessGuard store(object), owner(store->GetOwner());
   ObjectAccessGuard(owner->GetRoot())->TellObservers(&TreeObserver::Leave, object);
-  if (!TakeOut(*owner, object, field)) return false;
+  TakeOut(*owner, object);
   owner->MarkRootChanged();
   ForgetRoots();
   store->SetOwner(nullptr);
   store->SetElementName(ElementName::kUnset);
-  return true;
 }
 
 }  // namespace
@@ -149,12 +145,17 @@ bool AppendChild(Object* child, Object* owner, FieldDescriptor* field, IdTable& 
 Result Detach(Object* object, String const& field) {
   Object* owner = ObjectAccessGuard(object)->GetOwner();
   if (!owner) return Result();
-  Object* root = ObjectAccessGuard(owner)->GetRoot();
-  if (!Leave(object, field)) {
+  FieldDescriptor const* const holder = FindFieldOf(owner, object);
+  bool const isMeant =
+      holder && (field.IsEmpty() || holder->GetName().IsEmpty() || holder->GetName() == field);
+  if (!isMeant) {
     return Result(kFailure, "Cannot find child of type " + GetClassName(object) + " in parent of type " +
                                 GetClassName(owner));
   }
-  SplitIds(root, object);
+  Object* root = ObjectAccessGuard(owner)->GetRoot();
+  std::vector<Object*> const named = PrepareToSplitIds(object, root);
+  Leave(object);
+  SplitIds(named, root);
   ObjectAccessGuard(root)->TellObservers(&TreeObserver::LeadTo, object);
   HoldTargets(object);
   GetJavaServices().changeRoot(object, root);
@@ -163,8 +164,8 @@ Result Detach(Object* object, String const& field) {
 
 void Withdraw(Object* object) {
   Object* root = ObjectAccessGuard(object)->GetRoot();
-  Leave(object, String());
-  RemoveId(root, object);
+  Leave(object);
+  RemoveId(object, root);
 }
 
 }  // namespace orvane_api

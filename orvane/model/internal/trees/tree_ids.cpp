@@ -1,5 +1,6 @@
 #include "orvane/model/internal/trees/tree_ids.h"
 
+#include <algorithm>
 #include <memory>
 #include <unordered_map>
 #include <utility>
@@ -44,34 +45,59 @@ std::uint32_t GetHighestNumber(Object* root) {
   return id.IsNumber() ? id.GetNumber() : 0;
 }
 
-struct IdHash {
-  std::size_t operator()(StoredId id) const { return id.Hash(); }
-};
-struct SameId {
-  bool operator()(StoredId a, StoredId b) const { return a.Equals(b); }
-};
-using IdChanges = std::unordered_map<StoredId, StoredId, IdHash, SameId>;
+/// New numbers for ids, which it holds on to.
+class IdChanges {
+ public:
+  IdChanges() = default;
+  IdChanges(IdChanges const&) = delete;
+  IdChanges& operator=(IdChanges const&) = delete;
+  ~IdChanges() {
+    for (auto const& [former, id] : ids_) former.Release();
+  }
 
-void ReplaceId(StoredId& id, IdChanges const& changes) {
-  if (id.GetObject()) return;  // It follows its target.
-  auto change = changes.find(id);
-  if (change == changes.end()) return;
-  id.Release();
-  id = change->second.Share();
+  /// The first change of an id counts.
+  void Add(StoredId former, StoredId id) {
+    if (ids_.try_emplace(former, id).second) former.Share();
+  }
+  /// Unset for an id that stays. A reference to an object itself follows that.
+  StoredId Find(StoredId id) const {
+    auto const change = id.GetObject() ? ids_.end() : ids_.find(id);
+    return change == ids_.end() ? StoredId() : change->second;
+  }
+
+ private:
+  struct Hash {
+    std::size_t operator()(StoredId id) const { return id.Hash(); }
+  };
+  struct IsSame {
+    bool operator()(StoredId a, StoredId b) const { return a.Equals(b); }
+  };
+  std::unordered_map<StoredId, StoredId, Hash, IsSame> ids_;
+};
+
+/// Whether an object has references within the document that name a changed id.
+bool NamesChanged(Object* object, IdChanges const& changes) {
+  ObjectAccessGuard const store(object);
+  auto const isChanged = [&](StoredId id) { return !changes.Find(id).IsUnset(); };
+  return std::ranges::any_of(store->GetValues(), [&](FieldData const& value) {
+    if (value.HoldsIds()) return std::ranges::any_of(value.GetIds(), isChanged);
+    return value.HoldsURIs() && std::ranges::any_of(value.GetURIs(), isChanged, &ExternalRep::GetFragment);
+  });
 }
 
-/// For a reference within the document, like "#id5".
-void ReplaceFragment(ExternalRep& reference, IdChanges const& changes) {
-  String const text = reference.GetString();
-  if (!text.StartsWith("#")) return;
-  StoredId id = StoredId::FromUTF16(text.View().substr(1));
-  auto change = changes.find(id);
+void ReplaceId(StoredId& id, IdChanges const& changes) {
+  StoredId const changed = changes.Find(id);
+  if (changed.IsUnset()) return;
   id.Release();
-  if (change == changes.end()) return;
+  id = changed;
+}
+
+void ReplaceFragment(ExternalRep& reference, IdChanges const& changes) {
+  StoredId const changed = changes.Find(reference.GetFragment());
+  if (changed.IsUnset()) return;
   // A target of that id in another tree keeps its id.
   Object* target = reference.GetObject();
-  if (target && !ObjectAccessGuard(target)->GetStoredId().Equals(change->second)) return;
-  reference.SetString("#" + change->second.ToString(), false);
+  if (!target || ObjectAccessGuard(target)->GetStoredId().Equals(changed)) reference.SetFragment(changed);
 }
 
 void ReplaceReferences(Object* object, IdChanges const& changes) {
@@ -107,21 +133,31 @@ void JoinIds(Object* child, Object* root) {
   delete ids;
 }
 
-void SplitIds(Object* formerRoot, Object* object) {
-  IdTable* formerIds = GetIdTable(formerRoot);
-  if (!formerIds) return;
-  ObjectAccessGuard const root(formerRoot);
+std::vector<Object*> PrepareToSplitIds(Object* object, Object* root) {
+  std::vector<Object*> named;
+  if (!GetIdTable(root)) return named;
+  std::unique_ptr<IdTable> ids;
   ForEachInTree(object, [&](Object* member) {
     ObjectAccessGuard const store(member);
-    StoredId const id = store->GetStoredId();
-    if (id.IsEmpty()) return;
-    root->NoteNewName(*store);
-    formerIds->Remove(id, member);
-    if (member != object) UseIdTable(object).Insert(id, member);
+    if (store->GetStoredId().IsEmpty()) return;
+    if (!ids && member != object) ids = MakeIdTable(object);
+    if (ids) ids->Insert(store->GetStoredId(), member);
+    named.push_back(member);
   });
+  if (ids) ObjectAccessGuard(object)->AddExtension(ClassData::kIdTable, std::move(ids));
+  return named;
 }
 
-void RemoveId(Object* formerRoot, Object* object) {
+void SplitIds(std::vector<Object*> const& named, Object* formerRoot) {
+  ObjectAccessGuard const root(formerRoot);
+  for (Object* member : named) {
+    ObjectAccessGuard const store(member);
+    root->NoteNewName(*store);
+    root->GetIdTable()->Remove(store->GetStoredId(), member);
+  }
+}
+
+void RemoveId(Object* object, Object* formerRoot) {
   IdTable* const ids = GetIdTable(formerRoot);
   ObjectAccessGuard const store(object);
   if (ids && !store->GetStoredId().IsEmpty()) ids->Remove(store->GetStoredId(), object);
@@ -152,23 +188,33 @@ Result ResolveIdConflicts(Object* root, Object* other, int mode) {
   }
 
   IdTable& ids = UseIdTable(root);
+  ids.PrepareToInsert();
   ids.RaiseHighestNumber(GetHighestNumber(otherRoot));
   auto takeFreeId = [&](bool isGenerated) {
     StoredId id;
     do {
       id = StoredId::FromNumber(ids.TakeFreeNumber(), isGenerated);
     } while (ObjectAccessGuard(otherRoot)->ResolveId(id));
+    ids.RaiseHighestNumber(id.GetNumber());
     return id;
   };
   IdChanges changes;
+  std::vector<StoredId> newIds;
   for (Object* object : conflicting) {
-    ObjectAccessGuard store(object);
-    StoredId id = store->GetStoredId().Share();
-    store->SetId(takeFreeId(id.IsGenerated()));
-    if (!changes.try_emplace(id, store->GetStoredId()).second) id.Release();
+    ObjectAccessGuard const store(object);
+    newIds.push_back(takeFreeId(store->GetStoredId().IsGenerated()));
+    changes.Add(store->GetStoredId(), newIds.back());
   }
-  if (!changes.empty()) ForEachInTree(root, [&](Object* object) { ReplaceReferences(object, changes); });
-  for (auto& [id, replacement] : changes) id.Release();
+  std::vector<Object*> referrers;
+  if (!conflicting.empty()) {
+    ForEachInTree(root, [&](Object* object) {
+      if (NamesChanged(object, changes)) referrers.push_back(object);
+    });
+  }
+
+  // Nothing from here on takes memory.
+  for (std::size_t i = 0; i < conflicting.size(); ++i) ObjectAccessGuard(conflicting[i])->SetId(newIds[i]);
+  for (Object* referrer : referrers) ReplaceReferences(referrer, changes);
   return result;
 }
 

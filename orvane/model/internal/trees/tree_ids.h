@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "orvane/core/result.h"
 #include "orvane/model/internal/objects/id_table.h"
 
@@ -11,12 +13,15 @@ namespace orvane_api {
 void JoinIds(Object* object, Object* root);
 /// Takes the memory that `JoinIds` and `CompleteId` need.
 void PrepareToJoinIds(Object* object, Object* root);
-/// Takes the ids of an object that has left its tree, and of all below it, along.
-void SplitIds(Object* formerRoot, Object* object);
-/// Drops the id of such an object alone.
-void RemoveId(Object* formerRoot, Object* object);
+/// Must be called before an object leaves its tree: makes the table of the new one. Answers the object and
+/// those below it, as far as they have ids.
+std::vector<Object*> PrepareToSplitIds(Object* object, Object* root);
+/// Takes the ids of these objects, which have left, out of the table of their former tree.
+void SplitIds(std::vector<Object*> const& named, Object* formerRoot);
+/// The same for an object that is being destroyed, and not for those below it.
+void RemoveId(Object* object, Object* formerRoot);
 
-/// The same, if its class asks for an id and it has none.
+/// Gives an object of the tree an id, if its class asks for one and it has none.
 void CompleteId(Object* object, Object* root);
 
 /// Gives new ids to those objects below `root` whose ids the tree of `other` has too, and has the references

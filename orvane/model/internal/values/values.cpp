@@ -150,12 +150,18 @@ void UpdateValue(ClassData& store, FieldDescriptor* field) {
   }
   TextBuffer text;
   AppendText(store, old, text);
-  *record = FieldData(field);
   String const value(text.data(), static_cast<int>(text.size()));
-  if (SetText(store, field, value.View(), {.markChanged = false}).HasError()) {
-    *store.FindValue(field) = old;
-  } else {
-    old.Clear();
+  *record = FieldData(field);
+  auto const restore = [&] {
+    FieldData& failed = *store.FindValue(field);
+    failed.Clear();
+    failed = old;
+  };
+  try {
+    SetText(store, field, value.View(), {.markChanged = false}).HasError() ? restore() : old.Clear();
+  } catch (std::bad_alloc const&) {
+    restore();
+    throw;
   }
 }
 
