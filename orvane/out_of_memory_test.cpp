@@ -541,6 +541,75 @@ TEST_P(OutOfMemoryTest, ValuesOutlastChangesOfTheirFields) {
   TryEachRequest(prepare, read, [&](bool) { EXPECT_TRUE(read()); });
 }
 
+TEST_P(OutOfMemoryTest, ResolversKnowDocumentsWhollyOrNotAtAll) {
+  Pointer const place(path_);
+  std::unique_ptr<URIResolver> resolver;
+  std::unique_ptr<Object> document, replacement;
+  auto const prepare = [&] {
+    resolver = std::make_unique<URIResolver>();
+    document = std::make_unique<orvane60::Document>();
+    replacement = std::make_unique<orvane60::Document>();
+  };
+  auto const countPlaces = [&] {
+    Array<Handle> found;
+    resolver->FindObjects(place, found);
+    Pointer known;
+    int const count = resolver->FindPointer(Handle(document.get()), known) +
+                      resolver->FindPointer(Handle(replacement.get()), known);
+    EXPECT_EQ(found.GetSize(), count);
+    return count;
+  };
+  auto const add = [&] { return resolver->RegisterObject(Handle(document.get()), place).Ok() != 0; };
+  TryEachRequest(prepare, add, [&](bool hasSucceeded) {
+    EXPECT_EQ(countPlaces(), hasSucceeded);
+    document.reset();
+    EXPECT_EQ(countPlaces(), 0);
+  });
+  TryEachRequest(
+      [&] {
+        prepare();
+        add();
+      },
+      [&] { return resolver->ReplaceObject(Handle(document.get()), Handle(replacement.get())) != 0; },
+      [&](bool) { EXPECT_EQ(countPlaces(), 1); });
+}
+
+/// Products and their places in assemblies are remembered for those that come next.
+TEST_P(OutOfMemoryTest, StructuresAreFoundAgain) {
+  Configuration options;
+  options.Set("API/create_product/use_instance_graph", "true");
+  std::unique_ptr<Object> document;
+  Object *assembly = nullptr, *part = nullptr;
+  auto const makeProduct = [&](char const* id, char const* revision, Object*& view) {
+    return CreateProduct(document.get(), id, revision, view, &options).Ok() != 0;
+  };
+  auto const build = [&] {
+    document = std::make_unique<orvane60::Document>();
+    makeProduct("assembly", "A", assembly);
+    for (int i = 0; i < 70; ++i) makeProduct(std::to_string(i).c_str(), "A", part);
+  };
+  auto const count = [&](char const* path) {
+    Array<Object*> found;
+    document->SelectElements(path, found);
+    return found.GetSize();
+  };
+  Object* made = nullptr;
+  TryEachRequest(
+      build, [&] { return makeProduct("7", "B", made); },
+      [&](bool) {
+        EXPECT_TRUE(makeProduct("7", "B", made));
+        EXPECT_EQ(count("//Product[@productId='7']"), 1);
+        EXPECT_EQ(count("//ProductRevision[@revision='B']"), 1);
+      });
+  auto const place = [&] { return CreateStructureInstance(part, assembly, made).Ok() != 0; };
+  TryEachRequest(build, place, [&](bool) {
+    EXPECT_TRUE(place());
+    Array<Reference> roots;
+    part->GetOwner()->GetAttributeValue("rootRefs", roots);
+    EXPECT_EQ(roots.GetSize(), 70);
+  });
+}
+
 INSTANTIATE_TEST_SUITE_P(, OutOfMemoryTest, testing::Values(Shortage::kOneRequest, Shortage::kForEver),
                          [](auto const& info) {
                            return info.param == Shortage::kForEver ? "ForEver" : "Once";

@@ -115,9 +115,10 @@ class ViewMaker {
                        Object* structure) {
     std::unique_ptr<Object> made = steps_.Make(revisionClass, kind_, "Revision");
     steps_.SetText(made.get(), u"revision", name);
-    Object* const revision = steps_.Attach(std::move(made), document);
-    steps_.AddReference(revision, u"masterRef", structure);
-    return revision;
+    steps_.Attach(made.get(), document);
+    // One that belongs to no structure would end all later searches for its name, so it doesn't stay.
+    steps_.AddReference(made.get(), u"masterRef", structure);
+    return made.release();
   }
 
   Object* UseRevision(Object* document, ClassDescriptor const& revisionClass, String const& name,

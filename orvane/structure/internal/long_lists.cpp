@@ -89,10 +89,12 @@ Result LongLists::Remove(Object* owner, char16_t const* attribute, Object const*
   std::size_t const index = lists.FindIndex(ids, entry, By::kObject);
   if (index == kNone) return Result();
   Flag const own(lists.isOwnChange_);
+  Result const result = RemoveReferenceAt(*ObjectAccessGuard(owner), ids.GetField(), static_cast<int>(index));
+  if (result.HasError()) return result;
   List& list = lists.lists_[owner];
   list.order.erase(list.order.begin() + index);
   list.numbers.erase(entry);
-  return RemoveReferenceAt(*ObjectAccessGuard(owner), ids.GetField(), static_cast<int>(index));
+  return result;
 }
 
 // --- What is known ---

@@ -47,8 +47,9 @@ void StructureIndex::MoveTo(std::vector<Object*>& found, Key key) {
       found.push_back(object);
       ++next;
     } else {
-      next = objects_.erase(next);
-      objects_.emplace(current, object);
+      auto moved = objects_.extract(next++);
+      moved.value().first = current;
+      objects_.insert(std::move(moved));
     }
   }
 }
@@ -66,10 +67,13 @@ StructureIndex& StructureIndex::Use(Object* root) {
 // --- What it knows ---
 
 StructureIndex::Kind StructureIndex::GetKind(Object const* object) {
-  auto const [known, isNew] = kinds_.try_emplace(object->Is(), Kind::kOther);
-  if (isNew && IsKindOf(object, u"Structure")) known->second = Kind::kStructure;
-  if (isNew && IsKindOf(object, u"StructureRevision")) known->second = Kind::kRevision;
-  return known->second;
+  auto const known = kinds_.find(object->Is());
+  if (known != kinds_.end()) return known->second;
+  Kind kind = Kind::kOther;
+  if (IsKindOf(object, u"Structure")) kind = Kind::kStructure;
+  if (IsKindOf(object, u"StructureRevision")) kind = Kind::kRevision;
+  kinds_.emplace(object->Is(), kind);
+  return kind;
 }
 
 StructureIndex::Key StructureIndex::GetKey(Object* object, Kind kind) const {

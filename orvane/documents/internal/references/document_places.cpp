@@ -39,9 +39,9 @@ PlaceKey GetKey(Pointer const& pointer) {
 }  // namespace
 
 void DocumentPlaces::Entry::SetDocument(Handle const& newDocument) {
-  document = newDocument;
-  Object* object = document.GetObject();
+  Object* const object = newDocument.GetObject();
   link.reset(object ? ObjectAccessGuard(object)->ShareLink() : nullptr);
+  document = newDocument;
 }
 
 void DocumentPlaces::Add(Handle const& document, Pointer const& place) {
@@ -50,7 +50,13 @@ void DocumentPlaces::Add(Handle const& document, Pointer const& place) {
   for (auto entry : GetEntries(document)) {
     if (entry->first == key) return;
   }
-  byDocument_.emplace(document, entries_.emplace(std::move(key), Entry(document, place)));
+  auto const entry = entries_.emplace(std::move(key), Entry(document, place));
+  try {
+    byDocument_.emplace(document, entry);
+  } catch (...) {
+    entries_.erase(entry);
+    throw;
+  }
 }
 
 void DocumentPlaces::Remove(Handle const& document) {
@@ -62,10 +68,11 @@ bool DocumentPlaces::Replace(Handle const& document, Handle const& replacement) 
   std::lock_guard lock(mutex_);
   auto entries = GetEntries(document);
   if (entries.empty() || document == replacement) return false;
-  byDocument_.erase(document);
   for (auto entry : entries) {
     entry->second.SetDocument(replacement);
-    byDocument_.emplace(replacement, entry);
+    auto known = byDocument_.extract(byDocument_.lower_bound(document));
+    known.key() = replacement;
+    byDocument_.insert(std::move(known));
   }
   return true;
 }
