@@ -116,6 +116,14 @@ TEST_F(DocumentTest, ReportsEachFault) {
   EXPECT_THAT(messages, HasSubstr("!4 "));
 }
 
+TEST_F(DocumentTest, TellsWhatAServerAnswersInPlaceOfADocument) {
+  WebServer server([](std::string const&) { return "HTTP/1.1 404 Not Found\r\nContent-Length: 0\r\n\r\n"; });
+  EXPECT_FALSE(Load(server.GetUrl("/none.xml")));
+  EXPECT_EQ(
+      messages,
+      "!4 ORVANE Adapter: Exception whilst loading stream none.xml: Sockets: unexpected HTTP response:404");
+}
+
 TEST_F(DocumentTest, OpensPipesForCallersOnly) {
   ASSERT_EQ(mkfifo((folder / "pipe.xml").c_str(), 0600), 0);
   folder.Write("top.xml", MakeDocument({{"id5", "pipe.xml#id100"}}));

@@ -158,7 +158,7 @@ TEST_F(SaveTest, ReportsWhatItCannotSave) {
                                                         "#ORVANE(NONE-doc/ORVANE-doc)|!4 Unable to save: \"" +
                                                         place + "#ORVANE(NONE-doc/ORVANE-doc)\"");
   EXPECT_EQ(Save(top, place + "#ORVANE(STREAM-doc/0/ORVANE-doc)"),
-            "!4 ORVANE Adapter: Exception whilst saving stream 0");
+            "!4 ORVANE Adapter: Exception whilst saving stream 0: There is no stream to write to");
   EXPECT_EQ(folder.CountFiles(), 0);
 }
 
@@ -551,7 +551,8 @@ TEST_F(SaveTest, KeepsTheNetworkWhenANeighbourBecomesTooLarge) {
     FileSizeLimit const limit(8192);
     errors = Save(top, folder / "top.xml");
   }
-  EXPECT_EQ(errors, "!4 ORVANE Adapter: Exception whilst saving stream lib.orvane");
+  EXPECT_EQ(errors,
+            "!4 ORVANE Adapter: Exception whilst saving stream lib.orvane: Failure writing out to stream");
   EXPECT_THAT(folder.Read("top.xml"), HasSubstr("\"lib.xml#id100\""));
   EXPECT_EQ(folder.CountFiles(), 2);
   EXPECT_EQ(Save(top, folder / "top.xml"), "");

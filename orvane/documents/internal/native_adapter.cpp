@@ -136,7 +136,7 @@ void ORVANE::Load(PluginProcessData const& data) {
     references.Add(std::move(file));
     references.ResolveFiles(result);
   } catch (...) {
-    result->AddError(kDocumentFailure, "ORVANE Adapter: Exception whilst loading stream " + GetContext());
+    ReportException("ORVANE Adapter: Exception whilst loading stream " + GetContext(), result);
   }
 }
 

@@ -159,7 +159,7 @@ TEST_F(NativeAdapterTest, ReportsEachFault) {
   std::filesystem::create_symlink("/dev/full", folder / "full.xml");
   SetPlace(folder / "full.xml");
   EXPECT_EQ(Send(ORVANE_OP_ADAPTER_SAVE, documents),
-            "4/3 ORVANE Adapter: Exception whilst saving stream full.xml\n");
+            "4/3 ORVANE Adapter: Exception whilst saving stream full.xml: Failure writing out to stream\n");
   SetPlace(folder / "none/a.xml");
   EXPECT_EQ(Send(ORVANE_OP_ADAPTER_SAVE, documents), "2/3 Cannot open file: " + folder / "none/a.xml" + "\n");
   Result result;

@@ -31,13 +31,14 @@ URIResolver* UseResolverOf(Object* document) {
   for (Object* neighbour : network) {
     if (URIResolver* known = FindAttachedResolver(neighbour)) return known;
   }
-  auto* made = static_cast<URIResolver*>(PluginRegistry::FindInstance(kURIResolverPlugin, String()));
+  std::unique_ptr<URIResolver> made(
+      static_cast<URIResolver*>(PluginRegistry::FindInstance(kURIResolverPlugin, String())));
   for (Object* neighbour : network) {
     Pointer const place = GetPlacePointer(neighbour);
     if (place.IsValid()) made->RegisterObject(Handle(neighbour), place);
   }
-  AttachResolver(*document, made);
-  return made;
+  AttachResolver(*document, made.get());
+  return made.release();
 }
 
 }  // namespace

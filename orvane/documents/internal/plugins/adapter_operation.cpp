@@ -1,12 +1,25 @@
 #include "orvane/documents/internal/plugins/adapter_operation.h"
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/plugins/attached_plugins.h"
 #include "orvane/documents/internal/plugins/plugin_lock.h"
 #include "orvane/documents/uri_resolver.h"
 
 namespace orvane_api {
+
+void ReportException(String const& failure, Result& result) {
+  String reason;
+  try {
+    throw;
+  } catch (Exception const& exception) {
+    reason = exception.GetMessage();
+  } catch (...) {
+    // It tells nothing.
+  }
+  result.AddError(kDocumentFailure, reason.IsEmpty() ? failure : failure + ": " + reason);
+}
 
 Array<Handle> const& GetHandles(PluginProcessData const& operation) {
   static Array<Handle> const none;

@@ -28,13 +28,20 @@ class ReportTo {
   Result ignored_;
 };
 
+/// For the handler of an exception: reports what the adapter couldn't do, and behind it what the exception
+/// says of the reason.
+void ReportException(String const& failure, Result& result);
+
 /// The documents that an operation is about.
 Array<Handle> const& GetHandles(PluginProcessData const& operation);
 /// The resolver that an operation brings along; null when it has none.
 URIResolver* FindResolver(PluginProcessData const& operation);
 
+/// In the mode of every stream that an adapter asks for. The library reads it nowhere; a caller's adapter or
+/// resolver may.
+inline constexpr unsigned kAdapterMode = 0x10000;
 /// The mode in which a load asks for bytes.
-inline constexpr unsigned kLoadMode = 0x30001;
+inline constexpr unsigned kLoadMode = ORVANE_ADAPTER_GET_MODE_HANDLE | kAdapterMode | kReadMode;
 /// Asks the adapter below for the bytes of an adapter's document, with the options and the resolver of the
 /// operation that needs them. Null when there are none; the result may tell why.
 std::unique_ptr<Stream> FetchStream(Adapter& adapter, unsigned mode, PluginProcessData const& operation,

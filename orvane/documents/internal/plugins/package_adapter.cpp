@@ -23,9 +23,9 @@ namespace {
 constexpr char kRootLocator[] = "#ORVANE(VLB-doc/RootDef/ORVANE-doc)";
 constexpr char kRoot[] = "RootDef";
 constexpr char kFormerRoot[] = "qZVDef";  // what older packages call it
-// The modes in which packages ask for their bytes. Nobody reads the bits 8 and 0x10000.
-constexpr unsigned kReadPackage = 0x10000 | 8 | kReadMode;
-constexpr unsigned kWritePackage = 0x10000 | 8 | kReadMode | kWriteMode | kCreateMode;
+// The modes in which packages ask for their bytes. Nobody reads the bit 8.
+constexpr unsigned kReadPackage = kAdapterMode | 8 | kReadMode;
+constexpr unsigned kWritePackage = kReadPackage | kWriteMode | kCreateMode;
 constexpr int kLongestName = 31;
 
 VLB::Registration const registration;
@@ -176,7 +176,7 @@ void ExplainPackage(Stream& stream, Pointer const& place, Result& result) {
 
 bool VLB::OpenForReading(PluginProcessData const& operation, Result& result) {
   if (storage_) return true;
-  if (!GetPrevious()) return Fail(result, 4, "VLB Adapter: Invalid chain.");
+  if (!GetPrevious()) return Fail(result, kDocumentFailure, "VLB Adapter: Invalid chain.");
   stream_ = FetchStream(*this, kReadPackage, operation, result);
   return OpenStorage(result);
 }
@@ -199,7 +199,7 @@ std::unique_ptr<Stream> VLB::OpenFormer(Object* document, PluginProcessData cons
 bool VLB::OpenForWriting(Object* document, PluginProcessData const& operation, Result& result) {
   if (isWriting_) return true;
   Close();
-  if (!GetPrevious()) return Fail(result, 4, "VLB Adapter: Invalid chain.");
+  if (!GetPrevious()) return Fail(result, kDocumentFailure, "VLB Adapter: Invalid chain.");
   std::unique_ptr<Stream> const former = OpenFormer(document, operation);
   stream_ = FetchStream(*this, kWritePackage, operation, result);
   if (stream_ && former && !CopyStream(*former, *stream_)) {
@@ -215,7 +215,7 @@ bool VLB::OpenForWriting(Object* document, PluginProcessData const& operation, R
 }
 
 bool VLB::OpenStorage(Result& result) {
-  if (!stream_) return Fail(result, 4, "Cannot open VLB file");
+  if (!stream_) return Fail(result, kDocumentFailure, "Cannot open VLB file");
   try {
     storage_ = std::make_unique<Storage>(stream_.get());
     return true;

@@ -14,6 +14,7 @@
 #include "orvane/core/result.h"
 #include "orvane/core/stream.h"
 #include "orvane/documents/configuration.h"
+#include "orvane/documents/internal/plugins/adapter_operation.h"
 #include "orvane/documents/internal/plugins/plugin_lock.h"
 
 namespace orvane_api {
@@ -64,7 +65,7 @@ void FindStream(String const& address, PluginProcessData const& data) {
 /// Gives out the stream of the adapter below as a document of its own.
 void Load(Adapter& below, PluginProcessData const& data) {
   Result loaded;
-  unsigned mode = 0x10000 | kReadMode;
+  unsigned mode = kAdapterMode | kReadMode;
   Stream* stream = nullptr;
   PluginProcessData request(ORVANE_OP_ADAPTER_GET);
   request.Set(kResultKey, &loaded);

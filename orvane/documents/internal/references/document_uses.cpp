@@ -3,8 +3,8 @@
 #include <cstdint>
 #include <map>
 #include <memory>
+#include <mutex>
 
-#include "orvane/core/mutex.h"
 #include "orvane/core/result.h"
 #include "orvane/core/standard_allocator.h"
 #include "orvane/documents/internal/plugins/adapter_operation.h"
@@ -19,8 +19,11 @@ namespace orvane_api {
 namespace {
 
 /// The uses of what isn't an object; an object keeps its own number.
-using UseCounts = std::map<void*, std::intptr_t, std::less<void*>,
-                           StandardAllocator<std::pair<void* const, std::intptr_t>>>;
+struct UseCounts {
+  std::mutex mutex;
+  std::map<void*, std::intptr_t, std::less<void*>, StandardAllocator<std::pair<void* const, std::intptr_t>>>
+      byData;
+};
 
 /// Answers the number after the change.
 std::intptr_t ChangeUses(Handle const& document, int change) {
@@ -31,9 +34,9 @@ std::intptr_t ChangeUses(Handle const& document, int change) {
     return uses;
   }
   static UseCounts& counts = *new UseCounts;  // references may go after this library's globals
-  MutexLock lock(GetMutex(2));
-  std::intptr_t const uses = counts[document.GetData()] += change;
-  if (uses <= 0) counts.erase(document.GetData());
+  std::lock_guard const lock(counts.mutex);
+  std::intptr_t const uses = counts.byData[document.GetData()] += change;
+  if (uses <= 0) counts.byData.erase(document.GetData());
   return uses;
 }
 

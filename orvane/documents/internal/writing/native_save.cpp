@@ -38,7 +38,7 @@ namespace {
 
 constexpr char kTransformOption[] = "adapters/ORVANE/export/transform";
 constexpr char kRecordOption[] = "adapters/ORVANE/export/orvane_sdk_version";
-constexpr unsigned kSaveMode = 0x10002;
+constexpr unsigned kSaveMode = kAdapterMode | kWriteMode;
 
 /// Whether only the text of one object is wanted, not that of its document.
 bool IsExcerpt(Configuration const* options) {
@@ -115,7 +115,7 @@ class NetworkSave {
       case FileReplacements::Outcome::kTaken:
         return false;
       case FileReplacements::Outcome::kFailed:
-        throw Exception(kWriteFailure);
+        FailToWrite();
       case FileReplacements::Outcome::kDone:
         break;
     }
@@ -233,7 +233,7 @@ void SignDocument(Object* document) {
 }
 
 void ReportFailedSave(String const& name, Result& result) {
-  result.AddError(kDocumentFailure, "ORVANE Adapter: Exception whilst saving stream " + name);
+  ReportException("ORVANE Adapter: Exception whilst saving stream " + name, result);
 }
 
 void SaveNetwork(Object* object, Adapter& adapter, PluginProcessData const& call, URIResolver& resolver,

@@ -18,7 +18,7 @@ void SignDocument(Object* document);
 /// else nothing is changed. Throws when the document itself can't be written.
 void SaveNetwork(Object* object, Adapter& adapter, PluginProcessData const& call, URIResolver& resolver,
                  Result& result);
-/// Says which document couldn't be written.
+/// For the handler of an exception: says which document couldn't be written, and why.
 void ReportFailedSave(String const& name, Result& result);
 
 }  // namespace orvane_api
