@@ -38,7 +38,8 @@ constexpr char kContract[] = R"(///
 ///   never replace one. `Add...()` makes the child and answers null when there is no room for it. `Delete...`
 ///   destroys children.
 /// - References: a URI has a target once it is resolved or was set from a handle. `Resolve...` loads documents
-///   that aren't there yet. References by id stay within the document.
+///   that aren't there yet. References by id stay within the document; what adds or sets one answers 1, or 0
+///   when it failed.
 /// - Arrays: numbers and children replace what an array of the caller's holds; ids, handles and the targets of
 ///   references go behind it.
 /// - An index outside a list gives null, 0 or error 16, or, where no answer could tell, throws `Exception` 16.
