@@ -21,8 +21,9 @@ class Activations {
   }
 
   void Add(Configuration* configuration) {
+    configurations_.reserve(configurations_.size() + 1);
+    references_.emplace_back(configuration);  // refuses wrong options
     configurations_.push_back(configuration);
-    references_.emplace_back(configuration);
   }
 
   bool Remove(Object* configuration) {

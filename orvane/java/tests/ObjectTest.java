@@ -181,5 +181,12 @@ final class ObjectTest {
     orvane.sdk.orvane.ORVANESession.delete(deleted);
     Expect.equal("which is gone", true, () -> writesProlog(document));
     Expect.raises("its end", IllegalArgumentException.class, null, last::close);
+
+    Configuration wrong = withProlog("false");
+    wrong.setConfiguration("serialise", "true");
+    wrong.setConfiguration("serialise/threshold", "many");
+    Expect.raises("wrong options", ORVANEException.class, "Internal Exception.", () -> new ConfigurationRef(wrong));
+    Expect.equal("none again", true, () -> writesProlog(document));
+    orvane.sdk.orvane.ORVANESession.delete(wrong);
   }
 }
