@@ -1,7 +1,5 @@
 // The difference of two versions of a document: found, and applied.
 
-#include <sys/resource.h>
-
 #include <filesystem>
 
 #include "orvane/schema60/delta.h"
@@ -29,12 +27,6 @@ void ChangeParts(Object& document) {
     part.DeleteRepresentations();
     (new orvane60::UserData(&part))->AddUserValue()->SetTitle("new");
   }
-}
-
-double PeakMemory() {
-  rusage usage;
-  getrusage(RUSAGE_SELF, &usage);
-  return usage.ru_maxrss * 1024.0;
 }
 
 enum Cost { kLoad, kCompare, kPairs, kApply, kCosts };

@@ -18,17 +18,6 @@ class Reader : public TraverseContext {
   std::size_t length = 0;
 };
 
-/// The most memory that the process has held, in bytes.
-double PeakMemory() {
-  std::ifstream status("/proc/self/status");
-  std::string word;
-  while (status >> word && word != "VmHWM:") {
-  }
-  double kilobytes = 0;
-  status >> kilobytes;
-  return kilobytes * 1024;
-}
-
 /// What the process has computed so far: a busy machine makes it wait, but not work.
 double ProcessorSeconds() { return static_cast<double>(std::clock()) / CLOCKS_PER_SEC; }
 

@@ -61,6 +61,13 @@ inline double Memory() {
   return static_cast<double>(resident) * sysconf(_SC_PAGESIZE);
 }
 
+/// The most bytes that it has held.
+inline double PeakMemory() {
+  rusage usage;
+  getrusage(RUSAGE_SELF, &usage);
+  return usage.ru_maxrss * 1024.0;
+}
+
 template <std::size_t N>
 using Costs = std::array<double, N>;
 

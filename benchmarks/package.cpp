@@ -1,6 +1,5 @@
 // A document in a package, compared with the same one in a file by itself.
 
-#include <sys/resource.h>
 #include <zlib.h>
 
 #include <filesystem>
@@ -16,12 +15,6 @@ using orvane_api::Object;
 namespace {
 
 enum Cost { kLoad, kLoadMemory, kSave, kSaveMemory, kCosts };
-
-double PeakMemory() {
-  rusage usage;
-  getrusage(RUSAGE_SELF, &usage);
-  return usage.ru_maxrss * 1024.0;
-}
 
 /// Loads one file and saves the document as another of the same format.
 Costs<kCosts> MeasureFile(std::string const& path, std::string const& saved) {
