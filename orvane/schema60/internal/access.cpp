@@ -1,10 +1,14 @@
 #include "orvane/schema60/internal/access.h"
 
 #include <algorithm>
+#include <cstdint>
+#include <vector>
 
 #include "orvane/core/exception.h"
 #include "orvane/core/internal/codes.h"
+#include "orvane/core/standard_allocator.h"
 #include "orvane/model/internal/objects/id_value.h"
+#include "orvane/model/internal/services.h"
 #include "orvane/model/internal/trees/children.h"
 #include "orvane/model/internal/trees/ownership.h"
 #include "orvane/model/internal/values/reference_values.h"
@@ -301,13 +305,18 @@ int Uris::Count(Object const& object) const {
 
 namespace {
 
-/// Whether all references of a list have their targets. Callers ask for one after the other, so each thread
-/// remembers some lists of which it knows that.
-bool AreAllResolved(Object const& object, std::span<ExternalRep* const> uris) {
+using Indexes = std::vector<std::uint32_t, StandardAllocator<std::uint32_t>>;
+
+/// The references of a list that have no target. Callers ask for one entry after the other, so each thread
+/// remembers some lists in which these are few.
+Indexes FindOpen(Object const& object, std::span<ExternalRep* const> uris) {
+  constexpr std::size_t kFew = 8;
   struct Known {
     Object const* object;
     std::span<ExternalRep* const> uris;
     Generation::Stamp stamp;
+    std::size_t count;
+    std::uint32_t open[kFew];
   };
   static thread_local Known lists[4];
   static thread_local unsigned next = 0;
@@ -317,30 +326,34 @@ bool AreAllResolved(Object const& object, std::span<ExternalRep* const> uris) {
     return list.stamp == stamp && list.object == &object && list.uris.data() == uris.data() &&
            list.uris.size() == uris.size();
   };
-  if (std::ranges::any_of(lists, isThis)) return true;
-  if (!std::ranges::all_of(uris, &ExternalRep::IsResolved)) return false;
-  if (ObjectLink::targets.Keep(stamp)) lists[next++ % std::size(lists)] = {&object, uris, stamp};
-  return true;
+  Indexes open;
+  auto const addOpen = [&](std::uint32_t index) {
+    if (!uris[index]->IsResolved()) open.push_back(index);
+  };
+  if (auto const list = std::ranges::find_if(lists, isThis); list != std::end(lists)) {
+    std::for_each_n(list->open, list->count, addOpen);
+    return open;
+  }
+  for (std::uint32_t i = 0; i < uris.size(); ++i) addOpen(i);
+  if (open.size() <= kFew && ObjectLink::targets.Keep(stamp)) {
+    Known& list = lists[next++ % std::size(lists)] = {&object, uris, stamp, open.size(), {}};
+    std::ranges::copy(open, list.open);
+  }
+  return open;
 }
 
 }  // namespace
 
 Result Uris::Resolve(Object& object, int index, Handle& handle, Configuration* configuration) const {
-  Access access(object, *this);
-  auto const uris = GetURIs(access);
-  if (IsInside(index, uris.size()) && AreAllResolved(object, uris)) {
-    GetTarget(*uris[index], handle);
-    return Result();
-  }
+  Access const access(object, *this);
+  Result result;
   // A call resolves whatever it can of the list.
-  Array<Reference> references;
-  Result result = GetValue(*access, access.GetKey(), references, true, configuration);
-  if (result.HasError()) return result;
-  if (IsInside(index, references.GetSize())) {
-    handle = references[index].GetHandle();
-  } else {
-    result.AddError(Exception::kOutOfRange);
+  for (std::uint32_t const open : FindOpen(object, GetURIs(access))) {
+    ExternalRep& uri = *GetURIs(access)[open];  // loading documents may have moved the list
+    auto const resolve = GetDocumentServices().resolve;
+    if (resolve) resolve(uri, &object, access.GetField(), configuration, 0, result);
   }
+  if (!result.HasError()) result.Merge(Get(object, index, handle));
   return result;
 }
 

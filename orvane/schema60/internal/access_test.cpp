@@ -292,7 +292,7 @@ TEST(Accessors, AskingForOneURIResolvesAllThatHaveNoTarget) {
   auto& resolve = orvane_api::GetDocumentServices().resolve;
   auto const former = std::exchange(
       resolve, [](orvane_api::ExternalRep& uri, Object*, auto*, orvane_api::Configuration*, int, Result&) {
-        uri.SetTarget(target);
+        if (uri.GetString() != u"missing") uri.SetTarget(target);
         ++count;
       });
   auto const countAfter = [&](Managed& managed, auto change) {
@@ -316,6 +316,15 @@ TEST(Accessors, AskingForOneURIResolvesAllThatHaveNoTarget) {
   EXPECT_EQ(countAfter(managed, [] {}), 0);
   target = &second;
   EXPECT_GT(countAfter(managed, [&] { first.reset(); }), 0);
+
+  // Where one is missing, it is tried each time, and so is another that comes later.
+  managed.SetAccessURI(1, u"missing");
+  count = 0;
+  Handle handle;
+  for (int i : {0, 1, 2}) managed.ResolveAccessURI(i, handle, nullptr);
+  EXPECT_EQ(count, 3);
+  managed.DeleteAccessURI(1);
+  EXPECT_EQ(countAfter(managed, [&] { managed.AddAccessURI(u"e"); }), 1);
   resolve = former;
 }
 

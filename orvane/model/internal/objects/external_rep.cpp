@@ -103,6 +103,7 @@ ExternalRep::~ExternalRep() {
     GetDocumentServices().release(format_.ToString(), handles_->GetAll());
   }
   DropTarget();
+  ObjectLink::targets.End();  // also for those without a target, which callers may remember, too
   format_.Release();
   text_.Release();
 }

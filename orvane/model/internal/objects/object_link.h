@@ -16,7 +16,7 @@ class Object;
 /// made when the first reference needs it.
 class ObjectLink : public Allocator {
  public:
-  /// Of all targets that references lead to: it ends when one loses its own.
+  /// Of all targets that references lead to: it ends when one loses its own, or goes itself.
   static inline constinit Generation targets;
 
   /// The first use belongs to the object itself.
