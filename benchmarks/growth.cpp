@@ -151,9 +151,10 @@ Work GetPartsWhileObjectsGo(int size) {
   };
 }
 
+/// One of them leads nowhere.
 Work ResolveURIs(int size) {
   auto* const part = static_cast<ProductRevisionView*>(LoadAssembly(size)->ResolveId("top"));
-  for (int i = 0; i < size; ++i) Check(part->AddGeometryURI(Number("#p", i)));
+  for (int i = 0; i <= size; ++i) Check(part->AddGeometryURI(Number("#p", i)));
   return [=] {
     for (int i = 0; i < size; ++i) {
       Handle target;
@@ -169,17 +170,17 @@ Work AddEscapedURIs(int size) {
   };
 }
 
-Work AddUniqueIds(int size) {
-  Object* const document = LoadAssembly(size);
-  document->ResolveId("top")->ResetAttributeValue("instanceRefs");
+Work AddUnique(char const* list, char const* id, int size) {
+  Object* const document = LoadAssembly(1);
+  document->ResolveId("top")->ResetAttributeValue(list);
   return [=] {
     for (int i = 0; i < size; ++i) {
-      Reference reference;
-      reference.SetString(Number("i", i));
-      Check(document->ResolveId("top")->AddAttributeValue("instanceRefs", reference, 2));
+      Check(document->ResolveId("top")->AddAttributeValue(list, Reference(Number(id, i)), 2));
     }
   };
 }
+Work AddUniqueIds(int size) { return AddUnique("instanceRefs", "i", size); }
+Work AddUniqueURIs(int size) { return AddUnique("geometryRefs", "#i", size); }
 
 Work GoThroughAdoptedText(int size) {
   auto const units = std::make_shared<std::u16string>(size, u'a');
@@ -322,6 +323,7 @@ constexpr Case kCases[] = {
     {"Resolve a reference of a list", 10'000, ResolveURIs},
     {"Add an escaped reference to a list", 10'000, AddEscapedURIs},
     {"Add an id to a list that takes each once", 10'000, AddUniqueIds},
+    {"Add a reference by URI to such a list", 10'000, AddUniqueURIs},
     {"Look at a unit of an adopted text", 50'000, GoThroughAdoptedText},
     {"Append a unit to a text that was written to", 50'000, AppendToWrittenText},
     {"Read a piece of a web stream again", 20'000, ReadFromWebAgain},

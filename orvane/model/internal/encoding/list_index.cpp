@@ -7,6 +7,17 @@
 
 namespace orvane_api {
 
+bool ListIndex::Pays(std::uint32_t version) {
+  constexpr std::uint32_t kEnough = 32;  // searches take about as long as entering everything
+  if (std::exchange(version_, version) != version) Clear();
+  return searches_ == kEnough || ++searches_ == kEnough;
+}
+
+void ListIndex::Clear() {
+  entries_ = {};
+  used_ = count_ = searches_ = 0;
+}
+
 void ListIndex::Add(std::uint32_t hash, std::uint32_t item) {
   if (2 * std::size_t{used_} >= entries_.size()) {
     decltype(entries_) const former =

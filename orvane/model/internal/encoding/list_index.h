@@ -12,6 +12,11 @@ namespace orvane_api {
 /// Finds the items of a long list by their hashes. An item may have several.
 class ListIndex : public Allocator {
  public:
+  /// Whether the list is searched so often between changes that it pays to enter its items. All are forgotten
+  /// when the version isn't that of the last call.
+  bool Pays(std::uint32_t version);
+  void Clear();
+
   /// So many of the first items have been entered.
   std::uint32_t GetCount() const { return count_; }
   void SetCount(std::uint32_t count) { count_ = count; }
@@ -43,6 +48,8 @@ class ListIndex : public Allocator {
   std::vector<Entry, StandardAllocator<Entry>> entries_;  // a hash table, of a power of two
   std::uint32_t used_ = 0;
   std::uint32_t count_ = 0;
+  std::uint32_t version_ = 0;
+  std::uint32_t searches_ = 0;  // since the items were forgotten
 };
 
 }  // namespace orvane_api

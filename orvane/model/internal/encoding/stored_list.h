@@ -24,7 +24,7 @@ class StoredList {
   std::span<T const> GetAll() const { return GetItems(); }
   /// For changes of the items.
   std::span<T> EditAll() {
-    DropIndex();
+    if (IsLong() && GetIndex()) GetIndex()->Clear();
     return GetItems();
   }
   std::uint32_t GetSize() const { return block_ ? block_->size : 0; }
@@ -51,12 +51,13 @@ class StoredList {
     --block_->size;
   }
 
-  /// What finds the items that it was told of, until one of them changes or goes. Null for a list that is
-  /// searched as fast without, and when there is no memory.
-  ListIndex* UseIndex() {
+  /// What finds the items that it was told of, until one of them changes or goes. Where items may change by
+  /// themselves, another version tells that. Null for a list that is searched as fast without, and when there
+  /// is no memory.
+  ListIndex* UseIndex(std::uint32_t version = 0) {
     if (!block_ || !IsLong()) return nullptr;
     if (!GetIndex()) GetIndex() = new ListIndex;
-    return GetIndex();
+    return GetIndex() && GetIndex()->Pays(version) ? GetIndex() : nullptr;
   }
 
   /// Without what the items own.

@@ -162,6 +162,7 @@ void ExternalRep::StoreText(std::u16string_view text) {
 }
 
 void ExternalRep::TakeText(StoredId text, bool isFragment) {
+  NoteChange();
   text_.Release();
   text_ = text;
   isFragment_ = isFragment;
@@ -210,6 +211,7 @@ void ExternalRep::SetHandles(Array<Handle> const& handles) {
 }
 
 void ExternalRep::DropTarget() {
+  NoteChange();
   if (link_) ObjectLink::targets.End();
   if (hasHandles_) {
     delete handles_;
@@ -250,7 +252,10 @@ bool ExternalRep::MayContain(char character) const {
 }
 
 bool ExternalRep::IsSameAs(ExternalRep const& other) const {
-  if (GetObject()) return !other.hasHandles_ && other.link_ == link_;
+  return GetObject() ? !other.hasHandles_ && other.link_ == link_ : ReadsAs(other);
+}
+
+bool ExternalRep::ReadsAs(ExternalRep const& other) const {
   if (!HasOnlyText() || !other.HasOnlyText()) return GetString() == other.GetString();
   return isFragment_ == other.isFragment_ && text_.Equals(other.text_);
 }

@@ -1,6 +1,10 @@
 #pragma once
 
+#include <atomic>
+#include <cstdint>
+#include <optional>
 #include <string_view>
+#include <utility>
 
 #include "orvane/core/allocator.h"
 #include "orvane/core/array.h"
@@ -69,6 +73,14 @@ class ExternalRep : public Allocator {
   bool RefersTo(Object const* object) const { return object && GetObject() == object; }
   /// Whether both lead to the same object or, where this one leads to none, read the same.
   bool IsSameAs(ExternalRep const& other) const;
+  bool ReadsAs(ExternalRep const& other) const;
+  /// Nothing while the text depends on the target.
+  std::optional<std::uint32_t> HashText() const {
+    return HasOnlyText() ? std::optional(2 * text_.Hash() + isFragment_) : std::nullopt;
+  }
+  /// The number changes with the text and with the target of each reference that is watched.
+  void Watch() { isWatched_ = true; }
+  static std::uint32_t CountChanges() { return changes_.load(std::memory_order_relaxed); }
   /// Whether no other reference leads to the target object. Says no when it isn't certain.
   bool IsFirstToTarget() const { return GetObject() && !link_->IsSharedFurther(); }
   bool IsResolved() const;
@@ -102,6 +114,9 @@ class ExternalRep : public Allocator {
   class HandleList;
 
   void TakeText(StoredId text, bool isFragment);
+  void NoteChange() {
+    if (std::exchange(isWatched_, false)) changes_.fetch_add(1, std::memory_order_relaxed);
+  }
   /// The last place of a target, unless the text tells it.
   DocumentPlace const* GetUntoldPlace() const { return isElsewhere_ ? GetLastPlace() : nullptr; }
   /// Whether the text is all that there is to read.
@@ -121,6 +136,9 @@ class ExternalRep : public Allocator {
   bool hasHandles_ = false;
   bool isToBeLoaded_ = false;
   bool isElsewhere_ = false;  // the link leads to another document, which the text doesn't tell
+  bool isWatched_ = false;
+
+  static inline constinit std::atomic<std::uint32_t> changes_ = 0;
 };
 static_assert(sizeof(ExternalRep) <= 32);
 

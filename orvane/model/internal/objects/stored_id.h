@@ -51,7 +51,9 @@ class [[gsl::Pointer]] StoredId {
   /// Compares what they stand for; links to different objects are never equal.
   bool Equals(StoredId other) const {
     if (GetBits() == other.GetBits()) return true;
-    return IsNumber() && other.IsNumber() ? GetNumber() == other.GetNumber() : EqualsInValue(other);
+    if (IsNumber() && other.IsNumber()) return GetNumber() == other.GetNumber();
+    bool const areInBits = GetBits() & other.GetBits() & 1;  // all there is of both
+    return !areInBits && EqualsInValue(other);
   }
 
   /// The object that a link leads to counts that itself.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <utility>
@@ -72,13 +73,55 @@ class IdSearch {
   ListIndex& index_;
 };
 
+/// Finds references by URI in a long list: by their targets, and by their texts.
+class URISearch {
+ public:
+  URISearch(std::span<ExternalRep* const> uris, ListIndex& index) : uris_(uris), index_(index) {
+    for (std::uint32_t next = index.GetCount(); next < uris.size(); index.SetCount(++next)) {
+      ExternalRep& uri = *uris[next];
+      uri.Watch();
+      if (uri.GetObject() && !FindsTarget(uri)) index.Add(HashTarget(uri), next);
+      if (!FindsText(uri)) index.Add(uri.HashText().value_or(kDependent), next);
+    }
+  }
+
+  bool Finds(ExternalRep const& uri) const {
+    if (uri.GetObject()) return FindsTarget(uri);
+    if (uri.HashText() && !HoldsDependentTexts()) return FindsText(uri);
+    return std::ranges::any_of(uris_, [&](ExternalRep const* other) { return uri.ReadsAs(*other); });
+  }
+
+ private:
+  static constexpr std::uint32_t kDependent = 0;  // stands for all texts that depend on targets
+
+  static std::uint32_t HashTarget(ExternalRep const& uri) {
+    return static_cast<std::uint32_t>(reinterpret_cast<std::uintptr_t>(uri.GetObject()) >> 4);
+  }
+  bool FindsTarget(ExternalRep const& uri) const {
+    return index_.Any(HashTarget(uri), [&](std::uint32_t item) { return uri.IsSameAs(*uris_[item]); });
+  }
+  bool HoldsDependentTexts() const {
+    return index_.Any(kDependent, [&](std::uint32_t item) { return !uris_[item]->HashText(); });
+  }
+  bool FindsText(ExternalRep const& uri) const {
+    std::optional const hash = uri.HashText();
+    if (!hash) return HoldsDependentTexts();
+    return index_.Any(*hash, [&](std::uint32_t item) { return uri.ReadsAs(*uris_[item]); });
+  }
+
+  std::span<ExternalRep* const> uris_;
+  ListIndex& index_;
+};
+
 bool Holds(StoredList<StoredId>& list, StoredId id) {
   if (ListIndex* const index = list.UseIndex()) return IdSearch(list.GetAll(), *index).Finds(id);
   return std::ranges::any_of(list.GetAll(), [&](StoredId other) { return id.Equals(other); });
 }
 bool Holds(StoredList<ExternalRep*>& list, ExternalRep const* uri) {
-  return !uri->IsFirstToTarget() &&
-         std::ranges::any_of(list.GetAll(), [&](ExternalRep const* other) { return uri->IsSameAs(*other); });
+  if (uri->IsFirstToTarget()) return false;
+  ListIndex* const index = list.UseIndex(ExternalRep::CountChanges());
+  if (index) return URISearch(list.GetAll(), *index).Finds(*uri);
+  return std::ranges::any_of(list.GetAll(), [&](ExternalRep const* other) { return uri->IsSameAs(*other); });
 }
 
 void AppendId(StoredId id, FieldData& made) {

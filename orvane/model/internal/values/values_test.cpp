@@ -611,6 +611,33 @@ TEST_F(ReferencesTest, LongListsKnowWhatTheyHold) {
   for (char const* gone : {"item 0", "item 5"}) EXPECT_EQ(add(Reference(gone)), 0) << gone;
 }
 
+TEST_F(ReferencesTest, LongListsHearWhatBecomesOfTheirReferences) {
+  constexpr unsigned kUnique = 2;
+  auto const add = [&](Reference const& reference) {
+    return AddReference(**referrer, String("linkRefs"), reference, kUnique).GetCode();
+  };
+  constexpr int kHeldAlready = 20;
+  for (int i = 0; i < 300; ++i) {
+    Reference const reference(String::Format("lib.xml#%d", i));
+    ASSERT_EQ(add(reference), 0) << i;
+    ASSERT_EQ(add(reference), kHeldAlready) << i;
+  }
+  FieldDescriptor* const field = FindField(**referrer, String("linkRefs"));
+  ExternalRep& third = *(*referrer)->FindValue(field)->GetURIs()[3];
+  third.SetTarget(&a);
+  EXPECT_EQ(add(Handle(&a)), kHeldAlready) << "the target that it has now";
+  EXPECT_EQ(add(Reference("lib.xml#3")), kHeldAlready) << "the text that it still has";
+  third.SetString(String("other.xml#3"), true);
+  EXPECT_EQ(add(Reference("other.xml#3")), kHeldAlready);
+  EXPECT_EQ(add(Reference("lib.xml#3")), 0);
+
+  Sample nameless;
+  EXPECT_EQ(add(Handle(&nameless)), 0);
+  EXPECT_EQ(add(Handle(&nameless)), kHeldAlready);
+  Set(nameless, "id", "late");
+  EXPECT_EQ(add(Reference("#late")), kHeldAlready) << "the id that it has now";
+}
+
 TEST_F(ReferencesTest, AnObjectMayReferToItself) {
   for (char const* list : {"itemRefs", "linkRefs"}) {
     Sample self;
