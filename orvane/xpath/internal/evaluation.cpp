@@ -202,6 +202,9 @@ bool Evaluation::Compare(Operator relation, Expression const& a, Expression cons
   if (!areNodes) return Compare(Mirror(relation), b, a, context);
 
   Value const other = Evaluate(b, context);
+  auto const* const text = std::get_if<std::string>(&other);
+  if (text && IsEquality(relation) && IsKept(a))
+    return CompareText(relation, *text, GetKeptNodes(a, context));
   bool isFound = false;
   ForEachNode(a, context, [&](Node node) {
     isFound = CompareNode(relation, node, other);
@@ -212,14 +215,16 @@ bool Evaluation::Compare(Operator relation, Expression const& a, Expression cons
 
 bool Evaluation::CompareSets(Operator relation, Expression const& a, Expression const& b,
                              Context const& context) {
+  if (relation == Operator::kEqual && LeadsFromSiblings(b)) return EqualsSibling(a, b, context);
+  if (relation == Operator::kEqual && LeadsFromSiblings(a)) return EqualsSibling(b, a, context);
   std::optional<ComparedSet> ownA, ownB;
   auto const get = [&](Expression const& operand, std::optional<ComparedSet>& own) -> ComparedSet& {
-    return IsLasting(operand) ? GetLastingNodes(operand) : own.emplace(tree_, GetNodes(operand, context));
+    return IsKept(operand) ? GetKeptNodes(operand, context) : own.emplace(tree_, GetNodes(operand, context));
   };
   ComparedSet &first = get(a, ownA), &second = get(b, ownB);
   // The texts of the second set are looked up: best those that are known already, or else the fewest.
   bool const isSmaller = first.GetSet().nodes.size() < second.GetSet().nodes.size();
-  bool const isTurned = IsLasting(a) == IsLasting(b) ? isSmaller : IsLasting(a);
+  bool const isTurned = IsKept(a) == IsKept(b) ? isSmaller : IsKept(a);
   return isTurned ? CompareSets(Mirror(relation), second, first) : CompareSets(relation, first, second);
 }
 
@@ -247,16 +252,20 @@ bool Evaluation::CompareNode(Operator relation, Node node, Value const& other) {
   return Holds(relation, ToNumber(text), GetPlainNumber(other));
 }
 
+bool Evaluation::CompareText(Operator relation, std::string_view text, ComparedSet& set) {
+  if (set.GetSet().nodes.empty()) return false;
+  // Of two different texts, one differs from whatever is compared.
+  if (relation == Operator::kNotEqual && set.CountTexts() > 1) return true;
+  return set.HasText(text) == (relation == Operator::kEqual);
+}
+
 /// Whether the relation holds for some node of one set and some of the other.
 bool Evaluation::CompareSets(Operator relation, ComparedSet& a, ComparedSet& b) {
   std::vector<Node> const& nodes = a.GetSet().nodes;
   if (nodes.empty() || b.GetSet().nodes.empty()) return false;
   if (IsEquality(relation)) {
-    // Two different texts in one set differ from whatever is in the other.
-    if (relation == Operator::kNotEqual && b.CountTexts() > 1) return true;
-    return std::ranges::any_of(nodes, [&](Node node) {
-      return b.HasText(tree_.GetText(node, text_)) == (relation == Operator::kEqual);
-    });
+    return std::ranges::any_of(
+        nodes, [&](Node node) { return CompareText(relation, tree_.GetText(node, text_), b); });
   }
   // The smallest and the largest numbers decide.
   bool const isLess = relation == Operator::kLess || relation == Operator::kLessOrEqual;
@@ -292,15 +301,24 @@ Node Evaluation::GetFirstNode(Expression const& expression, Context const& conte
   return first;
 }
 
-ComparedSet& Evaluation::GetLastingNodes(Expression const& expression) {
-  auto known = lasting_.find(expression.index);
-  if (known != lasting_.end()) return known->second;
+bool Evaluation::IsKept(Expression const& expression) const {
+  if (IsLasting(expression)) return true;
+  bool const isPath = expression.kind == Kind::kPath && expression.operands.empty() && expression.index != 0;
+  return isPath && depth_ > 0 && !expression.steps.empty() && expression.steps[0].axis == Axis::kParent;
+}
+
+ComparedSet& Evaluation::GetKeptNodes(Expression const& expression, Context const& context) {
+  Node const parent = IsLasting(expression) ? Node() : tree_.GetParent(context.node);
+  auto const known = kept_.find(expression.index);
+  if (known != kept_.end() && known->second.parent == parent) return known->second.set;
   NodeSet set;
-  set.isFlat = FollowPath(expression, Context(), [&](Node node) {
+  set.isFlat = FollowPath(expression, context, [&](Node node) {
     set.nodes.push_back(node);
     return true;
   });
-  return lasting_.emplace(expression.index, ComparedSet(tree_, std::move(set))).first->second;
+  kept_.erase(expression.index);
+  Kept kept{parent, {tree_, std::move(set)}};
+  return kept_.emplace(expression.index, std::move(kept)).first->second.set;
 }
 
 bool Evaluation::ForEachNode(Expression const& expression, Context const& context, Visit visit) {
@@ -308,7 +326,7 @@ bool Evaluation::ForEachNode(Expression const& expression, Context const& contex
     std::ranges::all_of(set.nodes, visit);
     return set.isFlat;
   };
-  if (IsLasting(expression)) return visitAll(GetLastingNodes(expression).GetSet());
+  if (IsLasting(expression)) return visitAll(GetKeptNodes(expression, context).GetSet());
   if (expression.kind == Kind::kPath) return FollowPath(expression, context, visit);
   return visitAll(GetNodes(expression, context));
 }

@@ -41,6 +41,10 @@ class Evaluation {
  private:
   using Operator = Expression::Operator;
 
+  struct Kept {
+    Node parent;  // none for what lasts
+    ComparedSet set;
+  };
   /// What a step starts from: nodes in order, each once.
   struct Start {
     std::span<Node const> nodes;
@@ -48,6 +52,7 @@ class Evaluation {
   };
 
   bool FollowPath(Expression const& path, Context const& context, Visit visit);
+  bool TakeSteps(std::span<Step const> steps, Start from, Visit visit);
   /// Hands on the nodes to which a step leads, in order and each once. Answers whether they are a flat set.
   bool TakeStep(Step const& step, Start from, Visit visit);
   bool TakeStepById(Step const& step, Node from, Visit visit);
@@ -67,6 +72,21 @@ class Evaluation {
   bool ForEachBelow(Step const& step, Node from, Visit visit);
   bool ForEachSibling(Step const& step, Node from, bool isBefore, bool goesDown, Visit visit);
 
+  /// The texts that a path leads to from the children of an element, and where the first and the last child
+  /// with each stand.
+  struct SiblingTexts {
+    struct Range {
+      std::uint64_t first, last;
+    };
+    Node parent;
+    std::unordered_map<std::string, Range> places;
+  };
+  /// Whether it is a path of which all siblings have a share, as in "a[not(@b = preceding-sibling::a/@b)]".
+  bool LeadsFromSiblings(Expression const& expression) const;
+  SiblingTexts const& GetSiblingTexts(Expression const& path, Node parent);
+  /// Whether one of the nodes reads like one that such a path leads to.
+  bool EqualsSibling(Expression const& nodes, Expression const& path, Context const& context);
+
   /// For predicates that don't count positions.
   bool PassesPredicates(Step const& step, Node node);
   /// For all predicates, which look at the nodes from the first on.
@@ -83,19 +103,24 @@ class Evaluation {
   bool CompareNode(Operator relation, Node node, Value const& other);
   bool CompareSets(Operator relation, Expression const& a, Expression const& b, Context const& context);
   bool CompareSets(Operator relation, ComparedSet& a, ComparedSet& b);
+  /// For equality alone.
+  bool CompareText(Operator relation, std::string_view text, ComparedSet& set);
 
   /// Whether the expression gives the same nodes again and again: within predicates, paths from the document
   /// on do.
   bool IsLasting(Expression const& expression) const { return expression.isAbsolute && depth_ > 0; }
-  /// What such an expression gives, found once.
-  ComparedSet& GetLastingNodes(Expression const& expression);
+  /// Whether it gives the same nodes at least for all children of an element: so do paths from ".." on.
+  bool IsKept(Expression const& expression) const;
+  /// What such an expression gives, found once; for one from ".." on, as long as the parent is the same.
+  ComparedSet& GetKeptNodes(Expression const& expression, Context const& context);
 
   Tree& tree_;
   TextBuffer text_;
   int depth_ = 0;  // of predicates
   Answers answers_;
   // By the indices of expressions:
-  std::unordered_map<unsigned, ComparedSet> lasting_;
+  std::unordered_map<unsigned, Kept> kept_;
+  std::unordered_map<unsigned, SiblingTexts> siblingTexts_;
   std::unordered_map<unsigned, std::optional<std::vector<Node>>> holders_;
   std::size_t holderCount_ = 0;  // of all tests
 };

@@ -18,7 +18,7 @@ TEST_F(EvaluationTest, WorkForEachSiblingDoesNotGrow) {
   constexpr std::size_t kCount = 10'000;
   std::string content = "<ProductDef id=\"d\"><InstanceGraph id=\"g\">";
   for (std::size_t i = 0; i < kCount; ++i) content += "<ProductInstance/>";
-  for (std::size_t i = 0; i < kCount; ++i) content += "<ProductRevisionView/>";
+  for (std::size_t i = 0; i < kCount; ++i) content += "<ProductRevisionView name=\"n\"/>";
   Object* const document = Load(WrapElements(content + "</InstanceGraph></ProductDef>"));
   ASSERT_TRUE(document) << messages;
 
@@ -33,6 +33,10 @@ TEST_F(EvaluationTest, WorkForEachSiblingDoesNotGrow) {
       {"*[following-sibling::ProductInstance]", kCount - 1},
       {"*[not(preceding-sibling::ProductRevisionView) or following::Note]", kCount + 1},
       {"*[../*[../*[../*[../*[../*/@name = 'x']]]]]", 0},
+      {"*[@name = ../ProductRevisionView/@name]", kCount},
+      {"*[concat('', @name) = //ProductRevisionView/@name]", kCount},
+      {"*[not(@name = preceding-sibling::*/@name)]", kCount + 1},
+      {"*[@name = following-sibling::ProductRevisionView/@name]", kCount - 1},
   };
   for (auto const& [expression, found] : cases) {
     Tree tree(document);

@@ -41,6 +41,11 @@ bool Evaluation::FollowPath(Expression const& path, Context const& context, Visi
     });
     from = {set.nodes, set.isFlat};
   }
+  return TakeSteps(steps, from, visit);
+}
+
+bool Evaluation::TakeSteps(std::span<Step const> steps, Start from, Visit visit) {
+  NodeSet set;
   for (; steps.size() > 1; steps = steps.subspan(1)) {
     NodeSet next;
     next.isFlat = TakeStep(steps[0], from, [&](Node node) {
@@ -343,6 +348,54 @@ bool Evaluation::ForEachSibling(Step const& step, Node from, bool isBefore, bool
     if (goesDown) walker.Enter(node);
   }
   return true;
+}
+
+// --- What siblings say ---
+
+bool Evaluation::LeadsFromSiblings(Expression const& expression) const {
+  bool const isPath = expression.kind == Expression::Kind::kPath && expression.operands.empty() &&
+                      !expression.isAbsolute && expression.index != 0;
+  if (!isPath || depth_ == 0 || expression.steps.empty()) return false;
+  Step const& first = expression.steps[0];
+  bool const isToSiblings = first.axis == Axis::kFollowingSibling || first.axis == Axis::kPrecedingSibling;
+  // What the other steps lead to has to lie below the sibling.
+  return isToSiblings && !first.countsPositions && !first.startsBelow &&
+         std::ranges::all_of(expression.steps.begin() + 1, expression.steps.end(), [](Step const& step) {
+           return step.axis == Axis::kChild || step.axis == Axis::kAttribute || IsDescent(step.axis);
+         });
+}
+
+Evaluation::SiblingTexts const& Evaluation::GetSiblingTexts(Expression const& path, Node parent) {
+  auto const known = siblingTexts_.find(path.index);
+  if (known != siblingTexts_.end() && known->second.parent == parent) return known->second;
+  SiblingTexts found{parent, {}};
+  std::span<Step const> const steps = path.steps;
+  Walker walker(tree_, GetScope(steps[0].test));
+  walker.Enter(parent);
+  while (Node const sibling = walker.Next()) {
+    if (!tree_.Passes(sibling, steps[0]) || !PassesPredicates(steps[0], sibling)) continue;
+    std::uint64_t const place = tree_.GetPlace(sibling);
+    TakeSteps(steps.subspan(1), {{&sibling, 1}}, [&](Node node) {
+      found.places.try_emplace(std::string(tree_.GetText(node, text_)), SiblingTexts::Range{place, place})
+          .first->second.last = place;
+      return true;
+    });
+  }
+  return siblingTexts_[path.index] = std::move(found);
+}
+
+bool Evaluation::EqualsSibling(Expression const& nodes, Expression const& path, Context const& context) {
+  if (context.node.GetKind() == Node::kAttribute || !tree_.GetParent(context.node)) return false;
+  auto const& places = GetSiblingTexts(path, tree_.GetParent(context.node)).places;
+  std::uint64_t const own = tree_.GetPlace(context.node);
+  bool const isBefore = path.steps[0].axis == Axis::kPrecedingSibling;
+  bool isFound = false;
+  ForEachNode(nodes, context, [&](Node node) {
+    auto const range = places.find(std::string(tree_.GetText(node, text_)));
+    isFound = range != places.end() && (isBefore ? range->second.first < own : range->second.last > own);
+    return !isFound;
+  });
+  return isFound;
 }
 
 // --- Predicates ---

@@ -33,6 +33,8 @@ class Tree {
   /// Nothing for the document.
   Node GetParent(Node node) const;
   bool IsBelow(Node node, Node above) const;
+  /// A number that tells the place of a node among those with the same parent.
+  std::uint64_t GetPlace(Node node);
 
   /// Whether a node on the axis of a step is what its test asks for.
   bool Passes(Node node, Step const& step);
@@ -72,8 +74,6 @@ class Tree {
 
   Tag const& GetTag(Node element);
   FieldOrder& GetOrder(ClassData& store);
-  /// A number that tells the place of a node among those with the same parent.
-  std::uint64_t GetPlace(Node node);
 
   Object* root_;
   Tag tags_[64];  // by hash, the latest only
