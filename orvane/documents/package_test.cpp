@@ -214,6 +214,19 @@ TEST_F(PackageTest, IsSavedElsewhereAsAWhole) {
   EXPECT_EQ(folder.CountFiles(), 3);
 }
 
+TEST_F(PackageTest, IsReplacedByADocumentThatAnotherHadReplacedThere) {
+  Object* const first = Load(MakeDocument({}));
+  Object* const second = Load(MakeDocument({{"id5", ""}}));
+  Change(second, "second");
+  Connect(second, Load(MakeDocument({})));
+  for (Object* document : {first, second, first}) EXPECT_EQ(Save(document, folder / "a.vlb"), "");
+  EXPECT_EQ(GetMembers("a.vlb").size(), 1u);
+  Object* const top = Load(MakeDocument({{"id5", ""}}));
+  Connect(top, second);
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+  EXPECT_EQ(GetName(GetTarget(Load(folder / "top.xml"), "id5")->GetRoot()), "second");
+}
+
 TEST_F(PackageTest, KnowsTheFormerNameOfItsRoot) {
   std::string const reference = "#ORVANE(VLB-doc/RootDef/ORVANE-doc/id100)";
   Write("a.vlb", {{"qZVDef", MakeDocument({{"id5", "#ORVANE(VLB-doc/bolt/ORVANE-doc/id100)"}})},

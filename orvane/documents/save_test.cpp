@@ -251,19 +251,22 @@ TEST_F(SaveTest, SavesADocumentAnewWhenAnotherTakesItsFile) {
 }
 
 TEST_F(SaveTest, SavesADocumentAnewWhenAStrangerTookItsFile) {
-  folder.Write("lib.xml", MakeDocument({}));
-  Object* lib = Load(folder / "lib.xml");
-  Object* top = Load(MakeDocument({{"id5", ""}}));
-  Connect(top, lib);
-  EXPECT_EQ(Save(top, folder / "top.xml"), "");
-  Object* stranger = Load(MakeDocument({}));
-  Change(stranger, "stranger");
-  EXPECT_EQ(Save(stranger, folder / "lib.xml"), "");
-  EXPECT_EQ(Save(top, folder / "top.xml"), "");
-  Object* const part = GetTarget(Load(folder / "top.xml"), "id5");
-  ASSERT_TRUE(part);
-  EXPECT_EQ(GetName(part->GetRoot()), "id100");
-  EXPECT_EQ(GetName(Load(folder / "lib.xml")), "stranger");
+  for (bool const wasRemoved : {false, true}) {
+    folder.Write("lib.xml", MakeDocument({}));
+    Object* lib = Load(folder / "lib.xml");
+    Object* top = Load(MakeDocument({{"id5", ""}}));
+    Connect(top, lib);
+    EXPECT_EQ(Save(top, folder / "top.xml"), "");
+    if (wasRemoved) std::filesystem::remove(folder / "lib.xml");
+    Object* stranger = Load(MakeDocument({}));
+    Change(stranger, "stranger");
+    EXPECT_EQ(Save(stranger, folder / "lib.xml"), "");
+    EXPECT_EQ(Save(top, folder / "top.xml"), "");
+    Object* const part = GetTarget(Load(folder / "top.xml"), "id5");
+    ASSERT_TRUE(part);
+    EXPECT_EQ(GetName(part->GetRoot()), "id100") << wasRemoved;
+    EXPECT_EQ(GetName(Load(folder / "lib.xml")), "stranger");
+  }
 }
 
 TEST_F(SaveTest, LeavesADocumentThatAnotherReplacesInAReference) {

@@ -118,6 +118,11 @@ Pointer GetPlacePointer(Object* document) {
   return pointer;
 }
 
+Pointer GetOwnPlace(Object* document) {
+  DocumentPlace const* const record = GetPlaceRecord(document);
+  return record && record->IsTaken() ? Pointer() : GetPlacePointer(document);
+}
+
 String GetFullText(Pointer const& document) {
   bool const isTold = document.GetAdapterCount() != 1 || !document.GetLocatorString().IsEmpty();
   return isTold ? document.GetString() : document.GetString() + "#ORVANE(" + document.GetFormat() + "-doc)";

@@ -52,6 +52,8 @@ String GetRealPlace(Pointer const& pointer);
 /// Where a document was last read from or written to, as adapters know it; an invalid pointer when it has no
 /// such place.
 Pointer GetPlacePointer(Object* document);
+/// The same, but also invalid when another document has replaced it there.
+Pointer GetOwnPlace(Object* document);
 
 /// The text of a document's place that tells its format in any case.
 String GetFullText(Pointer const& document);

@@ -37,7 +37,7 @@ bool Fail(Result& result, int code, char const* message) {
 
 /// The package in which a document lies; an invalid pointer when it lies in none.
 Pointer FindPackage(Object* document) {
-  Pointer const place = GetPlacePointer(document->GetRoot());
+  Pointer const place = GetOwnPlace(document->GetRoot());
   return IsInPackage(place) && IsFile(place) ? GetPackage(place) : Pointer();
 }
 

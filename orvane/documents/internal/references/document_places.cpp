@@ -141,7 +141,8 @@ void SettleDocument(Object* document, Pointer const& place, URIResolver& resolve
   // Only a caller's resolver may give relative places a meaning of its own.
   bool const isCallersOwn = Permission(resolver, nullptr).IsAsked();
   Pointer const lasting = isCallersOwn ? place : MakeAbsolute(place);
-  SetPlace(document, IsNative(lasting) ? lasting.GetString() : GetFullText(lasting));
+  SetPlace(document, IsNative(lasting) ? lasting.GetString() : GetFullText(lasting),
+           IsFile(lasting) ? GetRealPath(lasting) : String());
 }
 
 }  // namespace orvane_api

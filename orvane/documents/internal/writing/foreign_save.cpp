@@ -76,7 +76,7 @@ void ForeignSave::SaveTarget(SavedNetwork::Document& document, ReferenceData con
                             .ownersPlace = document.place,
                             .ownersId = site.owner->GetId()};
     // What was written to a file before goes there again.
-    Pointer const former = network_.Follow(GetPlacePointer(document.root));
+    Pointer const former = network_.Follow(GetOwnPlace(document.root));
     SavedPlaces::Choice const choice =
         ChoosePlace(*adapter.GetAdapter(), source, GetReferredFile(value->GetString(), former));
     place = choice.place;

@@ -17,12 +17,6 @@
 namespace orvane_api {
 namespace {
 
-/// An invalid pointer for a document that another one has replaced in its place, or that never had one.
-Pointer FindFormerPlace(Object* root) {
-  Pointer const place = GetPlacePointer(root);
-  return TakenFiles::HasLost(root, place) ? Pointer() : place;
-}
-
 /// Whether the document's file holds others, too. What is written holds only one.
 bool SharesFile(Object* root, String const& file) {
   DocumentPlace const* const record = GetPlaceRecord(root);
@@ -39,7 +33,7 @@ SavedNetwork::SavedNetwork(Object* object, Pointer const& place, Adapter* transp
       transport_(transport),
       resolver_(resolver),
       permission_(resolver, options),
-      places_(place, FindFormerPlace(object->GetRoot()), transport, resolver) {
+      places_(place, GetOwnPlace(object->GetRoot()), transport, resolver) {
   Add(object->GetRoot()).place = place;
   Survey(GetFirst());
 }
@@ -92,7 +86,7 @@ SavedNetwork::Document& SavedNetwork::Add(Object* root) {
   known = &documents_.emplace_back();
   Document& document = *known;
   document.root = root;
-  document.formerPlace = FindFormerPlace(root);
+  document.formerPlace = GetOwnPlace(root);
   bool const wasPlaced = !GetPlace(root).IsEmpty();
   // A caller may have told the resolver where a document will lie.
   if (!wasPlaced && resolver_.FindPointer(Handle(root), document.formerPlace)) document.canBeWritten = false;
@@ -126,11 +120,10 @@ SavedNetwork::Document* SavedNetwork::Find(Object* root) {
 }
 
 void SavedNetwork::TakeFiles(Vector<Document*> const& others) const {
-  if (!places_.ReplacesAnother()) return;
-  TakenFiles::Add(documents_.front().place, true);
+  if (places_.TakesFile()) TakenFiles::Add(documents_.front().place, places_.ReplacesAnother());
   for (Document const* other : others) {
     bool const isItsOwn = GetRealFile(other->place) == other->formerFile;
-    if (!other->isNew && !isItsOwn) TakenFiles::Add(other->place, false);
+    if (!isItsOwn && !IsInPackage(other->place)) TakenFiles::Add(other->place, false);
   }
 }
 

@@ -31,13 +31,14 @@ Pointer FindPlace(Adapter& adapter, String const& name, int tries = 0) {
 
 SavedPlaces::SavedPlaces(Pointer const& first, Pointer const& former, Adapter* transport,
                          URIResolver& resolver)
-    : package_(VLB::Find(transport)), resolver_(resolver), replacesAnother_(false) {
+    : package_(VLB::Find(transport)), resolver_(resolver) {
   if (!transport || !first.IsValid()) return;
   first_ = GetRealFile(first);
   reserved_.Add(first_);  // whoever else may have it, the caller has named it
   if (!IsFile(first) || (package_ && package_->KeepsMembers())) return;
   whole_ = GetRealPath(first);
-  replacesAnother_ = Exists(first) && !(former.IsValid() && GetRealFile(former) == first_);
+  takesFile_ = !(former.IsValid() && GetRealFile(former) == first_);
+  replacesAnother_ = takesFile_ && Exists(first);
 }
 
 bool SavedPlaces::IsFirst(Pointer const& place) const { return GetRealFile(place) == first_; }

@@ -24,7 +24,9 @@ class SavedPlaces {
   bool IsFirst(Pointer const& place) const;
   /// Whether nothing of what lies in a place now is left once the first document is saved.
   bool IsReplaced(Pointer const& place) const;
-  /// Whether the first document takes the file of another, and so the place of all that belongs to that.
+  /// Whether the first document comes to a file that wasn't its own.
+  bool TakesFile() const { return takesFile_; }
+  /// Whether another lies there, so that it takes the place of all that belongs to that.
   bool ReplacesAnother() const { return replacesAnother_; }
 
   /// Forgets which documents have their places, since they are given anew.
@@ -54,7 +56,8 @@ class SavedPlaces {
   URIResolver& resolver_;
   String first_;  // its file
   String whole_;  // of which nothing else will be left
-  bool replacesAnother_;
+  bool takesFile_ = false;
+  bool replacesAnother_ = false;
   ReservedFiles reserved_;
   std::set<String> held_;         // by what stays there so far
   std::map<String, Kind> given_;  // to what is written

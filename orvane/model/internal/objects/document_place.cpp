@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <utility>
 
 #include "orvane/core/internal/memory.h"
 #include "orvane/model/internal/objects/class_data.h"
@@ -14,9 +15,12 @@ void DocumentPlace::ForgetNeighbours() {
   neighbours_.clear();
 }
 
-void DocumentPlace::SetLocator(String const& locator) {
+void DocumentPlace::Set(String locator, String const& path) {
+  OccupiedFile* const file = path.IsEmpty() ? nullptr : OccupiedFile::Enter(path);
   ForgetNeighbours();
-  locator_ = locator;
+  locator_ = std::move(locator);
+  if (file_) file_->Leave();
+  file_ = file;
   time_ = GetNextTime();
 }
 
@@ -57,11 +61,11 @@ String const& GetPlace(Object* document) {
   return place ? place->GetLocator() : String::EmptyString();
 }
 
-void SetPlace(Object* document, String const& locator) {
+void SetPlace(Object* document, String const& locator, String const& path) {
   ObjectAccessGuard store(document);
   DocumentPlace* place = GetPlaceRecord(document);
   if (!place) store->SetExtension(ClassData::kPlace, place = New<DocumentPlace>());
-  place->SetLocator(locator);
+  place->Set(locator, path);
   store->SetUnsaved(false);
 }
 

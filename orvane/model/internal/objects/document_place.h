@@ -9,6 +9,7 @@
 #include "orvane/core/result.h"
 #include "orvane/core/string.h"
 #include "orvane/model/internal/objects/object_link.h"
+#include "orvane/model/internal/objects/occupied_file.h"
 
 namespace orvane_api {
 
@@ -28,13 +29,17 @@ class DocumentPlace : public Allocator {
   DocumentPlace() = default;
   DocumentPlace(DocumentPlace const&) = delete;
   DocumentPlace& operator=(DocumentPlace const&) = delete;
-  ~DocumentPlace() { ForgetNeighbours(); }
+  ~DocumentPlace() {
+    ForgetNeighbours();
+    if (file_) file_->Leave();
+  }
 
   String const& GetLocator() const { return locator_; }
-  /// Forgets the neighbours.
-  void SetLocator(String const& locator);
-  /// Tells which of two documents came to its place first.
-  std::uint64_t GetTime() const { return time_; }
+  /// Forgets the neighbours. The path is that of the file, if the place is one.
+  void Set(String locator, String const& path);
+  /// Whether another document lies there by now.
+  bool IsTaken() const { return file_ && time_ < file_->GetTakingTime(); }
+  /// Tells what came first.
   static std::uint64_t GetNextTime() { return lastTime_.fetch_add(1, std::memory_order_relaxed) + 1; }
 
   /// Must be called when an element that references name gets another id, or leaves the document.
@@ -74,6 +79,7 @@ class DocumentPlace : public Allocator {
   static inline constinit std::atomic<std::uint64_t> lastTime_ = 0;
 
   String locator_;
+  OccupiedFile* file_ = nullptr;
   std::uint64_t time_ = 0;
   std::uint64_t lastNaming_ = 0;
   Neighbours neighbours_;
@@ -86,7 +92,8 @@ DocumentPlace* GetPlaceRecord(Object* document);
 DocumentPlace* SharePlace(Object* document);
 /// Empty for a document that was neither read nor written yet.
 String const& GetPlace(Object* document);
-/// From now on the document counts as the same that lies there, until something in it changes.
-void SetPlace(Object* document, String const& locator);
+/// From now on the document counts as the same that lies there, until something in it changes. The path is
+/// that of the file, if the place is one.
+void SetPlace(Object* document, String const& locator, String const& path);
 
 }  // namespace orvane_api

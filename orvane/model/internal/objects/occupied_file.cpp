@@ -1,0 +1,40 @@
+#include "orvane/model/internal/objects/occupied_file.h"
+
+#include <map>
+#include <mutex>
+
+#include "orvane/core/standard_allocator.h"
+
+namespace orvane_api {
+
+struct OccupiedFile::All {
+  std::mutex mutex;
+  std::map<String, OccupiedFile, std::less<>, StandardAllocator<std::pair<String const, OccupiedFile>>> files;
+};
+
+/// Never destroyed: documents may go after this library's globals.
+OccupiedFile::All& OccupiedFile::GetAll() {
+  static All& all = *new All;
+  return all;
+}
+
+OccupiedFile* OccupiedFile::Enter(String const& path) {
+  std::lock_guard const lock(GetAll().mutex);
+  auto const entry = GetAll().files.try_emplace(path).first;
+  entry->second.path_ = &entry->first;
+  ++entry->second.uses_;
+  return &entry->second;
+}
+
+void OccupiedFile::Leave() {
+  std::lock_guard const lock(GetAll().mutex);
+  if (--uses_ == 0) GetAll().files.erase(GetAll().files.find(*path_));
+}
+
+void OccupiedFile::Take(String const& path, std::uint64_t time) {
+  std::lock_guard const lock(GetAll().mutex);
+  auto const found = GetAll().files.find(path);
+  if (found != GetAll().files.end()) found->second.takingTime_ = time;
+}
+
+}  // namespace orvane_api
