@@ -1,5 +1,7 @@
 #include "orvane/delta/internal/user_data.h"
 
+#include <utility>
+
 #include "orvane/core/internal/codes.h"
 
 namespace orvane_api {
@@ -76,16 +78,25 @@ void UserDataMerger::Merge(Object& element, orvane60::DeltaModify& modify, Resul
   }
 }
 
-/// It takes the place of those with the same title.
+/// It takes the place of those with the same title and, unless it brings its own, what lies in them.
 void UserDataMerger::MergeValue(Object* value, String const& title, UserData* data, Result& result) {
-  std::vector<Object*>& former = index_.GetValues(data, title);
+  std::vector<Object*>& known = index_.GetValues(data, title);
+  std::vector<Object*> const former = std::exchange(known, {});
   for (Object* each : former) {
     each->SetOwner(nullptr);
     loose_.Add(each);
   }
-  former.clear();
   Move(value, data, result);
-  if (value->GetOwner()) former.push_back(value);
+  if (!value->GetOwner()) return;
+  known.push_back(value);
+
+  Array<Object*> children;
+  value->GetElements(children);
+  if (children.GetSize() > 0) return;
+  for (Object* each : former) {
+    each->GetElements(children);
+    for (Object* child : children) Move(child, value, result);
+  }
 }
 
 void UserDataMerger::Move(Object* element, Object* owner, Result& result) {
