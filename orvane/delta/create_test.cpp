@@ -80,6 +80,15 @@ TEST(CreateDeltaTest, WritesTheDifference) {
        "3</Transform></InstanceGraph></ProductDef>",
        "<Modify targetRef='#t' attributeName='type' values='scale'></Modify><Modify "
        "targetRef='#t'>1</Modify>"},
+      // Files may have any name, and their elements say whether to load them.
+      {"<ProductDef id='d'><Representation id='r' location='a.stl'/><Representation id='s' load='true'/>"
+       "<Representation id='t' load='true'/></ProductDef>",
+       "<ProductDef id='d'><Representation id='r' location='50%2525.stl' load='true'/><Representation "
+       "id='s'/><Representation id='t' load='true' location='a.stl'/></ProductDef>",
+       "<Modify targetRef='#r' attributeName='location' values='50%2525.stl'></Modify><Modify targetRef='#r' "
+       "attributeName='load' values='true'></Modify><Modify op='delete' targetRef='#s' "
+       "attributeName='load'></Modify><Modify op='add' targetRef='#t' attributeName='location' "
+       "values='a.stl'></Modify>"},
       // Elements without an id go by their places.
       {"<ProductDef id='d'><UserData><UserValue title='a' value='1'/><UserValue title='b' "
        "value='2'/></UserData></ProductDef>",
@@ -104,6 +113,14 @@ TEST(CreateDeltaTest, WritesTheDifference) {
        "value='3'></UserValue><UserValue title='b' value='4'></UserValue></UserData></Modify>",
        "",
        {.userData = "SINGLE"}},
+      {"<ProductDef id='d'><UserData type='t'><UserValue title='a' value='1'><UserList "
+       "id='l'/></UserValue></UserData></ProductDef>",
+       "<ProductDef id='d'><UserData type='t'><UserValue title='a' value='2'><UserList "
+       "id='l'/></UserValue></UserData></ProductDef>",
+       "<Modify op='modifyUserData' targetRef='#d'><UserData type='t'><UserValue title='a' "
+       "value='2'></UserValue></UserData></Modify>",
+       "",
+       {.userData = "single"}},
       {"<ProductDef id='d'><UserData type='t'><UserValue title='a' value='1'/><UserValue title='a' "
        "value='2'/></UserData></ProductDef>",
        "<ProductDef id='d'><UserData type='t'><UserValue title='a' value='3'/><UserValue title='a' "

@@ -1,5 +1,6 @@
 #include "orvane/delta/internal/changes.h"
 
+#include "orvane/documents/internal/locators.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/values/text_values.h"
 #include "orvane/model/internal/values/values.h"
@@ -86,10 +87,19 @@ void ChangeFinder::AddExternal(FieldData const* master, FieldData const* modifie
   auto const getURI = [](FieldData const* value) {
     return value && value->IsSet() ? value->GetURIs()[0] : nullptr;
   };
+  auto const getLocation = [](ExternalRep const* uri) {
+    return uri ? EscapeLocator(uri->GetString()) : String();
+  };
+  auto const getLoad = [](ExternalRep const* uri) { return uri && uri->GetLoad(); };
   ExternalRep const* const was = getURI(master);
   ExternalRep const* const is = getURI(modified);
-  Add("location", was ? was->GetString() : String(), is ? is->GetString() : String());
-  if (is) Add("load", was && was->GetLoad() ? "true" : "false", is->GetLoad() ? "true" : "false");
+  String const location = getLocation(is);
+  Add("location", getLocation(was), location);
+
+  bool const goesWithLocation = was && was->HasText() && location.IsEmpty();
+  bool const isLoaded = getLoad(is);
+  if (isLoaded == (getLoad(was) && !goesWithLocation)) return;
+  changes_.push_back({"load", isLoaded ? "true" : "", isLoaded ? Change::kReplaced : Change::kRemoved});
 }
 
 void ChangeFinder::AddReferences(FieldDescriptor* field, FieldData const* master, FieldData const* modified) {

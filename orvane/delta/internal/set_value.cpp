@@ -4,6 +4,8 @@
 
 #include "orvane/core/internal/codes.h"
 #include "orvane/model/internal/encoding/value_text.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/values/values.h"
 
 namespace orvane_api {
 namespace {
@@ -34,6 +36,12 @@ void RemoveReferences(Object& element, String const& name, std::vector<Object*> 
   if (left.GetSize() != references.GetSize()) result.Merge(element.SetAttributeValue(name, left));
 }
 
+/// Whether the attribute belongs to a reference to an external document: it holds one location at most.
+bool HoldsLocation(Object& element, String const& name) {
+  FieldDescriptor const* const field = FindField(*ObjectAccessGuard(&element), name, kAttributes);
+  return field && field->GetType() == kExternalField;
+}
+
 }  // namespace
 
 void SetValue(Object& element, orvane60::DeltaModify const& modify, std::vector<Object*> const& targets,
@@ -50,10 +58,11 @@ void SetValue(Object& element, orvane60::DeltaModify const& modify, std::vector<
   if (field.IsReference()) values = idChanges.Translate(values);
 
   orvane60::eDeltaModifyOpType const op = modify.GetOp();
-  if (op == orvane60::eDeltaModifyOpTypeAdd) {
+  bool const isAdded = op == orvane60::eDeltaModifyOpTypeAdd;
+  if (isAdded && !HoldsLocation(element, name)) {
     field.IsReference() ? AddReferences(element, name, targets, values, result)
                         : AddText(element, name, values, result);
-  } else if (op == orvane60::eDeltaModifyOpTypeReplace) {
+  } else if (isAdded || op == orvane60::eDeltaModifyOpTypeReplace) {
     result.Merge(element.SetAttributeValue(name, values));
   } else if (op == orvane60::eDeltaModifyOpTypeDelete) {
     result.Merge(element.ResetAttributeValue(name));
