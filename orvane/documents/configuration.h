@@ -54,8 +54,9 @@ class ORVANE_EXPORT Configuration : public Object {
 /// changes the configuration.
 class ORVANE_EXPORT ConfigurationRef {
  public:
-  /// With the option "serialise", idle objects leave memory until the instance ends. Throws `Exception` 19
-  /// for a wrong number among the options below it, and 527 when there is no file for the objects.
+  /// With the option "serialise", idle objects leave memory until the instance ends; after that none does,
+  /// also if an outer instance asked for it. Throws `Exception` 19 for a wrong number among the options below
+  /// it, and 527 when there is no file for the objects. Then the configuration that was active stays so.
   explicit ConfigurationRef(Configuration* configuration);
   ConfigurationRef(ConfigurationRef const&) = delete;
   ConfigurationRef& operator=(ConfigurationRef const&) = delete;
