@@ -275,7 +275,9 @@ void ClassMaker::FindAttributes(ClassDescriptorImpl& made, SchemaElement const& 
   for (auto const& child : holder.children) {
     if (child->name == u"annotation") continue;
     if (!(child->name == kind)) {
+      path_.Enter(*child);
       FindAttributes(made, *child, kind);
+      path_.Leave();
     } else if (child->name == u"attribute") {
       AddAttribute(made, *child);
     } else {
@@ -343,9 +345,9 @@ void ClassMaker::AddAttributeGroup(ClassDescriptorImpl& made, SchemaElement cons
       made.SetBaseClass(String("IdObject"));
   } else {
     SchemaElement const& group = definitions_.Get("attributeGroup", name);
-    groupPath_.Enter(group);
+    path_.Enter(group);
     if (attributeGroups_.insert(&group).second) AddAttributes(made, group);
-    groupPath_.Leave();
+    path_.Leave();
   }
 }
 

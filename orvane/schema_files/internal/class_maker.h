@@ -64,7 +64,7 @@ class ClassMaker {
   std::unordered_set<SchemaElement const*> const users_;      // the roots of files that import this one
   std::set<String> attributes_;                               // that the class has already
   std::unordered_set<SchemaElement const*> attributeGroups_;  // the same
-  DefinitionPath groupPath_;
+  DefinitionPath path_;
 };
 
 }  // namespace orvane_api

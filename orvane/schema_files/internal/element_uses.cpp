@@ -45,7 +45,9 @@ ElementUses ElementCollector::Collect(SchemaElement const& holder) {
     } else if (child->name == u"group" && !child->Get(u"ref").IsEmpty()) {
       added = CollectGroup(definitions_.Get("group", child->Resolve(child->Get(u"ref"))));
     } else {
+      path_.Enter(*child);
       added = Collect(*child);
+      path_.Leave();
     }
     if (IsRepeated(*child)) added.Repeat();
     uses.Merge(added, holder.name == u"choice");

@@ -265,6 +265,24 @@ TEST_F(SchemaAdapterTest, AttributesOfXmlSchemaAreNotThoseOfTheElement) {
             "<m:Data id=\"id3\" type=\"b\"></m:Data>");
 }
 
+/// A type whose groups lead further and further down.
+std::string ExtendByDeepGroups(std::string const& kind) {
+  constexpr int kGroups = 20, kDepth = 60;
+  std::string definitions = Extend("A", "<xsd:" + kind + " ref='m:G0'/>");
+  std::string inner, outer;
+  for (int i = 0; i < kDepth; ++i) {
+    inner += "<xsd:sequence>";
+    outer += "</xsd:sequence>";
+  }
+  for (int i = 0; i < kGroups; ++i) {
+    std::string const next =
+        i + 1 < kGroups ? "<xsd:" + kind + " ref='m:G" + std::to_string(i + 1) + "'/>" : "";
+    definitions += "<xsd:" + kind + " name='G" + std::to_string(i) + "'>" + inner + next + outer;
+    definitions += "</xsd:" + kind + ">";
+  }
+  return definitions;
+}
+
 TEST_F(SchemaAdapterTest, WhatCannotBeAClassIsRefused) {
   struct {
     std::string definitions;
@@ -297,6 +315,10 @@ TEST_F(SchemaAdapterTest, WhatCannotBeAClassIsRefused) {
       {"<xsd:complexType name='T'><xsd:complexContent><xsd:extension base='m:T'/></xsd:complexContent>"
        "</xsd:complexType>",
        "!520 Circular definition of: <complexType name=\"http://example.org/m:T\">."},
+      {ExtendByDeepGroups("group"),
+       "!520 Too many definitions lead to: <sequence name=\"http://example.org/m:\">."},
+      {ExtendByDeepGroups("attributeGroup"),
+       "!520 Too many definitions lead to: <sequence name=\"http://example.org/m:\">."},
   };
   for (auto const& [definitions, message] : cases) {
     EXPECT_EQ(Refuse(definitions), message);

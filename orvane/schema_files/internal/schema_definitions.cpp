@@ -74,7 +74,7 @@ XmlQualifiedName SchemaDefinitions::GetQualifiedClassName(SchemaElement const& t
 }
 
 void DefinitionPath::Enter(SchemaElement const& definition) {
-  constexpr std::size_t kLongest = 500;
+  constexpr std::size_t kLongest = 1000;
   if (std::ranges::find(path_, &definition) != path_.end())
     throw RefuseSchema("Circular definition of: " + Describe(definition) + ".");
   if (path_.size() == kLongest)

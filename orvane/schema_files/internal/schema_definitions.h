@@ -47,10 +47,11 @@ class SchemaDefinitions {
   Table elementsOfType_;  // by the name of the type, without a kind
 };
 
-/// The way from definition to definition, to tell when it leads back.
+/// The way from definition to definition, and down through what is nested in them, to tell when it leads
+/// back. Most follow it by calls of functions, so no stack lasts for any length.
 class DefinitionPath {
  public:
-  /// Throws `Exception` 520 for a definition that is on the way already.
+  /// Throws `Exception` 520 for what is on the way already, and at the end of a way that is too long.
   void Enter(SchemaElement const& definition);
   void Leave() { path_.pop_back(); }
 
