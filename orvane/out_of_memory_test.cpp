@@ -610,6 +610,15 @@ TEST_P(OutOfMemoryTest, StructuresAreFoundAgain) {
   });
 }
 
+TEST_P(OutOfMemoryTest, PointerRefsHoldAPointer) {
+  auto const make = [] {
+    PointerRef pointer(String("a.xml#id5"));
+    EXPECT_NE(pointer.Get(), nullptr);
+    return true;
+  };
+  TryEachRequest([] {}, make, [](bool) {});
+}
+
 INSTANTIATE_TEST_SUITE_P(, OutOfMemoryTest, testing::Values(Shortage::kOneRequest, Shortage::kForEver),
                          [](auto const& info) {
                            return info.param == Shortage::kForEver ? "ForEver" : "Once";

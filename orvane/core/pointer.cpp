@@ -4,6 +4,7 @@
 #include <string>
 
 #include "orvane/core/internal/codes.h"
+#include "orvane/core/internal/memory.h"
 #include "orvane/core/string_constant.h"
 
 namespace orvane_api {
@@ -501,5 +502,8 @@ int Pointer::UnescapeString(String const& text, String& out, unsigned long escap
   out = String(unescaped);
   return 1;
 }
+
+PointerRef::PointerRef() : AutoPtr(New<Pointer>()) {}
+PointerRef::PointerRef(String const& text) : AutoPtr(New<Pointer>(text)) {}
 
 }  // namespace orvane_api

@@ -143,8 +143,8 @@ class ORVANE_EXPORT Pointer : public Allocator {
 /// Holds a pointer of its own for as long as it lives.
 class ORVANE_EXPORT PointerRef : public AutoPtr<Pointer> {
  public:
-  PointerRef() : AutoPtr(new Pointer) {}
-  explicit PointerRef(String const& text) : AutoPtr(new Pointer(text)) {}
+  PointerRef();
+  explicit PointerRef(String const& text);
   explicit PointerRef(char16_t const* text) : PointerRef(String(text, -1)) {}
 };
 

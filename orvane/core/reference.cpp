@@ -6,6 +6,7 @@
 #include "orvane/core/internal/memory.h"
 
 namespace orvane_api {
+
 struct Reference::HandleList : Allocator, Array<Handle> {
   HandleList() = default;
   explicit HandleList(Array<Handle> const& handles) : Array(handles) {}

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/storage/compound_file.h"
 #include "orvane/core/internal/storage/member_streams.h"
 #include "orvane/core/internal/writing.h"
@@ -14,12 +15,9 @@ namespace orvane_api {
 namespace {
 
 enum Code {
-  kFailed = 2,
   kExists = 256,
   kNoAccess = 257,
-  kNotWritten = 258,
   kNotReadable = 259,
-  kNotRewound = 260,
   kInvalid = 261,
   kIsOpen = 768,
   kNotOpened = 769,
@@ -35,19 +33,16 @@ std::u16string ToStoredName(String const& name) {
   return stored;
 }
 
-/// The way that Open checks a stream, with the errors that it answers.
-void CheckAccess(Stream* stream) {
-  if (!stream) throw Exception(kInvalid, "Unable to read from input string");
+/// Why a stream can't hold a container; null when it can.
+char const* FindObstacle(Stream* stream) {
+  if (!stream) return "Unable to read from input string";
   bool const reads = stream->GetMode() & kReadMode, writes = stream->GetMode() & kWriteMode;
-  if (!reads && !writes) throw Exception(kNoAccess, "No open mode specified for input stream");
+  if (!reads && !writes) return "No open mode specified for input stream";
   unsigned long length = 0;
-  if (!stream->GetLength(length))
-    throw Exception(kNoAccess, "Unable to open the give stream as a storage object");
-  if (length > 0 && !reads)
-    throw Exception(kNoAccess, "Attempted to open stream as storage without read-access");
-  if (length > 0 && !stream->Rewind()) throw Exception(kNotRewound, "Unable to rewind input stream to start");
-  if (length == 0 && !writes)
-    throw Exception(kNoAccess, "Attempted to create storage on stream without write-access");
+  if (!stream->GetLength(length)) return "Unable to open the give stream as a storage object";
+  if (length == 0) return writes ? nullptr : "Attempted to create storage on stream without write-access";
+  if (!reads) return "Attempted to open stream as storage without read-access";
+  return stream->Rewind() ? nullptr : "Unable to rewind input stream to start";
 }
 
 std::optional<CompoundFile::Id> FindMember(CompoundFile const& file, String const& name) {
@@ -97,7 +92,7 @@ struct Storage::Container {
     try {
       std::exchange(file, nullptr)->Commit();
     } catch (Exception const& failure) {
-      return Result(kNotWritten, failure.GetMessage());
+      return Result(kWriteFailure, failure.GetMessage());
     }
     return Result();
   }
@@ -121,7 +116,7 @@ Storage::~Storage() = default;
 Result Storage::Open(Stream* stream) {
   if (container_ && container_->file) return Result(kIsOpen, "The storage is already open");
   try {
-    CheckAccess(stream);
+    if (char const* const obstacle = FindObstacle(stream)) return Result(kNotOpened, obstacle);
     auto opened = std::make_shared<Container>();
     opened->file = std::make_shared<CompoundFile>(*stream);
     opened->mode = stream->GetMode();
@@ -142,7 +137,7 @@ std::unique_ptr<Stream> AddMember(Storage& storage, String const& name, Result& 
   auto* const container = storage.container_.get();
   if (!container || !container->file) return refuse(kIsClosed, "");
   if (!(container->mode & kWriteMode))
-    return refuse(kNotWritten, "The storage stream has not been opened with write access");
+    return refuse(kWriteFailure, "The storage stream has not been opened with write access");
   if (name.GetLength() > static_cast<int>(CompoundFile::kLongestName))
     return refuse(kInvalid, "Stream name must be 31 characters or less: " + name);
   if (container->file->Find(CompoundFile::kRoot, ToStoredName(name)))
@@ -162,7 +157,7 @@ Result Storage::AddStream(String const& name, Stream* contents) {
   Result result;
   std::unique_ptr<Stream> const member = AddMember(*this, name, result);
   if (!member) return result;
-  if (!CopyStream(*contents, *member) || !member->Close()) return Result(kFailed);
+  if (!CopyStream(*contents, *member) || !member->Close()) return Result(kFailure);
   container_->added.Add(name);
   return result;
 }
@@ -171,12 +166,12 @@ Result Storage::GetStream(String const& name, Stream*& stream) {
   stream = nullptr;
   if (!container_ || !container_->file) return Result(kIsClosed);
   if (!(container_->mode & kReadMode))
-    return Result(kFailed, "The given storage has not been opened with read access");
+    return Result(kFailure, "The given storage has not been opened with read access");
   auto const member = FindMember(*container_->file, name);
   if (!member || container_->file->IsStorage(*member))
-    return Result(kFailed, "Unable to find '" + name + "' stream in storage");
+    return Result(kFailure, "Unable to find '" + name + "' stream in storage");
   std::unique_ptr<Stream> opened = OpenMember(container_->file, *member);
-  if (!opened) return Result(kFailed);
+  if (!opened) return Result(kFailure);
   opened->SetName(name);
   stream = opened.release();
   return Result();
@@ -195,7 +190,7 @@ Result Storage::GetStreamNames(Array<String>& names) {
 Result Storage::DeleteStream(String const& name) {
   if (!container_ || !container_->file) return Result(kIsClosed);
   if (!(container_->mode & kWriteMode))
-    return Result(kNotWritten, "The storage stream has not been opened with write access");
+    return Result(kWriteFailure, "The storage stream has not been opened with write access");
   if (name.GetLength() > static_cast<int>(CompoundFile::kLongestName))
     return Result(kInvalid, "Stream name must be 31 characters or less: " + name);
   auto const member = container_->file->Find(CompoundFile::kRoot, ToStoredName(name));

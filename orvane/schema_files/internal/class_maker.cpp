@@ -65,7 +65,7 @@ void SetTargets(FieldDescriptor& field, SchemaElement const& attribute, SimpleTy
 void CheckAttributeName(FieldDescriptor const& field) {
   String const& name = field.GetName();
   if (IsUpper(name))
-    throw Exception(kWrongAttributeName,
+    throw Exception(kUnknownName,
                     Show("attribute", {{"name", name}}) + " must start with a lowercase character.");
   int const kind = field.GetType();
   bool const isList = kind == kIdRefsField || kind == kUrisField;

@@ -60,7 +60,7 @@ void ClassRegistration::Compare(ClassDescriptorImpl& known, ClassDescriptorImpl&
                              : !isNewer || known.IsGeneric() || KeepsFields(known, described);
     if (!isRight) throw RefuseSchema(conflict);
   } else if (!known.IsFromDocument()) {
-    if (!AgreeOnValues(known, described)) result_.AddError(kWrongSchema, ErrorSeverity::Warning, conflict);
+    if (!AgreeOnValues(known, described)) result_.AddError(kUnfitContent, ErrorSeverity::Warning, conflict);
   } else if (!known.IsForeign()) {
     Reconcile(known, described);
   }

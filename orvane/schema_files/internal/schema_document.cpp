@@ -8,8 +8,8 @@
 namespace orvane_api {
 namespace {
 
-void Check(bool isRight, char const* message, SchemaFault fault = kWrongSchema) {
-  if (!isRight) throw Exception(fault, message);
+void Check(bool isRight, char const* message, int code = kUnfitContent) {
+  if (!isRight) throw Exception(code, message);
 }
 
 }  // namespace
@@ -41,10 +41,10 @@ void SchemaDocument::CheckForms() const {
     throw RefuseSchema("Unexpected root object type. Should be: \"schema\" but is: " + root_->name);
   }
   Check(root_->Get(u"elementFormDefault") == u"qualified",
-        "schema::elementFormDefault must have a value of \"qualified\"", kWrongForm);
+        "schema::elementFormDefault must have a value of \"qualified\"", kWrongWord);
   String const& form = root_->Get(u"attributeFormDefault");
   Check(form.IsEmpty() || form == u"unqualified",
-        "schema::attributeFormDefault must have a value of \"unqualified\"", kWrongForm);
+        "schema::attributeFormDefault must have a value of \"unqualified\"", kWrongWord);
 }
 
 void SchemaDocument::ReadInfo() {

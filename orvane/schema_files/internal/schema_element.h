@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/result.h"
 #include "orvane/core/string.h"
 
@@ -13,9 +14,8 @@ namespace orvane_api {
 class Object;
 class Stream;
 
-/// The codes of what is wrong with a schema.
-enum SchemaFault : int { kWrongSchema = 520, kWrongForm = 523, kWrongAttributeName = 525 };
-inline Exception RefuseSchema(String const& message = String()) { return Exception(kWrongSchema, message); }
+/// What to throw for a schema that can't be used.
+inline Exception RefuseSchema(String const& message = String()) { return Exception(kUnfitContent, message); }
 
 /// A name with the namespace that its prefix stands for.
 struct XmlQualifiedName {

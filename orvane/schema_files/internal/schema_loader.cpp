@@ -37,7 +37,7 @@ bool IsFolder(String const& path) {
 }
 
 void ReportMissing(String const& location, Result& result) {
-  result.AddError(kWrongSchema, "Unable to load schema: \"" + location + "\".");
+  result.AddError(kUnfitContent, "Unable to load schema: \"" + location + "\".");
 }
 
 }  // namespace

@@ -15,8 +15,6 @@ using Sector = SectorTable::Sector;
 
 static_assert(std::endian::native == std::endian::little, "numbers are read and written as they stand");
 
-constexpr int kUnreadable = 257;
-constexpr int kNoContainer = 261;
 constexpr unsigned char kSignature[] = {0xD0, 0xCF, 0x11, 0xE0, 0xA1, 0xB1, 0x1A, 0xE1};
 constexpr std::size_t kHeaderSize = 512;
 constexpr std::size_t kEntrySize = 128;
@@ -81,7 +79,7 @@ std::vector<char> ToBytes(std::vector<Sector> const& sectors) {
 }
 
 [[noreturn]] void RefuseContainer() {
-  throw Exception(kUnreadable, "Unable to open the give stream as a storage object");
+  throw Exception(Exception::kStreamFailed, "Unable to open the give stream as a storage object");
 }
 
 std::u16string MakeKey(std::u16string_view name) { return std::u16string(String(name).UpperCase().View()); }
@@ -102,7 +100,7 @@ CompoundFile::CompoundFile(Stream& stream) : stream_(stream) {
   header_.resize(std::min<std::uint64_t>(length_, kHeaderSize));
   ReadAt(0, header_);
   if (header_.size() < kHeaderSize || std::memcmp(header_.data(), kSignature, sizeof kSignature) != 0)
-    throw Exception(kNoContainer, "The given stream is not a valid storage object");
+    throw Exception(Exception::kStreamFailed, "The given stream is not a valid storage object");
   ReadHeader(header_);
 }
 

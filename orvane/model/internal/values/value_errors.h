@@ -37,7 +37,7 @@ inline constexpr ValueError kMissing{kFlawedDocument, "Missing attribute: \"%s\"
 
 // Of texts.
 inline constexpr ValueError kOverflow{kFailure, "Unable to convert one of: \"%s\" to integer. Overflow?."};
-inline constexpr ValueError kUnknownWord{523, "\"%s\" is not an allowed value of the enum: \"%s\".",
+inline constexpr ValueError kUnknownWord{kWrongWord, "\"%s\" is not an allowed value of the enum: \"%s\".",
                                          ErrorSeverity::Warning};
 inline constexpr ValueError kWrongContentClass{kFailure, "Unexpected element class: \"%s\"."};
 inline constexpr ValueError kNoTextForm{kWrongArgument, ""};
@@ -59,7 +59,7 @@ inline constexpr ValueError kNotOneId{kUnresolvedReference, "More then one IDREF
 inline constexpr ValueError kNotOneURI{kUnresolvedReference, "More then one URI ref exists"};
 inline constexpr ValueError kNoSuchIndex{Exception::kOutOfRange, ""};
 inline constexpr ValueError kWrongFlags{kWrongArgument, "flags"};
-inline constexpr ValueError kExistsAlready{20, "At least one supplied reference already exists."};
+inline constexpr ValueError kExistsAlready{kAlreadyThere, "At least one supplied reference already exists."};
 inline constexpr ValueError kNoReferenceList{kFailure, "Incorrect Field Type."};
 
 }  // namespace orvane_api
