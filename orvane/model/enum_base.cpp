@@ -5,11 +5,12 @@
 #include "orvane/core/exception.h"
 #include "orvane/core/internal/codes.h"
 #include "orvane/model/internal/classes/enum_table.h"
+#include "orvane/model/internal/classes/field_descriptor.h"
 
 namespace orvane_api {
 
 int EnumBase::Init() {
-  static constinit std::atomic<int> next = 10001;
+  static constinit std::atomic<int> next = kLastPlainKind + 1;
   return next++;
 }
 

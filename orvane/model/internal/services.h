@@ -55,6 +55,7 @@ inline DocumentServices& GetDocumentServices() {
   static constinit DocumentServices services;
   return services;
 }
+
 /// Whether the active configuration counts empty attributes as set.
 inline bool KeepsEmptyAttributes() {
   auto const keeps = GetDocumentServices().keepsEmptyAttributes;

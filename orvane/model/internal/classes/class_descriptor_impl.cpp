@@ -369,8 +369,7 @@ void ClassDescriptorImpl::TakeFields(ClassDescriptorImpl& newer) {
   for (FieldPointer& field : newer.fields_) {
     auto isSame = [&](FieldPointer const& old) { return old && old->GetName() == field->GetName(); };
     auto old = std::find_if(former.begin(), former.end(), isSame);
-    std::atomic<FieldDescriptor*>* place =
-        old != former.end() && (*old)->place_ ? (*old)->place_ : field->place_;
+    FieldPlace* const place = old != former.end() && (*old)->place_ ? (*old)->place_ : field->place_;
     if (old != former.end()) field->KeepEnumeration(**old);
     if (old != former.end() && (*old)->GetValueForm() == field->GetValueForm()) {
       (*old)->SetOptions(*field);

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <atomic>
 #include <cstdint>
 #include <span>
 
@@ -13,11 +12,6 @@
 namespace orvane_api {
 
 class Object;
-
-/// Where a generated accessor finds the field that it reads or writes, without any look-up. Filled at
-/// registration; changed only when a newer version of the class is imported: null then stands for a field
-/// that it lacks.
-using FieldPlace = std::atomic<FieldDescriptor*>;
 
 /// An XML namespace, by the path of its URI below the format's host.
 struct NamespaceTable {
@@ -40,8 +34,8 @@ struct FieldTable {
   bool isWithoutId = false;                // children are written without their ids
   EnumTable const* enumeration = nullptr;  // its name is the field's class name, its texts the allowed values
   char const* classes = nullptr;           // the class or the allowed classes, with blanks between them
-  NamespaceTable const* classNamespace =
-      nullptr;  // of all of them; null for "Double", "Object" and their like
+  // Of all of them; null for "Double", "Object" and their like.
+  NamespaceTable const* classNamespace = nullptr;
   char const* defaultText = nullptr;
 };
 

@@ -65,7 +65,7 @@ FieldDescriptor::FieldDescriptor(ClassDescriptorImpl* owner, String const& name,
   if (IsElement()) groups_ |= kElements;
   if (isContent_) groups_ |= kContent;
   if (groups_ == 0) groups_ = kAttributes;
-  FindValueForm();
+  UpdateValueForm();
 }
 
 FieldDescriptor::FieldDescriptor(ClassDescriptorImpl* owner, FieldTable const& table, bool lowerCase)
@@ -86,10 +86,10 @@ FieldDescriptor::FieldDescriptor(ClassDescriptorImpl* owner, FieldTable const& t
   hasAllowedClasses_ = table.classes && std::string_view(table.classes).find(' ') != std::string_view::npos;
   length_ = table.length;
   isList_ = table.length == 0;
-  FindValueForm();
+  UpdateValueForm();
 }
 
-void FieldDescriptor::FindValueForm() {
+void FieldDescriptor::UpdateValueForm() {
   bool isSingle = length_ == 1 && !isList_;
   auto choose = [&] {
     switch (kind_) {
@@ -161,7 +161,7 @@ bool FieldDescriptor::SetClass(String const& className, bool searchAllNamespaces
   searchesAllNamespaces_ = searchAllNamespaces;
   hasAllowedClasses_ = false;
   fieldClass_.Forget();
-  FindValueForm();
+  UpdateValueForm();
   return true;
 }
 
@@ -201,7 +201,7 @@ bool FieldDescriptor::SetLength(int length) {
   if (length < 0) return false;
   length_ = length;
   if (length == 0) isList_ = true;
-  FindValueForm();
+  UpdateValueForm();
   return true;
 }
 
@@ -216,7 +216,7 @@ void FieldDescriptor::HoldAnything() {
     length_ = 1;
     isList_ = false;
   }
-  FindValueForm();
+  UpdateValueForm();
 }
 
 void FieldDescriptor::SetOptions(FieldDescriptor const& other) {
@@ -235,7 +235,7 @@ void FieldDescriptor::SetOptions(FieldDescriptor const& other) {
   classNames_.Set(other.GetClassNames());
   hasAllowedClasses_ = other.hasAllowedClasses_.load();
   fieldClass_.Forget();
-  FindValueForm();
+  UpdateValueForm();
 }
 
 void FieldDescriptor::KeepEnumeration(FieldDescriptor const& older) {

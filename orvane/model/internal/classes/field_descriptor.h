@@ -17,7 +17,13 @@
 namespace orvane_api {
 
 class ClassDescriptorImpl;
+class FieldDescriptor;
 struct FieldTable;
+
+/// Where a generated accessor finds the field that it reads or writes, without any look-up. Filled at
+/// registration; changed only when a newer version of the class is imported: null then stands for a field
+/// that it lacks.
+using FieldPlace = std::atomic<FieldDescriptor*>;
 
 /// What a field is. Enumerations have kinds of their own, above `kLastPlainKind`.
 enum FieldKind : int {
@@ -64,7 +70,7 @@ enum class ValueForm : std::uint8_t {
 };
 
 /// One field of a class. Every stored value is keyed by its field, so a descriptor lives as long as its
-/// class, and the storage of a registered field never changes: where a change would need that, another
+/// class, and the value form of a registered field never changes: where a change would need that, another
 /// descriptor takes its place and this one stays behind for the values that are there.
 ///
 /// Any thread may read a field while its class changes; references to its texts stay valid.
@@ -170,12 +176,12 @@ class FieldDescriptor : public Allocator {
     return set ? *set : fallback;
   }
   /// Tells the accessors of a generated class where this field is, if it has any.
-  void SetPlace(std::atomic<FieldDescriptor*>* place) {
+  void SetPlace(FieldPlace* place) {
     place_ = place;
     if (place) *place = this;
   }
-  /// To be called after each change that the storage depends on.
-  void FindValueForm();
+  /// Must follow each change of kind, class or length.
+  void UpdateValueForm();
   ClassDescriptorImpl* FindFieldClass();
   /// The class that the field's owner means by a name.
   ClassDescriptorImpl* FindClass(String const& name) const;
@@ -194,8 +200,7 @@ class FieldDescriptor : public Allocator {
   Lasting<std::shared_ptr<ValueTable const>> allowedValues_;
   ClassLink fieldClass_;
   FieldTable const* table_ = nullptr;  // of a generated class
-  std::atomic<FieldDescriptor*>* place_ =
-      nullptr;  // where the accessors of a generated class find this field
+  FieldPlace* place_ = nullptr;        // the same
   std::atomic<int> kind_;
   std::atomic<int> length_ = 1;
   std::atomic<ValueForm> valueForm_ = ValueForm::kNone;

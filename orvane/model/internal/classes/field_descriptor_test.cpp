@@ -36,7 +36,7 @@ TEST(FieldDescriptorTest, NamesFollowTheKind) {
             "xsi:schemaLocation");
 }
 
-TEST(FieldDescriptorTest, StorageFollowsKindClassAndLength) {
+TEST(FieldDescriptorTest, ValueFormFollowsKindClassAndLength) {
   struct Case {
     int kind;
     char const* className;

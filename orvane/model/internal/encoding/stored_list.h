@@ -91,8 +91,8 @@ class StoredList {
     std::uint32_t capacity;
   };
 
-  static constexpr std::size_t kLong =
-      64;  // from this capacity on, the address of an index lies behind the items
+  /// From this capacity on, the address of an index lies behind the items.
+  static constexpr std::size_t kLong = 64;
 
   static std::size_t GetBytes(std::size_t capacity) {
     return sizeof(Block) + capacity * sizeof(T) + (capacity >= kLong ? sizeof(ListIndex*) : 0);

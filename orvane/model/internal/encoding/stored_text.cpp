@@ -13,7 +13,7 @@
 namespace orvane_api {
 namespace {
 
-/// Encodes a text beside the stack only when it is long.
+/// Hands a text to `use` in UTF-8, which takes memory only for a long one.
 template <class Use>
 auto WithUTF8(std::u16string_view text, Use use) {
   char buffer[512];

@@ -14,8 +14,6 @@
 namespace orvane_api {
 namespace {
 
-constexpr char16_t kNativeFormat[] = u"ORVANE";
-constexpr char16_t kNoFormat[] = u"unset";
 constexpr std::u16string_view kChain = u"#ORVANE(";
 
 bool IsSeparator(char16_t unit) { return unit == '/' || unit == '\\'; }
@@ -172,7 +170,7 @@ void ExternalRep::TakeText(StoredId text, bool isFragment) {
 void ExternalRep::SetFormat(String const& format) {
   format_.Release();
   format_ = StoredText();
-  if (format == u"qZV") {
+  if (format == kFormerFormat) {
     format_ = StoredText::FromUTF16(kNativeFormat);
   } else if (format != kNoFormat) {
     format_ = StoredText::FromUTF16(format.View());
@@ -288,7 +286,7 @@ bool ExternalRep::NamesTarget() const {
 
 bool IsLocalPointer(Pointer const& pointer) {
   return pointer.GetAbsolutePath().IsEmpty() && pointer.GetAdapterCount() == 1 &&
-         pointer.GetFormat() == kNativeFormat && !pointer.GetLocatorString().IsEmpty();
+         pointer.GetFormat() == ExternalRep::kNativeFormat && !pointer.GetLocatorString().IsEmpty();
 }
 
 void ExternalRep::GetMemoryUsage(MemoryUsage& usage) const {

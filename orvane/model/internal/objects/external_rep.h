@@ -25,6 +25,11 @@ class Pointer;
 /// record.
 class ExternalRep : public Allocator {
  public:
+  // What documents call the format of a target: their own, by its former name as well, or an unknown one.
+  static constexpr char16_t kNativeFormat[] = u"ORVANE";
+  static constexpr char16_t kFormerFormat[] = u"qZV";
+  static constexpr char16_t kNoFormat[] = u"unset";
+
   ExternalRep() = default;
   ExternalRep(ExternalRep const&) = delete;
   ExternalRep& operator=(ExternalRep const&) = delete;

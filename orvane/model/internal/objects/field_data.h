@@ -28,7 +28,7 @@ class FieldData {
   /// Holds more than an empty text, id or list, or belongs to a field with a default.
   bool IsSet() const;
 
-  // Each of these is for the storage that it names, while there is a value.
+  // Each of these is for the value forms that it names, while there is a value.
   int GetInt() const { return slot_.integer; }                            // kInt
   double GetDouble() const { return slot_.real; }                         // kDouble
   StoredNumbers GetNumbers() const ORVANE_LENT { return slot_.numbers; }  // kInts, kDoubles
@@ -68,7 +68,7 @@ class FieldData {
   /// What the value takes beside the record, without the children's own memory.
   void GetMemoryUsage(MemoryUsage& usage) const;
 
-  /// Takes over the value of another record of the same storage, children and loaded documents excepted.
+  /// Takes over the value of another record of the same form, children and loaded documents excepted.
   void Copy(FieldData const& other);
   /// Lets go of the value and all that it owns, children excepted: those are the tree's affair.
   void Clear();

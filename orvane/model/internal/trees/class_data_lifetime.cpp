@@ -84,8 +84,7 @@ void ClassData::Destroy() {
     } catch (...) {
       continue;  // out of reach, with all below it
     }
-    ClassData* below =
-        guard->Get();  // once the object's destructor has opened it, it stays until it is deleted
+    ClassData* below = guard->Get();  // stays until it is deleted, once the object's destructor has opened it
     if (formerIds && !below->id_.IsEmpty()) formerIds->Remove(below->id_, child);
     below->owner_ = nullptr;
     below->flags_ |= kBeingDestroyed;

@@ -1,5 +1,6 @@
 #include "orvane/model/internal/trees/copy.h"
 
+#include <memory>
 #include <unordered_map>
 #include <utility>
 #include <vector>
@@ -25,7 +26,7 @@ class Copier {
   explicit Copier(unsigned flags) : flags_(flags) {}
 
   Result Run(Object const* source, Object*& copy) {
-    copy = root_ = CopyAlone(source);
+    copy = root_ = CopyAlone(source).release();
     if (!copy) return result_;
     Remember(source, copy);
     if (flags_ & Object::kCopyDeep) CopyBelow(const_cast<Object*>(source));
@@ -51,10 +52,10 @@ class Copier {
     walker.Enter(source);
     while (Object* child = walker.Next()) {
       while (path.back().source != walker.GetHolder()) path.pop_back();
-      Object* copy = CopyAlone(child);
-      if (!copy || !AttachCopy(copy, path.back().copy, walker.GetField())) continue;
-      Remember(child, copy);
-      path.push_back({child, copy});
+      std::unique_ptr<Object> copy = CopyAlone(child);
+      if (!copy || !AttachCopy(copy.get(), path.back().copy, walker.GetField())) continue;
+      Remember(child, copy.get());
+      path.push_back({child, copy.release()});
       walker.Enter(child);
     }
   }
@@ -66,19 +67,18 @@ class Copier {
     result_.Merge(attached);
     if (!attached.HasError()) return true;
     while (!withReferences_.empty() && withReferences_.back().copy == copy) withReferences_.pop_back();
-    delete copy;
     return false;
   }
 
-  Object* CopyAlone(Object const* source) {
+  std::unique_ptr<Object> CopyAlone(Object const* source) {
     ClassDescriptorImpl* copyClass = ChooseClass(source);
-    Object* copy = copyClass ? copyClass->MakeObject() : nullptr;
+    std::unique_ptr<Object> copy(copyClass ? copyClass->MakeObject() : nullptr);
     if (!copy) {
       result_.AddError(kFailure, "Unable to create class: \"" + source->GetClassName() + "\".");
       return nullptr;
     }
     copy->SetUserPointer(source->GetUserPointer());
-    ObjectAccessGuard from(source), to(copy);
+    ObjectAccessGuard from(source), to(copy.get());
     CopyId(*from, *to);
     // Resolving a reference can move the values.
     for (std::size_t i = 0; i < from->GetValues().size(); ++i) {

@@ -11,9 +11,6 @@ namespace {
 
 using namespace std::string_view_literals;
 
-constexpr char16_t kNativeFormat[] = u"ORVANE";
-constexpr char16_t kNoFormat[] = u"unset";
-
 /// The elements that know the format of what they refer to, or of what lies below them.
 enum class Keeper { kNone, kRepresentation, kCompoundRep, kExternalFile, kLocatorRef };
 
@@ -40,7 +37,7 @@ void SetFormatAttribute(Object* object, String const& format) {
   SetText(*ObjectAccessGuard(object), String(u"format"), format.View(), {.markChanged = false});
 }
 
-bool IsSomeFormat(String const& format) { return !format.IsEmpty() && format != kNoFormat; }
+bool IsSomeFormat(String const& format) { return !format.IsEmpty() && format != ExternalRep::kNoFormat; }
 
 /// The format of a compound, or of the representation around it.
 String GetFormatOfCompound(Object* compound) {
@@ -77,7 +74,8 @@ void TellKeepers(Object* owner, String const& format) {
   SetFormatAttribute(owner, format);
   Object* representation = keeper == Keeper::kCompoundRep ? GetOwnerOf(owner) : nullptr;
   if (!representation) return;
-  SetFormatAttribute(representation, HasMixedCompounds(representation) ? String(kNoFormat) : format);
+  SetFormatAttribute(representation,
+                     HasMixedCompounds(representation) ? String(ExternalRep::kNoFormat) : format);
 }
 
 }  // namespace
@@ -114,11 +112,11 @@ void TellFileFormat(Object* owner, FieldDescriptor const* field, ExternalRep con
 
 String GetTargetFormat(ExternalRep const& value) {
   String const format = value.GetFormat();
-  return format.IsEmpty() && value.GetObject() ? String(kNativeFormat) : format;
+  return format.IsEmpty() && value.GetObject() ? String(ExternalRep::kNativeFormat) : format;
 }
 
 void SetTargetObject(ExternalRep& value, Object* owner, Object* target, bool keepText) {
-  static String const kNative(kNativeFormat);
+  static String const kNative(ExternalRep::kNativeFormat);
   Keeper const keeper = GetKeeper(target);
   if (keeper != Keeper::kRepresentation && keeper != Keeper::kCompoundRep) {
     value.SetFormat(kNative);

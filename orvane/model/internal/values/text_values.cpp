@@ -258,8 +258,8 @@ Result StoreText(ClassData& store, FieldKey key, FieldDescriptor* field, std::u1
     FieldData made(field);
     result = ConvertText(store, text, options.recent, made);
     if (result.HasError()) return result;
-    if (isFormat && text == u"qZV") {  // the former name of the format itself; the result is about this one
-      text = u"ORVANE";
+    if (isFormat && text == ExternalRep::kFormerFormat) {  // the result is about what was written
+      text = ExternalRep::kNativeFormat;
       ConvertText(store, text, options.recent, made);
     }
     result.Merge(StoreValue(store, key, made, options.markChanged));

@@ -16,10 +16,8 @@
 namespace orvane_api {
 namespace {
 
-bool HoldsInts(ValueForm storage) { return storage == ValueForm::kInt || storage == ValueForm::kInts; }
-bool HoldsDoubles(ValueForm storage) {
-  return storage == ValueForm::kDouble || storage == ValueForm::kDoubles;
-}
+bool HoldsInts(ValueForm form) { return form == ValueForm::kInt || form == ValueForm::kInts; }
+bool HoldsDoubles(ValueForm form) { return form == ValueForm::kDouble || form == ValueForm::kDoubles; }
 
 bool HoldsVector(FieldDescriptor const* field) {
   return field->GetValueForm() == ValueForm::kDoubles && field->GetType() != kMatrixField &&
