@@ -62,7 +62,7 @@ ClassCount ClassCounts::GetNearest(ClassFilter filter, std::uint32_t number) con
   ClassCount nearest(filter);
   for (ClassCount const& count : recent_) {
     if (!count.IsFor(filter)) continue;
-    if (GetDistance(count.GetTaken(), number) < GetDistance(nearest.GetTaken(), number)) nearest = count;
+    if (GetDistance(count.GetTaken(), number) <= GetDistance(nearest.GetTaken(), number)) nearest = count;
   }
   return nearest;
 }

@@ -2,10 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <memory>
 #include <random>
 #include <vector>
 
+#include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/trees/children.h"
+#include "orvane/model/internal/values/values.h"
 #include "orvane/model/testing/test_classes.h"
 
 namespace orvane_api {
@@ -54,6 +57,21 @@ TEST(ClassCountsTest, FindsTheSameChildrenWhateverChanged) {
       ASSERT_EQ(GetElementAt(&box, filter, static_cast<int>(index)), expected[index]) << step;
     }
   }
+}
+
+TEST(ClassCountsTest, LooksOnlyOnceForWhatAListLacks) {
+  test::Box items, tools;
+  auto const find = [counts = std::make_unique<ClassCounts>()](test::Box& box, short childClass) {
+    Object* child = nullptr;
+    AddElement(&box, childClass, String("Item"), child);
+    ObjectAccessGuard const store(&box);
+    std::uint32_t number = 0;
+    return counts->Find(store->FindValue(FindField(*store, String("Item"), kElements))->GetElements(),
+                        ClassFilter{test::classTool}, number);
+  };
+  EXPECT_EQ(find(items, test::classItem), nullptr);
+  // Whoever went through the list again would see that it is another one.
+  EXPECT_EQ(find(tools, test::classTool), nullptr);
 }
 
 }  // namespace
