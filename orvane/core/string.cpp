@@ -127,7 +127,8 @@ struct String::NarrowCopy {
   static NarrowCopy* Make(std::u16string_view text, NarrowCopy* former) {
     std::size_t const size = GetUtf8Length(text, SurrogatePairs::kSeparate);
     if (size >= INT_MAX) throw std::bad_alloc();
-    auto* const made = new (AllocateOrThrow(sizeof(NarrowCopy) + size + 1)) NarrowCopy{former};
+    std::size_t const plainLength = size == text.size() ? size : 0;
+    auto* const made = new (AllocateOrThrow(sizeof(NarrowCopy) + size + 1)) NarrowCopy{former, plainLength};
     *EncodeUtf8(text, SurrogatePairs::kSeparate, made->GetText()) = '\0';
     return made;
   }
@@ -138,11 +139,20 @@ struct String::NarrowCopy {
   char* GetText() { return reinterpret_cast<char*>(this + 1); }
   bool IsOf(char16_t const* text);
 
-  NarrowCopy* former;  // was out of date, but other threads may still be finding that out
+  NarrowCopy* former;       // was out of date, but other threads may still be finding that out
+  std::size_t plainLength;  // of a text in which each unit is one byte; else 0
 };
 
 bool String::NarrowCopy::IsOf(char16_t const* text) {
   char const* rest = GetText();
+  // Such a text is compared in large pieces, which is much faster than unit by unit.
+  constexpr std::size_t kPiece = 32;
+  for (char const* const end = rest + plainLength; std::size_t(end - rest) >= kPiece; rest += kPiece) {
+    int difference = 0;
+    for (std::size_t i = 0; i < kPiece; ++i) difference |= text[i] ^ rest[i];
+    if (difference) return false;
+    text += kPiece;
+  }
   for (; *text; ++text) {
     if (*text == ValueOf(*rest)) {
       ++rest;

@@ -143,6 +143,7 @@ TEST(StringTest, NoticesWhatCallersWriteIntoTheText) {
   for (int end : {199, 150, 64, 63, 1}) {
     text[end] = 0;
     EXPECT_EQ(text.GetLength(), end);
+    EXPECT_STREQ(text, std::string(end, 'x').c_str());
   }
   text = "1234";
   char16_t* const units = text.GetData();
