@@ -316,6 +316,20 @@ TEST_F(SaveTest, GivesAChangedDocumentItsOwnNameFirst) {
   EXPECT_EQ(GetName(getEnd()), "new");
 }
 
+TEST_F(SaveTest, CutsNamesThatAreTooLong) {
+  std::string name;
+  while (name.size() < 250) name += "\xC3\xA9";
+  folder.Write(name + ".xml", MakeDocument({}));
+  folder.Write("top.xml", MakeDocument({{"id5", name + ".xml#id100"}}));
+  Object* const top = Load(folder / "top.xml");
+  for (char const* change : {"new", "newer"}) {
+    Change(GetTarget(top, "id5")->GetRoot(), change);
+    EXPECT_EQ(Save(top, folder / "top.xml"), "");
+    EXPECT_EQ(GetName(GetTarget(Load(folder / "top.xml"), "id5")->GetRoot()), change);
+  }
+  EXPECT_EQ(folder.CountFiles(), 3);
+}
+
 TEST_F(SaveTest, LeavesAFileThatHoldsOtherDocuments) {
   std::string const text =
       "<all>" + MakeDocument({{"id5", "#id101"}}) + MakeDocument({}, {"id101"}) + "</all>";
@@ -527,14 +541,14 @@ TEST_F(SaveTest, GivesTheTextOfAnElement) {
 }
 
 TEST_F(SaveTest, KeepsTheNetworkWhenANeighbourCannotBeWritten) {
-  std::string const name(250, 'n');  // there is no room for another extension
-  folder.Write(name + ".xml", MakeDocument({}));
-  folder.Write("top.xml", MakeDocument({{"id5", name + ".xml#id100"}}));
+  folder.Write("lib.xml", MakeDocument({}));
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
+  std::filesystem::create_symlink("none/lib.orvane", folder / "lib.orvane");
   Object* top = Load(folder / "top.xml");
   Change(GetTarget(top, "id5")->GetRoot(), "new");
   Change(top, "new");
   EXPECT_THAT(Save(top, folder / "top.xml"), HasSubstr("!2 Cannot open file: "));
-  EXPECT_EQ(folder.CountFiles(), 2);
+  EXPECT_EQ(folder.CountFiles(), 3);
   Object* read = Load(folder / "top.xml");
   EXPECT_EQ(messages, "");
   EXPECT_EQ(GetName(read), "new");
@@ -564,15 +578,13 @@ TEST_F(SaveTest, KeepsTheNetworkWhenANeighbourBecomesTooLarge) {
 
 TEST_F(SaveTest, ChangesNothingWhenADocumentWithoutAFileCannotBeWritten) {
   std::string const old = MakeDocument({});
-  std::string const id(250, 'n');  // the new document would be called after it
   folder.Write("top.xml", old);
-  Object* top = Load(MakeDocument({{id, ""}, {"id5", ""}}));
+  std::filesystem::create_symlink("none/new.orvane", folder / "top_id5.orvane");
+  Object* top = Load(MakeDocument({{"id5", ""}}));
   Connect(top, Load(MakeDocument({})));
-  top->ResolveId("id5")->SetId("x");
-  top->ResolveId("x")->SetId(id.substr(1).c_str());
   EXPECT_THAT(Save(top, folder / "top.xml"), HasSubstr("!2 Cannot open file: "));
   EXPECT_EQ(folder.Read("top.xml"), old);
-  EXPECT_EQ(folder.CountFiles(), 1);
+  EXPECT_EQ(folder.CountFiles(), 2);
 }
 
 TEST_F(SaveTest, SavesWhatChangedBehindUnchangedDocuments) {

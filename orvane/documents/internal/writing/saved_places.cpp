@@ -1,5 +1,9 @@
 #include "orvane/documents/internal/writing/saved_places.h"
 
+#include <climits>
+#include <string>
+
+#include "orvane/core/internal/unicode.h"
 #include "orvane/documents/adapter.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/plugins/package_adapter.h"
@@ -11,17 +15,25 @@
 namespace orvane_api {
 namespace {
 
+/// A file's name. It is cut where it would be too long for the system.
+String FitFileName(String const& name, String const& suffix, PluginDescriptor const& format) {
+  std::string const end = ToUtf8(PluginRegistry::AddExtension(format, suffix).View());
+  std::string const start = ToUtf8(name.View());
+  std::size_t length = NAME_MAX - end.size();
+  while (length < start.size() && (start[length] & 0xC0) == 0x80) --length;  // not within a character
+  return (start.substr(0, length) + end).c_str();
+}
+
 /// The place that a name stands for; for one more try, another one.
 Pointer FindPlace(Adapter& adapter, String const& name, int tries = 0) {
-  String numbered = name;
   if (VLB::Find(adapter.GetPrevious())) {
-    numbered = MakeMemberName(name, tries);
+    adapter.SetContext(MakeMemberName(name, tries));
   } else {
     constexpr int kLongestSeries = 10;  // or names become too long
-    for (int i = tries > kLongestSeries ? tries - 1 : 0; i < tries; ++i) numbered += String::Format("_%d", i);
-    numbered = PluginRegistry::AddExtension(*adapter.GetPluginDescriptor(), numbered);
+    String suffix;
+    for (int i = tries > kLongestSeries ? tries - 1 : 0; i < tries; ++i) suffix += String::Format("_%d", i);
+    adapter.SetContext(FitFileName(name, suffix, *adapter.GetPluginDescriptor()));
   }
-  adapter.SetContext(numbered);
   Pointer place;
   adapter.ConstructPointer(place);
   return place;
