@@ -76,7 +76,7 @@ void VLB::Process(PluginProcessData* data) {
 }
 
 void VLB::Import(PluginProcessData& data) {
-  if (OpenForReading(data, ReportTo(data))) ServeRoot(data, "Error opening storage file");
+  ServeRoot(data, "Error opening storage file", [&](Result& result) { return OpenForReading(data, result); });
 }
 
 void VLB::Export(PluginProcessData& data) {
@@ -85,15 +85,17 @@ void VLB::Export(PluginProcessData& data) {
   if (!document || !IsDocument(document)) {
     return result->AddError(kNotImplemented, "Only saving of complete Orvane documents is supported");
   }
-  if (!OpenForWriting(document, data, result)) return;
-  ServeRoot(data, "Error writing to storage file");
+  ServeRoot(data, "Error writing to storage file",
+            [&](Result& opened) { return OpenForWriting(document, data, opened); });
   Close();  // what isn't finished by now has failed
 }
 
-/// Has the adapter for documents serve the operation for the root document.
-void VLB::ServeRoot(PluginProcessData& data, char const* failure) {
+/// Has the adapter for documents serve the operation for the root document, once the package is open.
+template <class Open>
+void VLB::ServeRoot(PluginProcessData& data, char const* failure, Open open) {
   ReportTo result(data);
   try {
+    if (!open(result)) return;
     AdapterRef const root(Pointer(kRootLocator), this);
     result->Merge(root.GetResult());
     if (root.IsValid() && result->Ok()) Send(*root.GetAdapter(), data);

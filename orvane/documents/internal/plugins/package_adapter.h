@@ -48,7 +48,8 @@ class VLB : public OwnAdapter<VLB> {
   void Export(PluginProcessData& data);
   void Get(PluginProcessData const& data);
   Stream* ReadMember(String& name, Result& result);
-  void ServeRoot(PluginProcessData& data, char const* failure);
+  template <class Open>
+  void ServeRoot(PluginProcessData& data, char const* failure, Open open);
   bool OpenForReading(PluginProcessData const& operation, Result& result);
   std::unique_ptr<Stream> OpenFormer(Object* document, PluginProcessData const& operation);
   bool OpenForWriting(Object* document, PluginProcessData const& operation, Result& result);
