@@ -18,6 +18,7 @@
 #include "orvane/model/internal/objects/idle_stores.h"
 #include "orvane/model/link_node.h"
 #include "orvane/orvane.h"
+#include "orvane/schema60/delta.h"
 #include "orvane/schema60/main.h"
 
 // The parser doesn't give back all that it took before a request was refused.
@@ -333,6 +334,25 @@ TEST_P(OutOfMemoryTest, DocumentsCanBeDeleted) {
                    return true;
                  },
                  [](bool hasSucceeded) { EXPECT_TRUE(hasSucceeded); });
+}
+
+TEST_P(OutOfMemoryTest, DeltasLoseNoElement) {
+  constexpr char kMoves[] = R"(<ORVANEDelta xmlns="http://www.orvane.example/Schemas/ORVANESchema">
+<Add parentRef="#id3"><ProductRevisionView id="new"/></Add>
+<Modify op="setOwner" targetRef="#id7" valueRefs="#id8"/>
+<Modify op="setOwner" targetRef="#id10" valueRefs="#new"/></ORVANEDelta>)";
+  std::unique_ptr<Object> document;
+  Object* delta = nullptr;
+  auto const prepare = [&] {
+    document = Load();
+    ASSERT_TRUE(LoadDocument(kMoves, Configuration(), delta).Ok());
+  };
+  auto const apply = [&] {
+    return static_cast<orvane60::ORVANEDelta*>(delta)->Apply(document.get(), nullptr).Ok();
+  };
+  TryEachRequest(prepare, apply, [&](bool) {
+    for (char const* id : {"id4", "id5", "id7", "id8", "id10"}) EXPECT_TRUE(document->ResolveId(id)) << id;
+  });
 }
 
 /// As long as it lives, objects leave memory after each access.

@@ -43,8 +43,13 @@ class Application {
     for (Object* owner = target_; owner; owner = owner->GetOwner()) lasting_.insert(owner);
     FindAll();
     SettleIds();
-    TakeOut();
-    PutIn();
+    try {
+      TakeOut();
+      PutIn();
+    } catch (...) {  // memory has run out
+      formerPlaces_.ReturnAll();
+      throw;
+    }
     DropLostReferences(target_->GetRoot(), deleted_, new_);
     SetValues();
     return std::move(result_);
@@ -215,7 +220,7 @@ class Application {
       if (arrival->replaced) formerPlaces_.TakeOut(arrival->replaced);
       arrival->element->SetOwner(nullptr);
     }
-    for (Object* element : deleted_) element->SetOwner(nullptr);
+    for (Object* element : deleted_) formerPlaces_.TakeOut(element);
   }
 
   /// New elements come first: moved ones can lie below them.

@@ -1,5 +1,7 @@
 #include "orvane/delta/internal/former_places.h"
 
+#include <new>
+#include <utility>
 #include <vector>
 
 #include "orvane/delta/internal/carried_elements.h"
@@ -11,27 +13,43 @@ namespace orvane_api {
 void FormerPlaces::TakeOut(Object* element) {
   Object* const owner = element->GetOwner();
   if (!owner) return;
-  places_.try_emplace(
-      element, Place{owner, FindFieldOf(owner, element), ObjectAccessGuard(element)->GetElementName()});
+  Place& place = places_[element];
+  if (!place.owner)
+    place = {owner, FindFieldOf(owner, element), ObjectAccessGuard(element)->GetElementName()};
   element->SetOwner(nullptr);
 }
 
 void FormerPlaces::Return(Object* element, Result& result) {
-  std::vector<Object*> leaving = {element};
-  while (!leaving.empty()) {
-    Object* const next = leaving.back();
-    Place const place = places_.at(next);
-    if (Object* const other = FindInTheWay(place, next)) {
+  std::vector<Object*> waiting;
+  while (element) {
+    Place& place = places_.at(element);
+    if (Object* const other = FindInTheWay(place, element)) {
       bool const isNew = !Has(other);
       if (isNew) result.Merge(DoesNotTake(place.owner, other));
       other->SetOwner(nullptr);
-      isNew ? loose_.Add(other) : leaving.push_back(other);
+      if (isNew) {
+        loose_.Add(other);
+      } else {
+        waiting.push_back(std::exchange(element, other));
+      }
       continue;
     }
-    AttachAsItIs(next, place.owner, place.field);
-    ObjectAccessGuard(next)->SetElementName(place.name);
-    places_.erase(next);
-    leaving.pop_back();
+    AttachAsItIs(element, place.owner, place.field);
+    ObjectAccessGuard(element)->SetElementName(place.name);
+    place.owner = nullptr;
+    element = waiting.empty() ? nullptr : waiting.back();
+    if (element) waiting.pop_back();
+  }
+}
+
+void FormerPlaces::ReturnAll() noexcept {
+  for (auto const& [element, place] : places_) {
+    if (element->GetOwner() || !place.owner) continue;
+    try {
+      Result ignored;
+      Return(element, ignored);
+    } catch (std::bad_alloc const&) {
+    }
   }
 }
 

@@ -16,15 +16,20 @@ class FormerPlaces {
   /// Takes an element out of its owner. Only the first time counts.
   void TakeOut(Object* element);
   /// Whether it was taken out, and didn't go back.
-  bool Has(Object* element) const { return places_.contains(element); }
+  bool Has(Object* element) const {
+    auto const place = places_.find(element);
+    return place != places_.end() && place->second.owner;
+  }
   /// Puts an element back. What has come in its way since then goes back first; new elements get loose.
   void Return(Object* element, Result& result);
+  /// Puts all elements back that have no owner, as far as there is memory.
+  void ReturnAll() noexcept;
 
  private:
   struct Place {
-    Object* owner;
-    FieldDescriptor* field;
-    ElementName name;
+    Object* owner = nullptr;  // null once the element went back
+    FieldDescriptor* field = nullptr;
+    ElementName name = ElementName::kUnset;
   };
   Object* FindInTheWay(Place const& place, Object* element) const;
 
