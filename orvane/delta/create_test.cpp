@@ -233,18 +233,22 @@ TEST(CreateDeltaTest, KeepsReferencesToOtherDocuments) {
                start + "<InstanceGraph id='g'><ProductRevisionView id='bolt'/></InstanceGraph>" + end);
   folder.Write("parts/a.xml", start +
                                   "<InstanceGraph id='g'><ProductInstance id='old'/>"
-                                  "<ProductInstance id='same' partRef='bolt.xml#bolt'/></InstanceGraph>" +
+                                  "<ProductInstance id='same' partRef='bolt.xml#bolt'/></InstanceGraph>"
+                                  "<Representation id='sameFile' location='bolt.xml' load='true'/>" +
                                   end);
   folder.Write("versions/b.xml",
                start +
                    "<InstanceGraph id='g'><ProductInstance id='old' partRef='../parts/bolt.xml#bolt'/>"
                    "<ProductInstance id='same' partRef='../parts/bolt.xml#bolt'/>"
-                   "<ProductInstance id='new' partRef='../parts/bolt.xml#bolt'/></InstanceGraph>" +
+                   "<ProductInstance id='new' partRef='../parts/bolt.xml#bolt'/></InstanceGraph>"
+                   "<Representation id='sameFile' location='../parts/bolt.xml' load='true'/>"
+                   "<Representation id='newFile' location='../parts/bolt.xml' load='true'/>" +
                    end);
   std::unique_ptr<Object> const master = load("parts/a.xml"), modified = load("versions/b.xml");
   orvane60::ORVANEDelta* delta = nullptr;
   EXPECT_EQ(JoinMessages(CreateDelta(master.get(), modified.get(), delta, nullptr)), "");
   EXPECT_EQ(Describe(*delta).find("same"), std::string::npos);
+  EXPECT_NE(Describe(*delta).find("location='../parts/bolt.xml'"), std::string::npos);
   EXPECT_EQ(JoinMessages(delta->Save((folder / "deltas/ab.xml").c_str(), nullptr)), "");
   delete delta;
 

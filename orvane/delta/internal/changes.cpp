@@ -87,14 +87,13 @@ void ChangeFinder::AddExternal(FieldData const* master, FieldData const* modifie
   auto const getURI = [](FieldData const* value) {
     return value && value->IsSet() ? value->GetURIs()[0] : nullptr;
   };
-  auto const getLocation = [](ExternalRep const* uri) {
-    return uri ? EscapeLocator(uri->GetString()) : String();
-  };
   auto const getLoad = [](ExternalRep const* uri) { return uri && uri->GetLoad(); };
   ExternalRep const* const was = getURI(master);
   ExternalRep const* const is = getURI(modified);
-  String const location = getLocation(is);
-  Add("location", getLocation(was), location);
+  bool const isSame = was && is && standIns_.IsSame(was, is);
+  String const former = was ? EscapeLocator(was->GetString()) : String();
+  String const location = isSame ? former : is ? standIns_.GetLocation(is) : String();
+  Add("location", former, location);
 
   bool const goesWithLocation = was && was->HasText() && location.IsEmpty();
   bool const isLoaded = getLoad(is);

@@ -159,9 +159,9 @@ String StandIns::GetText(ExternalRep* uri, Place place) {
   Object* const target = GetTarget(modifiedRoot_, uri);
   Object* const standIn = target ? Find(target) : nullptr;
   if (!standIn) {
-    Object* const elsewhere = FindElsewhere(uri);
-    String const text = elsewhere ? GetTextElsewhere(elsewhere) : EscapeLocator(uri->GetString());
-    hasLoss_ |= elsewhere && text.IsEmpty();
+    bool const isElsewhere = LeadsElsewhere(uri);
+    String const text = isElsewhere ? GetTextElsewhere(uri) : EscapeLocator(uri->GetString());
+    hasLoss_ |= isElsewhere && text.IsEmpty();
     return text;
   }
   StoredId const id = StoredId::FromUTF16(GetId(standIn, place).View());
@@ -170,22 +170,30 @@ String StandIns::GetText(ExternalRep* uri, Place place) {
   return text;
 }
 
-/// What a reference leads to in another document; null for any other.
-Object* StandIns::FindElsewhere(ExternalRep const* uri) const {
+bool StandIns::LeadsElsewhere(ExternalRep const* uri) const {
   Object* const target = uri->GetObject();
-  return target && !IsIn(modifiedRoot_, target) ? target : nullptr;
+  return target && !IsIn(modifiedRoot_, target);
 }
 
-/// The text by which the master finds it. Empty when there is none.
-String StandIns::GetTextElsewhere(Object* target) {
+/// The text by which the master finds what lies in another document. Empty when there is none.
+String StandIns::GetTextElsewhere(ExternalRep const* uri) {
+  Object* const target = uri->GetObject();
   Object* const document = target->GetRoot();
   String const& name = documentNames_.GetForMaster(document);
   if (name.IsEmpty()) return String();
   bool const isInPackage = IsInPackage(Pointer(name));
   String const id = target == document ? String() : target->GetId();
-  if (id.IsEmpty()) return EscapeLocator(name) + (isInPackage ? "" : "#ORVANE(ORVANE-doc)");
+  // Some references find whole documents by their names alone.
+  bool const isNameEnough =
+      isInPackage || (uri->HasText() && uri->GetString().View().find(u'#') == std::u16string_view::npos);
+  if (id.IsEmpty()) return EscapeLocator(name) + (isNameEnough ? "" : "#ORVANE(ORVANE-doc)");
   if (isInPackage || !IsPlainId(id.View())) return EscapeLocator(AddLocator(name, id).GetString());
   return EscapeLocator(name) + "#" + id;
+}
+
+String StandIns::GetLocation(ExternalRep const* modified) {
+  String const text = LeadsElsewhere(modified) ? GetTextElsewhere(modified) : String();
+  return text.IsEmpty() ? EscapeLocator(modified->GetString()) : text;
 }
 
 String StandIns::GetText(FieldData const* modified, Place place) {
@@ -226,9 +234,10 @@ void StandIns::ConnectReferences(Object* modified, Object* copy) {
         copiedUri.SetString(String(), true);
       } else if (GetTarget(modifiedRoot_, uri)) {
         copiedUri.SetString(GetText(uri, kInCopy), true);
-      } else if (Object* const elsewhere = FindElsewhere(uri)) {
-        String const text = GetTextElsewhere(elsewhere);
-        text.IsEmpty() ? SetTargetObject(copiedUri, copy, elsewhere, true) : copiedUri.SetString(text, true);
+      } else if (LeadsElsewhere(uri)) {
+        String const text = GetTextElsewhere(uri);
+        text.IsEmpty() ? SetTargetObject(copiedUri, copy, uri->GetObject(), true)
+                       : copiedUri.SetString(text, true);
       }
     }
   }

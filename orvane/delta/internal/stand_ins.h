@@ -44,6 +44,11 @@ class StandIns {
   /// The text by which the field leads to the stand-ins, from an element of the master.
   String GetText(FieldData const* modified) { return GetText(modified, kInMaster); }
 
+  /// Whether two references that lead out of the trees lead to the same.
+  bool IsSame(ExternalRep const* master, ExternalRep const* modified);
+  /// The text by which the master finds an external document.
+  String GetLocation(ExternalRep const* modified);
+
   /// The elements of the master that need ids because new references lead to them, with these.
   std::unordered_map<Object*, String> const& GetGivenIds() const { return givenIds_; }
   /// Whether a reference was left out because its target's document lies nowhere.
@@ -57,14 +62,14 @@ class StandIns {
   String GetId(Object* standIn, Place place);
   String GetText(StoredId id, Place place);
   String GetText(ExternalRep* uri, Place place);
-  Object* FindElsewhere(ExternalRep const* uri) const;
-  String GetTextElsewhere(Object* target);
+  /// Whether a reference leads to another document.
+  bool LeadsElsewhere(ExternalRep const* uri) const;
+  String GetTextElsewhere(ExternalRep const* uri);
 
   template <class Entry>
   bool LeadToSame(std::span<Entry const> masterEntries, std::span<Entry const> modifiedEntries);
-  /// About entries that lead to no element of the trees.
+  /// About an entry that leads to no element of the trees.
   static bool IsSame(StoredId master, StoredId modified);
-  bool IsSame(ExternalRep const* master, ExternalRep const* modified);
 
   Object* master_;
   Object* modified_;
