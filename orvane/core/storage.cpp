@@ -45,33 +45,33 @@ char const* FindObstacle(Stream* stream) {
   return stream->Rewind() ? nullptr : "Unable to rewind input stream to start";
 }
 
-std::optional<CompoundFile::Id> FindMember(CompoundFile const& file, String const& name) {
-  if (auto const found = file.Find(CompoundFile::kRoot, ToStoredName(name))) return found;
+std::optional<Directory::Id> FindMember(Directory const& directory, String const& name) {
+  if (auto const found = directory.Find(Directory::kRoot, ToStoredName(name))) return found;
   std::u16string_view rest = name.View();
-  std::optional<CompoundFile::Id> place = CompoundFile::kRoot;
+  std::optional<Directory::Id> place = Directory::kRoot;
   while (place && !rest.empty()) {
-    if (!file.IsStorage(*place)) return std::nullopt;
+    if (!directory.IsStorage(*place)) return std::nullopt;
     std::size_t const end = std::min(rest.find(u'/'), rest.size());
-    place = file.Find(*place, rest.substr(0, end));
+    place = directory.Find(*place, rest.substr(0, end));
     rest.remove_prefix(std::min(end + 1, rest.size()));
   }
   return place;
 }
 
 /// The members of a storage come before those of the storages in it.
-void AppendNames(CompoundFile const& file, Array<String>& names) {
-  std::vector<std::pair<CompoundFile::Id, std::u16string>> open = {{CompoundFile::kRoot, std::u16string()}};
+void AppendNames(Directory const& directory, Array<String>& names) {
+  std::vector<std::pair<Directory::Id, std::u16string>> open = {{Directory::kRoot, std::u16string()}};
   while (!open.empty()) {
     auto const [storage, prefix] = std::move(open.back());
     open.pop_back();
-    std::vector<CompoundFile::Id> const children = file.GetChildren(storage);
-    for (CompoundFile::Id const child : children) {
-      std::u16string name = prefix + file.GetName(child);
+    std::vector<Directory::Id> const children = directory.GetChildren(storage);
+    for (Directory::Id const child : children) {
+      std::u16string name = prefix + directory.GetName(child);
       std::ranges::replace(name, kSlash, u'/');
-      if (!file.IsStorage(child)) names.Add(String(name));
+      if (!directory.IsStorage(child)) names.Add(String(name));
     }
     for (auto child = children.rbegin(); child != children.rend(); ++child) {
-      if (file.IsStorage(*child)) open.emplace_back(*child, prefix + file.GetName(*child) + u'/');
+      if (directory.IsStorage(*child)) open.emplace_back(*child, prefix + directory.GetName(*child) + u'/');
     }
   }
 }
@@ -138,9 +138,9 @@ std::unique_ptr<Stream> AddMember(Storage& storage, String const& name, Result& 
   if (!container || !container->file) return refuse(kIsClosed, "");
   if (!(container->mode & kWriteMode))
     return refuse(kWriteFailure, "The storage stream has not been opened with write access");
-  if (name.GetLength() > static_cast<int>(CompoundFile::kLongestName))
+  if (name.GetLength() > static_cast<int>(Directory::kLongestName))
     return refuse(kInvalid, "Stream name must be 31 characters or less: " + name);
-  if (container->file->Find(CompoundFile::kRoot, ToStoredName(name)))
+  if (container->file->GetDirectory().Find(Directory::kRoot, ToStoredName(name)))
     return refuse(kExists, "A stream with the given name already exists in the storage");
   if (name.IsEmpty() || name.View().find_first_of(u"\\:!") != std::u16string_view::npos)
     return refuse(kInvalid, "The given name 'strName' is invalid");
@@ -167,8 +167,8 @@ Result Storage::GetStream(String const& name, Stream*& stream) {
   if (!container_ || !container_->file) return Result(kIsClosed);
   if (!(container_->mode & kReadMode))
     return Result(kFailure, "The given storage has not been opened with read access");
-  auto const member = FindMember(*container_->file, name);
-  if (!member || container_->file->IsStorage(*member))
+  auto const member = FindMember(container_->file->GetDirectory(), name);
+  if (!member || container_->file->GetDirectory().IsStorage(*member))
     return Result(kFailure, "Unable to find '" + name + "' stream in storage");
   std::unique_ptr<Stream> opened = OpenMember(container_->file, *member);
   if (!opened) return Result(kFailure);
@@ -180,7 +180,7 @@ Result Storage::GetStream(String const& name, Stream*& stream) {
 Result Storage::GetStreamNames(Array<String>& names) {
   if (!container_ || !container_->file) return Result(kIsClosed);
   if (container_->mode & kReadMode) {
-    AppendNames(*container_->file, names);
+    AppendNames(container_->file->GetDirectory(), names);
   } else {
     names.Add(container_->added.GetSize(), container_->added.GetData());
   }
@@ -191,9 +191,9 @@ Result Storage::DeleteStream(String const& name) {
   if (!container_ || !container_->file) return Result(kIsClosed);
   if (!(container_->mode & kWriteMode))
     return Result(kWriteFailure, "The storage stream has not been opened with write access");
-  if (name.GetLength() > static_cast<int>(CompoundFile::kLongestName))
+  if (name.GetLength() > static_cast<int>(Directory::kLongestName))
     return Result(kInvalid, "Stream name must be 31 characters or less: " + name);
-  auto const member = container_->file->Find(CompoundFile::kRoot, ToStoredName(name));
+  auto const member = container_->file->GetDirectory().Find(Directory::kRoot, ToStoredName(name));
   if (!member) return Result(kInvalid);
   container_->file->Remove(*member);
   return Result();

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/storage/container_bytes.h"
 #include "orvane/core/internal/writing.h"
 
 namespace orvane_api {
@@ -13,13 +14,9 @@ namespace {
 
 using Sector = SectorTable::Sector;
 
-static_assert(std::endian::native == std::endian::little, "numbers are read and written as they stand");
-
 constexpr unsigned char kSignature[] = {0xD0, 0xCF, 0x11, 0xE0, 0xA1, 0xB1, 0x1A, 0xE1};
 constexpr std::size_t kHeaderSize = 512;
-constexpr std::size_t kEntrySize = 128;
 constexpr std::uint64_t kLargestFile = 0xFFFFFFFF;
-constexpr std::uint32_t kNoEntry = 0xFFFFFFFF;
 constexpr std::size_t kPiece = 64 * 1024;
 
 /// Where the header has its numbers.
@@ -40,32 +37,6 @@ enum HeaderField : std::size_t {
   kTable = 76,  // the first sectors of the table, up to the end of the header
 };
 
-/// Where an entry of the directory has its values.
-enum EntryField : std::size_t {
-  kName = 0,
-  kNameSize = 64,  // in bytes, with the 0 at its end
-  kType = 66,
-  kColour = 67,
-  kLeft = 68,
-  kRight = 72,
-  kChild = 76,
-  kDescription = 80,
-  kFirstSector = 116,
-  kSize = 120,
-};
-
-template <class Number>
-Number Get(std::span<char const> bytes, std::size_t place) {
-  Number number;
-  std::memcpy(&number, bytes.data() + place, sizeof number);
-  return number;
-}
-
-template <class Number>
-void Put(std::span<char> bytes, std::size_t place, std::type_identity_t<Number> number) {
-  std::memcpy(bytes.data() + place, &number, sizeof number);
-}
-
 template <class Number>
 std::vector<Number> GetAll(std::span<char const> bytes) {
   std::vector<Number> numbers(bytes.size() / sizeof(Number));
@@ -77,12 +48,6 @@ std::vector<char> ToBytes(std::vector<Sector> const& sectors) {
   auto const* bytes = reinterpret_cast<char const*>(sectors.data());
   return {bytes, bytes + sectors.size() * sizeof(Sector)};
 }
-
-[[noreturn]] void RefuseContainer() {
-  throw Exception(Exception::kStreamFailed, "Unable to open the give stream as a storage object");
-}
-
-std::u16string MakeKey(std::u16string_view name) { return std::u16string(String(name).UpperCase().View()); }
 
 std::size_t CountParts(std::uint64_t size, std::uint64_t part) { return (size + part - 1) / part; }
 
@@ -109,43 +74,39 @@ CompoundFile::CompoundFile(Stream& stream) : stream_(stream) {
 void CompoundFile::Begin() {
   header_.resize(kHeaderSize);
   std::memcpy(header_.data(), kSignature, sizeof kSignature);
-  Put<std::uint16_t>(header_, kMinorVersion, 0x3E);
-  Put<std::uint16_t>(header_, kMajorVersion, 3);
-  Put<std::uint16_t>(header_, kByteOrder, 0xFFFE);
-  Put<std::uint16_t>(header_, kSectorShift, std::countr_zero(sectorSize_));
-  Put<std::uint16_t>(header_, kSmallSectorShift, std::countr_zero(smallSectorSize_));
-  Put<std::uint32_t>(header_, kSmallestLarge, smallestLarge_);
-  Entry root;
-  root.name = u"Root Entry";
-  root.type = Type::kRoot;
-  entries_.push_back(std::move(root));
+  PutNumber<std::uint16_t>(header_, kMinorVersion, 0x3E);
+  PutNumber<std::uint16_t>(header_, kMajorVersion, 3);
+  PutNumber<std::uint16_t>(header_, kByteOrder, 0xFFFE);
+  PutNumber<std::uint16_t>(header_, kSectorShift, std::countr_zero(sectorSize_));
+  PutNumber<std::uint16_t>(header_, kSmallSectorShift, std::countr_zero(smallSectorSize_));
+  PutNumber<std::uint32_t>(header_, kSmallestLarge, smallestLarge_);
   isChanged_ = true;
 }
 
 void CompoundFile::ReadHeader(std::span<char const> header) {
-  auto const shift = Get<std::uint16_t>(header, kSectorShift);
-  auto const smallShift = Get<std::uint16_t>(header, kSmallSectorShift);
-  smallestLarge_ = Get<std::uint32_t>(header, kSmallestLarge);
+  auto const shift = GetNumber<std::uint16_t>(header, kSectorShift);
+  auto const smallShift = GetNumber<std::uint16_t>(header, kSmallSectorShift);
+  smallestLarge_ = GetNumber<std::uint32_t>(header, kSmallestLarge);
   if (shift < 9 || shift > 16 || smallShift < 2 || smallShift >= shift || smallestLarge_ > 1 << 20)
     RefuseContainer();
   sectorSize_ = 1u << shift;
   smallSectorSize_ = 1u << smallShift;
 
   ReadTable(header);
-  auto const small = sectors_.GetChain(Get<Sector>(header, kFirstSmallTableSector));
-  bool const hasSmall = Get<std::uint32_t>(header, kSmallTableSectors) > 0;
+  auto const small = sectors_.GetChain(GetNumber<Sector>(header, kFirstSmallTableSector));
+  bool const hasSmall = GetNumber<std::uint32_t>(header, kSmallTableSectors) > 0;
   if (hasSmall && !small) RefuseContainer();
   if (hasSmall) {
-    sectors_.Claim(Get<Sector>(header, kFirstSmallTableSector));
+    sectors_.Claim(GetNumber<Sector>(header, kFirstSmallTableSector));
     smallSectors_ = SectorTable(GetAll<Sector>(ReadChain(*small)));
     ofDescription_.insert(ofDescription_.end(), small->begin(), small->end());
   }
-  ReadDirectory(Get<Sector>(header, kFirstDirectorySector));
+  ReadDirectory(GetNumber<Sector>(header, kFirstDirectorySector));
 }
 
 /// The table lies in sectors itself. The header names the first of them, and further sectors name the rest.
 void CompoundFile::ReadTable(std::span<char const> header) {
-  std::size_t const count = Get<std::uint32_t>(header, kTableSectors);
+  std::size_t const count = GetNumber<std::uint32_t>(header, kTableSectors);
   std::size_t const sectorsInFile = CountParts(length_, sectorSize_);
   if (count > sectorsInFile) RefuseContainer();
   std::vector<bool> isUsed(sectorsInFile);
@@ -157,7 +118,7 @@ void CompoundFile::ReadTable(std::span<char const> header) {
 
   std::vector<Sector> parts = GetAll<Sector>(header.subspan(kTable));
   std::vector<char> sector(sectorSize_);
-  for (Sector next = Get<Sector>(header, kFirstTableOfTableSector); parts.size() < count;) {
+  for (Sector next = GetNumber<Sector>(header, kFirstTableOfTableSector); parts.size() < count;) {
     use(next);
     ReadAt(GetOffset(next), sector);
     std::vector<Sector> const further = GetAll<Sector>(sector);
@@ -180,104 +141,19 @@ void CompoundFile::ReadTable(std::span<char const> header) {
 
 void CompoundFile::ReadDirectory(Sector first) {
   auto const chain = sectors_.GetChain(first);
-  if (!chain || chain->empty()) RefuseContainer();
+  if (!chain) RefuseContainer();
   sectors_.Claim(first);
   ofDescription_.insert(ofDescription_.end(), chain->begin(), chain->end());
-  std::vector<char> const directory = ReadChain(*chain);
+  directory_ = Directory(ReadChain(*chain), sectorSize_ > kOldSectorSize);
+  for (Directory::Contents const& contents : directory_.GetAllContents())
+    GetTable(contents.size).Claim(contents.first);
 
-  entries_.resize(directory.size() / kEntrySize);
-  for (Id id = 0; id < entries_.size(); ++id) {
-    std::span<char const> const bytes(directory.data() + id * kEntrySize, kEntrySize);
-    Entry& entry = entries_[id];
-    entry.type = Get<Type>(bytes, kType);
-    std::size_t const units = Get<std::uint16_t>(bytes, kNameSize) / sizeof(char16_t);
-    for (std::size_t i = 0; i + 1 < std::min(units, kLongestName + 1); ++i)
-      entry.name += Get<char16_t>(bytes, kName + i * sizeof(char16_t));
-    entry.first = Get<Sector>(bytes, kFirstSector);
-    // Small sectors mean an old version, in which nobody promises anything of the upper half.
-    entry.size = sectorSize_ == 512 ? Get<std::uint32_t>(bytes, kSize) : Get<std::uint64_t>(bytes, kSize);
-    std::ranges::copy(bytes.subspan(kDescription, entry.description.size()), entry.description.begin());
-    entry.life = std::make_shared<char>();
-    if (HasSectors(entry)) GetTable(entry).Claim(entry.first);
-  }
-  if (entries_[kRoot].type != Type::kRoot) RefuseContainer();
-  if (entries_[kRoot].size > 0) {
-    auto const shared = sectors_.GetChain(entries_[kRoot].first);
-    if (!shared) RefuseContainer();
-    shared_ = *shared;
-    sectors_.Claim(entries_[kRoot].first);
-  }
-  std::vector<bool> isKnown(entries_.size());
-  isKnown[kRoot] = true;
-  std::vector<Id> storages = {kRoot};
-  for (std::size_t i = 0; i < storages.size(); ++i) {
-    ReadStorage(storages[i], directory, isKnown);
-    for (auto const& [key, child] : entries_[storages[i]].children) {
-      if (IsStorage(child)) storages.push_back(child);
-    }
-  }
-}
-
-/// The entries of a storage form a tree. Some programs leave it unsorted, so nobody can search it.
-void CompoundFile::ReadStorage(Id storage, std::span<char const> directory, std::vector<bool>& isKnown) {
-  auto const getLink = [&](Id id, EntryField link) { return Get<Id>(directory, id * kEntrySize + link); };
-  std::vector<Id> open = {getLink(storage, kChild)};
-  while (!open.empty()) {
-    Id const id = open.back();
-    open.pop_back();
-    if (id == kNoEntry) continue;
-    if (id >= entries_.size() || isKnown[id]) RefuseContainer();
-    isKnown[id] = true;
-    Entry& entry = entries_[id];
-    if (entry.type != Type::kStorage && entry.type != Type::kMember) RefuseContainer();
-    entry.parent = storage;
-    entry.place = entries_[storage].children.emplace(MakeKey(entry.name), id);
-    open.push_back(getLink(id, kLeft));
-    open.push_back(getLink(id, kRight));
-  }
-}
-
-// --- Names ---
-
-std::optional<CompoundFile::Id> CompoundFile::Find(Id storage, std::u16string_view name) const {
-  auto const& children = entries_[storage].children;
-  auto const found = children.find(MakeKey(name));
-  if (found == children.end()) return std::nullopt;
-  return found->second;
-}
-
-std::vector<CompoundFile::Id> CompoundFile::GetChildren(Id storage) const {
-  std::vector<Id> ids;
-  for (auto const& [key, id] : entries_[storage].children) {
-    if (!entries_[id].isBeingWritten) ids.push_back(id);
-  }
-  return ids;
-}
-
-CompoundFile::Id CompoundFile::Add(Id storage, std::u16string_view name) {
-  Id const id = static_cast<Id>(entries_.size());
-  Entry entry;
-  entry.name = name;
-  entry.type = Type::kMember;
-  entry.parent = storage;
-  entry.isBeingWritten = true;
-  entry.life = std::make_shared<char>();
-  entries_.push_back(std::move(entry));
-  entries_[id].place = entries_[storage].children.emplace(MakeKey(name), id);
-  return id;
-}
-
-void CompoundFile::Remove(Id id) {
-  static_assert(std::is_nothrow_move_constructible_v<Entry>, "a copy would have other children");
-  Children removed;
-  removed.insert(entries_[entries_[id].parent].children.extract(entries_[id].place));
-  while (!removed.empty()) {
-    Entry entry = std::exchange(entries_[removed.begin()->second], {});
-    if (HasSectors(entry)) GetTable(entry).FreeFrom(entry.first);
-    removed.erase(removed.begin());
-    removed.merge(entry.children);
-  }
-  isChanged_ = true;
+  Directory::Contents const& root = directory_.GetContents(Directory::kRoot);
+  if (root.size == 0) return;
+  auto const shared = sectors_.GetChain(root.first);
+  if (!shared) RefuseContainer();
+  shared_ = *shared;
+  sectors_.Claim(root.first);
 }
 
 // --- Bytes ---
@@ -330,19 +206,27 @@ void CompoundFile::WriteChain(SectorTable::Chain const& chain, std::vector<char>
 
 // --- Members ---
 
+SectorTable& CompoundFile::GetTable(std::uint64_t size) { return IsSmall(size) ? smallSectors_ : sectors_; }
+
+void CompoundFile::Remove(Id id) {
+  directory_.Remove(
+      id, [this](Directory::Contents const& contents) { GetTable(contents.size).FreeFrom(contents.first); });
+  isChanged_ = true;
+}
+
 std::optional<std::vector<CompoundFile::Extent>> CompoundFile::Locate(Id member) const {
-  Entry const& entry = entries_[member];
+  Directory::Contents const& contents = directory_.GetContents(member);
   std::vector<Extent> extents;
-  if (entry.size == 0) return extents;
-  bool const isSmall = IsSmall(entry.size);
+  if (contents.size == 0) return extents;
+  bool const isSmall = IsSmall(contents.size);
   std::uint64_t const sectorSize = isSmall ? smallSectorSize_ : sectorSize_;
-  auto const chain = (isSmall ? smallSectors_ : sectors_).GetChain(entry.first);
-  if (!chain || chain->size() < CountParts(entry.size, sectorSize)) return std::nullopt;
+  auto const chain = (isSmall ? smallSectors_ : sectors_).GetChain(contents.first);
+  if (!chain || chain->size() < CountParts(contents.size, sectorSize)) return std::nullopt;
   for (std::uint64_t done = 0; Sector const sector : *chain) {
-    if (done >= entry.size) break;
+    if (done >= contents.size) break;
     if (isSmall && sector / (sectorSize_ / smallSectorSize_) >= shared_.size()) return std::nullopt;
     std::uint64_t const offset = isSmall ? GetSmallOffset(sector) : GetOffset(sector);
-    std::uint64_t const size = std::min(sectorSize, entry.size - done);
+    std::uint64_t const size = std::min(sectorSize, contents.size - done);
     if (offset + size > length_) return std::nullopt;
     std::uint64_t const start = extents.size() > 1 ? extents[extents.size() - 2].end : 0;
     if (!extents.empty() && extents.back().offset + (done - start) == offset) {
@@ -355,14 +239,8 @@ std::optional<std::vector<CompoundFile::Extent>> CompoundFile::Locate(Id member)
   return extents;
 }
 
-bool CompoundFile::HasSectors(Entry const& entry) { return entry.type == Type::kMember && entry.size > 0; }
-
-SectorTable& CompoundFile::GetTable(Entry const& entry) {
-  return IsSmall(entry.size) ? smallSectors_ : sectors_;
-}
-
 CompoundFile::Writer::Writer(std::shared_ptr<CompoundFile> file, std::u16string_view name)
-    : file_(std::move(file)), id_(file_->Add(kRoot, name)) {}
+    : file_(std::move(file)), id_(file_->directory_.Add(Directory::kRoot, name)) {}
 
 CompoundFile::Writer::~Writer() {
   if (isFinished_) return;
@@ -400,11 +278,11 @@ void CompoundFile::Writer::Overwrite(std::uint64_t position, std::span<char cons
 
 void CompoundFile::Writer::Finish() {
   if (file_->isClosed_) FailToWrite();
-  Entry& entry = file_->entries_[id_];
   std::uint64_t const size = std::uint64_t{sectors_.size()} * file_->sectorSize_ + waiting_.size();
+  Sector first = SectorTable::kEnd;
   if (!file_->IsSmall(size)) {
     WriteOut(waiting_.size());
-    entry.first = sectors_[0];
+    first = sectors_[0];
   } else if (size > 0) {
     SectorTable::Chain small;
     file_->smallSectors_.Extend(small, CountParts(size, file_->smallSectorSize_));
@@ -420,10 +298,9 @@ void CompoundFile::Writer::Finish() {
       std::size_t const part = std::min<std::size_t>(file_->smallSectorSize_, size - start);
       file_->WriteAt(file_->GetSmallOffset(small[i]), {waiting_.data() + start, part});
     }
-    entry.first = small[0];
+    first = small[0];
   }
-  entry.size = size;
-  entry.isBeingWritten = false;
+  file_->directory_.SetContents(id_, {first, size});
   file_->isChanged_ = true;
   isFinished_ = true;
 }
@@ -435,10 +312,9 @@ void CompoundFile::Commit() {
   if (!isChanged_) return;
   sectors_.Free(ofDescription_);
   smallSectors_.Trim();
-  Entry& root = entries_[kRoot];
-  root.size = std::uint64_t{smallSectors_.GetSize()} * smallSectorSize_;
-  sectors_.Shorten(shared_, CountParts(root.size, sectorSize_));
-  root.first = shared_.empty() ? SectorTable::kEnd : shared_[0];
+  std::uint64_t const sharedSize = std::uint64_t{smallSectors_.GetSize()} * smallSectorSize_;
+  sectors_.Shorten(shared_, CountParts(sharedSize, sectorSize_));
+  directory_.SetContents(Directory::kRoot, {shared_.empty() ? SectorTable::kEnd : shared_[0], sharedSize});
 
   auto const write = [&](std::vector<char> const& bytes, int filler) {
     SectorTable::Chain chain;
@@ -446,12 +322,12 @@ void CompoundFile::Commit() {
     WriteChain(chain, bytes, static_cast<char>(filler));
     return chain;
   };
-  SectorTable::Chain const directory = write(MakeDirectory(), 0);
-  Put<Sector>(header_, kFirstDirectorySector, directory[0]);
-  Put<std::uint32_t>(header_, kDirectorySectors, sectorSize_ == 512 ? 0 : directory.size());
+  SectorTable::Chain const directory = write(directory_.MakeBytes(sectorSize_), 0);
+  PutNumber<Sector>(header_, kFirstDirectorySector, directory[0]);
+  PutNumber<std::uint32_t>(header_, kDirectorySectors, sectorSize_ == kOldSectorSize ? 0 : directory.size());
   SectorTable::Chain const small = write(ToBytes(smallSectors_.GetNext()), 0xFF);
-  Put<Sector>(header_, kFirstSmallTableSector, small.empty() ? SectorTable::kEnd : small[0]);
-  Put<std::uint32_t>(header_, kSmallTableSectors, small.size());
+  PutNumber<Sector>(header_, kFirstSmallTableSector, small.empty() ? SectorTable::kEnd : small[0]);
+  PutNumber<std::uint32_t>(header_, kSmallTableSectors, small.size());
   WriteTable(header_);
   WriteAt(0, header_);
 
@@ -479,9 +355,9 @@ void CompoundFile::WriteTable(std::span<char> header) {
   for (Sector const sector : further) sectors_.Mark(sector, SectorTable::kTableOfTable);
   WriteChain(parts, ToBytes(sectors_.GetNext()), static_cast<char>(0xFF));
 
-  Put<std::uint32_t>(header, kTableSectors, parts.size());
-  Put<Sector>(header, kFirstTableOfTableSector, further.empty() ? SectorTable::kEnd : further[0]);
-  Put<std::uint32_t>(header, kTableOfTableSectors, further.size());
+  PutNumber<std::uint32_t>(header, kTableSectors, parts.size());
+  PutNumber<Sector>(header, kFirstTableOfTableSector, further.empty() ? SectorTable::kEnd : further[0]);
+  PutNumber<std::uint32_t>(header, kTableOfTableSectors, further.size());
   parts.resize(inHeader + further.size() * (inSector - 1), SectorTable::kFree);
   std::memcpy(header.data() + kTable, parts.data(), inHeader * sizeof(Sector));
   for (std::size_t i = 0; i < further.size(); ++i) {
@@ -490,56 +366,6 @@ void CompoundFile::WriteTable(std::span<char> header) {
     sector.push_back(i + 1 < further.size() ? further[i + 1] : SectorTable::kEnd);
     WriteAt(GetOffset(further[i]), ToBytes(sector));
   }
-}
-
-std::vector<char> CompoundFile::MakeDirectory() const {
-  // Entries that are gone leave no gap.
-  std::vector<Id> order = {kRoot};
-  std::vector<Id> numbers(entries_.size(), kNoEntry);
-  for (std::size_t i = 0; i < order.size(); ++i) {
-    numbers[order[i]] = static_cast<Id>(i);
-    std::vector<Id> const children = GetChildren(order[i]);
-    order.insert(order.end(), children.begin(), children.end());
-  }
-
-  std::vector<char> directory(CountParts(order.size() * kEntrySize, sectorSize_) * sectorSize_);
-  auto const getBytes = [&](std::size_t number) {
-    return std::span(directory).subspan(number * kEntrySize, kEntrySize);
-  };
-  for (std::size_t number = 0; number < directory.size() / kEntrySize; ++number) {
-    for (EntryField const link : {kLeft, kRight, kChild}) Put<Id>(getBytes(number), link, kNoEntry);
-  }
-
-  // Readers search the children of a storage, so these form a balanced tree. Its last row is red: every way
-  // down meets as many black ones.
-  auto const link = [&](auto const& self, std::span<Id const> children, int rowsBelow) -> Id {
-    if (children.empty()) return kNoEntry;
-    std::size_t const middle = children.size() / 2;
-    Id const number = numbers[children[middle]];
-    Put<char>(getBytes(number), kColour, rowsBelow > 0);
-    Put<Id>(getBytes(number), kLeft, self(self, children.first(middle), rowsBelow - 1));
-    Put<Id>(getBytes(number), kRight, self(self, children.subspan(middle + 1), rowsBelow - 1));
-    return number;
-  };
-  for (Id const id : order) {
-    Entry const& entry = entries_[id];
-    std::span<char> const bytes = getBytes(numbers[id]);
-    std::memcpy(bytes.data() + kName, entry.name.data(), entry.name.size() * sizeof(char16_t));
-    Put<std::uint16_t>(bytes, kNameSize, (entry.name.size() + 1) * sizeof(char16_t));
-    Put<Type>(bytes, kType, entry.type);
-    if (id == kRoot) Put<char>(bytes, kColour, 1);
-    std::ranges::copy(entry.description, bytes.begin() + kDescription);
-    Put<Sector>(bytes, kFirstSector,
-                entry.type == Type::kStorage ? 0
-                : entry.size > 0             ? entry.first
-                                             : SectorTable::kEnd);
-    Put<std::uint64_t>(bytes, kSize, entry.size);
-    std::vector<Id> const children = GetChildren(id);
-    if (children.empty()) continue;
-    int const rowsBelow = std::bit_width(children.size()) - 1;
-    Put<Id>(bytes, kChild, link(link, children, std::max(rowsBelow, 1)));
-  }
-  return directory;
 }
 
 }  // namespace orvane_api

@@ -1,15 +1,13 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
-#include <map>
 #include <memory>
 #include <optional>
 #include <span>
-#include <string>
 #include <string_view>
 #include <vector>
 
+#include "orvane/core/internal/storage/directory.h"
 #include "orvane/core/internal/storage/sector_table.h"
 #include "orvane/core/stream.h"
 
@@ -23,24 +21,15 @@ namespace orvane_api {
 /// returned.
 class CompoundFile {
  public:
-  using Id = std::uint32_t;
-  static constexpr Id kRoot = 0;
-  static constexpr std::size_t kLongestName = 31;
+  using Id = Directory::Id;
 
   /// Begins a new one in an empty stream.
   explicit CompoundFile(Stream& stream);
   CompoundFile(CompoundFile const&) = delete;
   CompoundFile& operator=(CompoundFile const&) = delete;
 
-  // --- Names: those that differ only in case are one ---
-
-  std::optional<Id> Find(Id storage, std::u16string_view name) const;
-  /// In the order of the directory.
-  std::vector<Id> GetChildren(Id storage) const;
-  std::u16string const& GetName(Id id) const { return entries_[id].name; }
-  bool IsStorage(Id id) const { return entries_[id].type != Type::kMember; }
-
-  // --- Members ---
+  /// What lies here, by its names.
+  Directory const& GetDirectory() const { return directory_; }
 
   /// A part of a member that lies in one piece.
   struct Extent {
@@ -49,8 +38,6 @@ class CompoundFile {
   };
   /// Where a member lies. Nothing when its sectors don't hold what the directory promises.
   std::optional<std::vector<Extent>> Locate(Id member) const;
-  /// Tells whether the sectors of a member are still its own.
-  std::weak_ptr<void const> GetLife(Id member) const { return entries_[member].life; }
   Stream& GetStream() const { return stream_; }
 
   /// Takes a member or a storage out of its storage, with all that is below it. That needs no memory.
@@ -85,35 +72,13 @@ class CompoundFile {
   void Commit();
 
  private:
-  enum class Type : std::uint8_t { kNone = 0, kStorage = 1, kMember = 2, kRoot = 5 };
-
-  /// Shorter names come first, and case doesn't count.
-  struct NameOrder {
-    bool operator()(std::u16string const& a, std::u16string const& b) const {
-      return a.size() != b.size() ? a.size() < b.size() : a < b;
-    }
-  };
-
-  using Children = std::multimap<std::u16string, Id, NameOrder>;
-
-  struct Entry {
-    std::u16string name;
-    Type type = Type::kNone;
-    Id parent = kRoot;
-    Children::iterator place;  // among the children of the parent
-    SectorTable::Sector first = SectorTable::kEnd;
-    std::uint64_t size = 0;
-    std::array<char, 36> description = {};  // class, state and times, which are kept
-    Children children;
-    std::shared_ptr<void const> life;
-    bool isBeingWritten = false;
-  };
+  /// Of the first versions, which most programs still write.
+  static constexpr std::uint32_t kOldSectorSize = 512;
 
   void Begin();
   void ReadHeader(std::span<char const> header);
   void ReadTable(std::span<char const> header);
   void ReadDirectory(SectorTable::Sector first);
-  void ReadStorage(Id storage, std::span<char const> directory, std::vector<bool>& isKnown);
 
   std::uint64_t GetOffset(SectorTable::Sector sector) const { return (sector + 1ull) * sectorSize_; }
   std::uint64_t GetSmallOffset(SectorTable::Sector sector) const;
@@ -124,15 +89,13 @@ class CompoundFile {
   /// Writes a whole chain, the rest of its last sector filled up.
   void WriteChain(SectorTable::Chain const& chain, std::vector<char> bytes, char filler);
 
-  Id Add(Id storage, std::u16string_view name);
-  static bool HasSectors(Entry const& entry);
-  SectorTable& GetTable(Entry const& entry);
-  std::vector<char> MakeDirectory() const;
+  /// The table of the sectors that members of a size have.
+  SectorTable& GetTable(std::uint64_t size);
   void WriteTable(std::span<char> header);
 
   Stream& stream_;
   std::uint64_t length_ = 0;
-  std::uint32_t sectorSize_ = 512;
+  std::uint32_t sectorSize_ = kOldSectorSize;
   std::uint32_t smallSectorSize_ = 64;
   std::uint32_t smallestLarge_ = 4096;  // the size from which on a member has sectors of its own
   std::vector<char> header_;
@@ -140,7 +103,7 @@ class CompoundFile {
   SectorTable smallSectors_;          // of the members that share the root's sectors
   SectorTable::Chain shared_;         // the root's sectors
   SectorTable::Chain ofDescription_;  // those of the directory and the tables, which are written anew
-  std::vector<Entry> entries_;
+  Directory directory_;
   bool isChanged_ = false;
   bool isClosed_ = false;
 };

@@ -59,7 +59,7 @@ class MemberReader : public Reader {
                std::vector<CompoundFile::Extent> extents)
       : Reader(extents.empty() ? 0 : extents.back().end),
         file_(std::move(file)),
-        life_(file_->GetLife(member)),
+        life_(file_->GetDirectory().GetLife(member)),
         extents_(std::move(extents)) {}
 
  protected:
@@ -257,7 +257,7 @@ std::unique_ptr<Stream> OpenMember(std::shared_ptr<CompoundFile const> file, Com
   auto extents = file->Locate(id);
   if (!extents) return nullptr;
   auto member = std::make_unique<MemberReader>(file, id, std::move(*extents));
-  member->SetName(String(file->GetName(id)));
+  member->SetName(String(file->GetDirectory().GetName(id)));
   char first = 0;
   if (!member->Peek(&first) || static_cast<unsigned char>(first) != kDeflated) return member;
 
