@@ -45,6 +45,8 @@ TEST(TextStream, BeginsWithTheHeadThatTheOptionsAskFor) {
       {"", "", "", std::string(kDeclaration) + kComment},
       {"", "true", "s.xsl", kDeclaration + (kComment + styleSheet)},
       {"", "none", "s.xsl", kDeclaration + styleSheet},
+      {"", "none", "a?>b",
+       std::string(kDeclaration) + "<?xml-stylesheet type=\"text/xsl\" href=\"a?&gt;b\"?>"},
       {"false", "true", "s.xsl", ""},
   };
   for (auto const& each : cases) {
