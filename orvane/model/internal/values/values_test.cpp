@@ -623,11 +623,10 @@ TEST_F(ReferencesTest, LongListsHearWhatBecomesOfTheirReferences) {
     ASSERT_EQ(add(reference), kHeldAlready) << i;
   }
   FieldDescriptor* const field = FindField(**referrer, String("linkRefs"));
-  ExternalRep& third = *(*referrer)->FindValue(field)->GetURIs()[3];
-  third.SetTarget(&a);
+  (*referrer)->FindValue(field)->GetURIs()[3]->SetTarget(&a);
   EXPECT_EQ(add(Handle(&a)), kHeldAlready) << "the target that it has now";
   EXPECT_EQ(add(Reference("lib.xml#3")), kHeldAlready) << "the text that it still has";
-  third.SetString(String("other.xml#3"), true);
+  (*referrer)->FindValue(field)->GetURIs()[3]->SetString(String("other.xml#3"), true);
   EXPECT_EQ(add(Reference("other.xml#3")), kHeldAlready);
   EXPECT_EQ(add(Reference("lib.xml#3")), 0);
 
