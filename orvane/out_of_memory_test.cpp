@@ -326,16 +326,6 @@ TEST_P(OutOfMemoryTest, JournalsAreWhole) {
   StopDebugSession();
 }
 
-TEST_P(OutOfMemoryTest, DocumentsCanBeDeleted) {
-  std::unique_ptr<Object> document;
-  TryEachRequest([&] { document = Load(); },
-                 [&] {
-                   document.reset();
-                   return true;
-                 },
-                 [](bool hasSucceeded) { EXPECT_TRUE(hasSucceeded); });
-}
-
 TEST_P(OutOfMemoryTest, DeltasLoseNoElement) {
   constexpr char kMoves[] = R"(<ORVANEDelta xmlns="http://www.orvane.example/Schemas/ORVANESchema">
 <Add parentRef="#id3"><ProductRevisionView id="new"/></Add>
@@ -369,15 +359,18 @@ TEST_P(OutOfMemoryTest, IdleObjectsComeBackWholeOrLater) {
                  [&](bool) { EXPECT_EQ(Write(*document), whole); });
 }
 
-TEST_P(OutOfMemoryTest, IdleObjectsCanBeDeleted) {
-  EveryObjectLeaves const leaving;
-  std::unique_ptr<Object> document;
-  TryEachRequest([&] { document = Load(); },
-                 [&] {
-                   document.reset();
-                   return true;
-                 },
-                 [](bool hasSucceeded) { EXPECT_TRUE(hasSucceeded); });
+TEST_P(OutOfMemoryTest, DocumentsCanBeDeletedWhetherTheirObjectsLeaveOrStay) {
+  for (bool const theyLeave : {false, true}) {
+    std::optional<EveryObjectLeaves> leaving;
+    if (theyLeave) leaving.emplace();
+    std::unique_ptr<Object> document;
+    TryEachRequest([&] { document = Load(); },
+                   [&] {
+                     document.reset();
+                     return true;
+                   },
+                   [](bool hasSucceeded) { EXPECT_TRUE(hasSucceeded); });
+  }
 }
 
 /// What a change leaves behind when it fails, is the document before or after it, and can be used further.

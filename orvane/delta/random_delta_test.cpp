@@ -129,12 +129,12 @@ std::string Replace(std::string text, std::string const& from, std::string const
 /// Two versions in different folders, each with a library beside it, and one that both share.
 TEST(RandomDeltaTest, GivesTheOtherDocumentBesideOthers) {
   TemporaryFolder folder;
-  for (char const* name : {"old", "new/version", "shared", "deltas"}) {
+  for (char const* name : {"old", "new/version", "common", "deltas"}) {
     std::filesystem::create_directories(folder / name);
   }
   std::string const library = WrapElements("<Text id='a'/><Text id='a.b'/>");
   folder.Write("old/lib.xml", library);
-  folder.Write("shared/lib.xml", library);
+  folder.Write("common/lib.xml", library);
   folder.Write("new/version/lib.xml", Replace(library, "<Text id='a'/>", "<Text id='a'/><Text id='new'/>"));
 
   Configuration options;
@@ -172,7 +172,7 @@ TEST(RandomDeltaTest, GivesTheOtherDocumentBesideOthers) {
                                                     << textOfDelta;
   };
   ForEachSeed(check, {.outsides = {"lib.xml#a", "lib.xml#a", "lib.xml#a.b", "lib.xml#new",
-                                   "lib.xml#ORVANE(ORVANE-doc)", "../shared/lib.xml#a", "missing.xml#a"}});
+                                   "lib.xml#ORVANE(ORVANE-doc)", "../common/lib.xml#a", "missing.xml#a"}});
 }
 
 /// Changes a document as a program does: objects get ids from the library, and references lead to objects.
