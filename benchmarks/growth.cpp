@@ -264,6 +264,13 @@ Work SelectSiblings(int size) {
 Work SelectFormerSiblings(int size) {
   return Select(LoadAssembly(size), "count(//ProductInstance[preceding-sibling::*[1][@id='p7']])");
 }
+Work SelectByCountOfSiblings(int size) {
+  return Select(LoadAssembly(size),
+                "count(//ProductInstance[count(preceding-sibling::ProductInstance) = 5])");
+}
+Work SelectLastSiblings(int size) {
+  return Select(LoadAssembly(size), "count(//ProductInstance/following-sibling::*[@id='p7'][last()])");
+}
 Work SelectDifferentOnes(int size) {
   return Select(LoadAssembly(size),
                 "count(//ProductInstance[not(@partRef = preceding-sibling::ProductInstance/@partRef)])");
@@ -335,6 +342,8 @@ constexpr Case kCases[] = {
     {"Delete a member of a storage", 5'000, DeleteMembers},
     {"Select by later siblings, an element", 5'000, SelectSiblings},
     {"Select by former siblings, an element", 5'000, SelectFormerSiblings},
+    {"Select by the count of former siblings, an element", 20'000, SelectByCountOfSiblings},
+    {"Select the last of later siblings, an element", 20'000, SelectLastSiblings},
     {"Select those unlike former siblings, an element", 5'000, SelectDifferentOnes},
     {"Select by predicates within predicates, a level", 5, SelectByNestedPredicates},
     {"Keep an unknown element", 1'000, LoadUnknownElements},

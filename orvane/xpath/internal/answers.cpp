@@ -3,23 +3,21 @@
 namespace orvane_xpath {
 namespace {
 
-/// What looks at no more nodes than this finds its answer again as fast as that is remembered.
-constexpr std::size_t kEasy = 100;
 /// They take some 100 MB.
 constexpr std::size_t kMostAnswers = 1'000'000;
 
 }  // namespace
 
-void Answers::CountSteps(Expression const& test, std::size_t steps) {
-  if (steps == 0 || test.index == 0) return;
-  if (test.index >= efforts_.size()) efforts_.resize(test.index + 1);
-  efforts_[test.index].steps += steps;
-  ++efforts_[test.index].answers;
+void Answers::CountSteps(unsigned index, std::size_t steps) {
+  if (steps == 0 || index == 0) return;
+  if (index >= efforts_.size()) efforts_.resize(index + 1);
+  efforts_[index].steps += steps;
+  ++efforts_[index].answers;
 }
 
-bool Answers::IsHard(Expression const& test) const {
-  if (test.index >= efforts_.size()) return false;
-  Effort const& effort = efforts_[test.index];
+bool Answers::IsHard(unsigned index) const {
+  if (index >= efforts_.size()) return false;
+  Effort const& effort = efforts_[index];
   return effort.steps > patience_ && (patience_ == 0 || effort.steps / kEasy >= effort.answers);
 }
 

@@ -10,6 +10,9 @@
 
 namespace orvane_xpath {
 
+/// What looks at no more nodes than this finds its answer again as fast as that is remembered.
+constexpr std::size_t kEasy = 100;
+
 /// Remembers what tests said of nodes, where that takes long: those within other tests are put to the same
 /// nodes again and again.
 class Answers {
@@ -17,9 +20,11 @@ class Answers {
   /// A test may look at so many nodes before anything is remembered of it. With 0, nearly all is.
   explicit Answers(std::size_t patience) : patience_(patience) {}
 
-  void CountSteps(Expression const& test, std::size_t steps);
-  /// Whether the test takes so long that its answers are worth remembering.
-  bool IsHard(Expression const& test) const;
+  // Tests have indices, and so have the steps in them.
+
+  void CountSteps(unsigned index, std::size_t steps);
+  /// Whether it takes so long that its answers are worth remembering.
+  bool IsHard(unsigned index) const;
 
   std::optional<bool> Find(Expression const& test, Context const& context) const;
   void Add(Expression const& test, Context const& context, bool answer);
@@ -40,7 +45,7 @@ class Answers {
   static Question MakeQuestion(Expression const& test, Context const& context);
 
   std::size_t const patience_;
-  std::vector<Effort> efforts_;  // by the indices of tests
+  std::vector<Effort> efforts_;  // by the indices of tests and steps
   std::unordered_map<Question, bool, Hash> answers_;
 };
 

@@ -42,10 +42,10 @@ Value Evaluation::Evaluate(Expression const& expression, Context const& context)
 }
 
 bool Evaluation::GetLogical(Expression const& expression, Context const& context) {
-  if (!answers_.IsHard(expression)) {
+  if (!answers_.IsHard(expression.index)) {
     std::size_t const before = tree_.GetSteps();
     bool const answer = Decide(expression, context);
-    answers_.CountSteps(expression, tree_.GetSteps() - before);
+    answers_.CountSteps(expression.index, tree_.GetSteps() - before);
     return answer;
   }
   bool const isAttribute = context.node.GetKind() == Node::kAttribute;
@@ -292,6 +292,17 @@ NodeSet Evaluation::GetNodes(Expression const& expression, Context const& contex
   return set;
 }
 
+std::size_t Evaluation::CountNodes(Expression const& expression, Context const& context) {
+  if (IsKept(expression)) return GetKeptNodes(expression, context).GetSet().nodes.size();
+  bool const isOneStep = IsRelativePath(expression) && expression.steps.size() == 1;
+  if (isOneStep && !expression.steps[0].countsPositions) {
+    if (auto const siblings = FindSiblings(expression.steps[0], context.node)) return siblings->size();
+  }
+  std::size_t count = 0;
+  ForEachNode(expression, context, [&](Node) { return ++count > 0; });
+  return count;
+}
+
 Node Evaluation::GetFirstNode(Expression const& expression, Context const& context) {
   Node first;
   ForEachNode(expression, context, [&](Node node) {
@@ -303,22 +314,20 @@ Node Evaluation::GetFirstNode(Expression const& expression, Context const& conte
 
 bool Evaluation::IsKept(Expression const& expression) const {
   if (IsLasting(expression)) return true;
-  bool const isPath = expression.kind == Kind::kPath && expression.operands.empty() && expression.index != 0;
-  return isPath && depth_ > 0 && !expression.steps.empty() && expression.steps[0].axis == Axis::kParent;
+  return IsRelativePath(expression) && expression.index != 0 && depth_ > 0 && !expression.steps.empty() &&
+         expression.steps[0].axis == Axis::kParent;
 }
 
 ComparedSet& Evaluation::GetKeptNodes(Expression const& expression, Context const& context) {
   Node const parent = IsLasting(expression) ? Node() : tree_.GetParent(context.node);
-  auto const known = kept_.find(expression.index);
-  if (known != kept_.end() && known->second.parent == parent) return known->second.set;
-  NodeSet set;
-  set.isFlat = FollowPath(expression, context, [&](Node node) {
-    set.nodes.push_back(node);
-    return true;
+  return kept_.Get(expression.index, parent, [&] {
+    NodeSet set;
+    set.isFlat = FollowPath(expression, context, [&](Node node) {
+      set.nodes.push_back(node);
+      return true;
+    });
+    return ComparedSet(tree_, std::move(set));
   });
-  kept_.erase(expression.index);
-  Kept kept{parent, {tree_, std::move(set)}};
-  return kept_.emplace(expression.index, std::move(kept)).first->second.set;
 }
 
 bool Evaluation::ForEachNode(Expression const& expression, Context const& context, Visit visit) {

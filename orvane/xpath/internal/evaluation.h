@@ -9,6 +9,7 @@
 #include "orvane/xpath/internal/answers.h"
 #include "orvane/xpath/internal/compared_set.h"
 #include "orvane/xpath/internal/expression.h"
+#include "orvane/xpath/internal/families.h"
 #include "orvane/xpath/internal/tree.h"
 #include "orvane/xpath/internal/value.h"
 
@@ -33,6 +34,7 @@ class Evaluation {
   // These are for expressions that give nodes.
 
   NodeSet GetNodes(Expression const& expression, Context const& context);
+  std::size_t CountNodes(Expression const& expression, Context const& context);
   /// Nothing when there is none.
   Node GetFirstNode(Expression const& expression, Context const& context);
   /// In the order of the document. Answers whether they are a flat set.
@@ -41,10 +43,6 @@ class Evaluation {
  private:
   using Operator = Expression::Operator;
 
-  struct Kept {
-    Node parent;  // none for what lasts
-    ComparedSet set;
-  };
   /// What a step starts from: nodes in order, each once.
   struct Start {
     std::span<Node const> nodes;
@@ -63,34 +61,39 @@ class Evaluation {
   NodeSet Gather(Step const& step, Start from);
   /// Appends those to which it leads from a single one.
   void AppendStep(Step const& step, Node from, std::vector<Node>& nodes);
-  /// Hands on what an axis leads to, without the predicates, in order. Answers false when it was stopped.
+  /// Hands on what passes the test of a step and the predicates before the first that counts positions: in
+  /// order, or backwards for axes that lead back. Answers false when it was stopped.
+  bool ForEachPassing(Step const& step, Node from, Walker::Direction direction, Visit visit);
+
+  // These hand on all nodes on an axis. The test of the step only tells which kinds of them matter.
+
   bool ForEachOnAxis(Step const& step, Node from, Visit visit);
-  /// The same from the node on, for axes that lead back.
   bool ForEachBackwards(Step const& step, Node from, Visit visit);
   // The same for what lies below a node, and for the siblings before or behind it, with all below them when
-  // it goes down. The test of the step only tells which kinds of nodes matter.
+  // it goes down.
   bool ForEachBelow(Step const& step, Node from, Visit visit);
   bool ForEachSibling(Step const& step, Node from, bool isBefore, bool goesDown, Visit visit);
 
-  /// The texts that a path leads to from the children of an element, and where the first and the last child
-  /// with each stand.
-  struct SiblingTexts {
-    struct Range {
-      std::uint64_t first, last;
-    };
-    Node parent;
-    std::unordered_map<std::string, Range> places;
+  /// What `ForEachPassing` hands on where a step leads to siblings: a part of the children that pass it,
+  /// which are remembered. Nothing for other steps, and as long as walks are short.
+  std::optional<std::span<Node const>> FindSiblings(Step const& step, Node from);
+  std::vector<Node> GetPassingChildren(Step const& step, Node parent);
+
+  /// Where the first and the last child stand from which a path leads to a text.
+  struct Range {
+    std::uint64_t first, last;
   };
+  using SiblingTexts = std::unordered_map<std::string, Range>;
   /// Whether it is a path of which all siblings have a share, as in "a[not(@b = preceding-sibling::a/@b)]".
   bool LeadsFromSiblings(Expression const& expression) const;
-  SiblingTexts const& GetSiblingTexts(Expression const& path, Node parent);
+  SiblingTexts FindSiblingTexts(Expression const& path, Node parent);
   /// Whether one of the nodes reads like one that such a path leads to.
   bool EqualsSibling(Expression const& nodes, Expression const& path, Context const& context);
 
-  /// For predicates that don't count positions.
+  /// For the predicates before the first that counts positions.
   bool PassesPredicates(Step const& step, Node node);
-  /// For all predicates, which look at the nodes from the first on.
-  void Filter(Step const& step, std::vector<Node>& nodes, std::size_t first = 0);
+  /// For the others, which look at the nodes from the first on.
+  void Filter(std::span<Expression const> predicates, std::vector<Node>& nodes, std::size_t first = 0);
 
   /// What `GetLogical` answers, found out anew.
   bool Decide(Expression const& expression, Context const& context);
@@ -118,11 +121,11 @@ class Evaluation {
   TextBuffer text_;
   int depth_ = 0;  // of predicates
   Answers answers_;
-  // By the indices of expressions:
-  std::unordered_map<unsigned, Kept> kept_;
-  std::unordered_map<unsigned, SiblingTexts> siblingTexts_;
-  std::unordered_map<unsigned, std::optional<std::vector<Node>>> holders_;
-  std::size_t holderCount_ = 0;  // of all tests
+  Families<ComparedSet> kept_{tree_};  // without a parent for what lasts
+  Families<std::vector<Node>> siblings_{tree_};
+  Families<SiblingTexts> siblingTexts_{tree_};
+  std::unordered_map<unsigned, std::optional<std::vector<Node>>> holders_;  // by the indices of tests
+  std::size_t holderCount_ = 0;                                             // of all tests
 };
 
 }  // namespace orvane_xpath

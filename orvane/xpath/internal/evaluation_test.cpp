@@ -18,7 +18,8 @@ TEST_F(EvaluationTest, WorkForEachSiblingDoesNotGrow) {
   constexpr std::size_t kCount = 10'000;
   std::string content = "<ProductDef id=\"d\"><InstanceGraph id=\"g\">";
   for (std::size_t i = 0; i < kCount; ++i) content += "<ProductInstance/>";
-  for (std::size_t i = 0; i < kCount; ++i) content += "<ProductRevisionView name=\"n\"/>";
+  for (std::size_t i = 0; i < kCount; ++i)
+    content += "<ProductRevisionView name=\"n\"><UserData/></ProductRevisionView>";
   Object* const document = Load(WrapElements(content + "</InstanceGraph></ProductDef>"));
   ASSERT_TRUE(document) << messages;
 
@@ -37,6 +38,17 @@ TEST_F(EvaluationTest, WorkForEachSiblingDoesNotGrow) {
       {"*[concat('', @name) = //ProductRevisionView/@name]", kCount},
       {"*[not(@name = preceding-sibling::*/@name)]", kCount + 1},
       {"*[@name = following-sibling::ProductRevisionView/@name]", kCount - 1},
+      {".//*[not(@name = preceding-sibling::*/@name)]", 2 * kCount + 1},
+      {".//*[@name = ../*/@name]", kCount},
+      {"*/following-sibling::*[last()]", 1},
+      {"*/following-sibling::*[@name='n'][1]", kCount},
+      {"*/preceding-sibling::*[@id='x'][1]", 0},
+      {"*[preceding-sibling::*[@name][last()]]", kCount - 1},
+      {".//*[count(preceding-sibling::*) = 5]", 1},
+      {"*[count(following-sibling::ProductInstance) = 5]", 1},
+      {"*[count(../ProductInstance) = 5]", 0},
+      {"*[preceding-sibling::*[position() < 3]/@name = 'x']", 0},
+      {"*[string(preceding-sibling::ProductRevisionView/@name) = 'n']", kCount - 1},
   };
   for (auto const& [expression, found] : cases) {
     Tree tree(document);

@@ -249,6 +249,7 @@ class Parser {
 
   void ParseStep(Expression& path) {
     Step step;
+    step.index = ++count_;
     if (Accept(u"..")) {
       step.axis = Axis::kParent;
     } else if (Accept(u".")) {
@@ -267,8 +268,7 @@ class Parser {
     if (predicate.operands.size() != 2 || predicate.operands[1].joint != Operator::kEqual) return {};
     Expression const& path = predicate.operands[0];
     Expression const& id = predicate.operands[1];
-    bool const isOneStep = path.kind == Kind::kPath && path.operands.empty() && path.steps.size() == 1;
-    if (!isOneStep || path.isAbsolute || id.kind != Kind::kText) return {};
+    if (!IsRelativePath(path) || path.steps.size() != 1 || id.kind != Kind::kText) return {};
     Step const& step = path.steps[0];
     bool const isId = step.axis == Axis::kAttribute && !step.startsBelow && step.predicates.empty() &&
                       step.test.kind == NodeTest::kName && step.test.name == u"id";
@@ -344,12 +344,19 @@ class Parser {
     return comparison;
   }
 
-  /// The number in "position() = ...".
+  static bool IsCall(Expression const& expression, std::u16string_view name) {
+    return expression.function && expression.function->name == name;
+  }
+
+  /// What stands behind "position() = ...", or "<" and "<=" in place of "=".
   static std::size_t FindLimit(Expression const& predicate) {
     std::vector<Expression> const& operands = predicate.operands;
-    bool const isPosition = operands.size() == 2 && operands[1].joint == Operator::kEqual &&
-                            operands[0].function && operands[0].function->name == u"position";
-    if (!isPosition || operands[1].kind != Kind::kNumber) return kNoLimit;
+    if (operands.size() != 2 || !IsCall(operands[0], u"position")) return kNoLimit;
+    Operator const relation = operands[1].joint;
+    if (relation == Operator::kEqual && IsCall(operands[1], u"last")) return kOnlyLast;
+    bool const isLimit =
+        relation == Operator::kEqual || relation == Operator::kLess || relation == Operator::kLessOrEqual;
+    if (!isLimit || operands[1].kind != Kind::kNumber) return kNoLimit;
     double const number = operands[1].number;
     return number >= 1 && number < 1e15 ? static_cast<std::size_t>(number) : 0;
   }
@@ -358,8 +365,8 @@ class Parser {
     while (Accept(u"[")) {
       Expression predicate = ParseNested();
       if (predicate.type == Type::kNumber) predicate = ComparePosition(std::move(predicate));
+      if (!step.countsPositions) step.limit = FindLimit(predicate);
       step.countsPositions |= predicate.needs == Needs::kPlace;
-      if (step.predicates.empty()) step.limit = FindLimit(predicate);
       Expect(u']');
       step.predicates.push_back(std::move(predicate));
     }
@@ -468,7 +475,7 @@ class Parser {
   std::u16string_view text_;
   std::size_t at_ = 0;
   int depth_ = 0;
-  unsigned count_ = 0;  // of expressions
+  unsigned count_ = 0;  // of expressions and steps
 };
 
 }  // namespace

@@ -60,15 +60,19 @@ struct NodeTest {
 };
 
 constexpr std::size_t kNoLimit = std::numeric_limits<std::size_t>::max();
+constexpr std::size_t kOnlyLast = kNoLimit - 1;
 
 struct Step {
+  unsigned index = 0;  ///< Like that of an expression.
   Axis axis = Axis::kChild;
   NodeTest test;
   std::vector<Expression> predicates;
   bool countsPositions = false;  ///< A predicate depends on the place of a node among the others.
   bool startsBelow = false;      ///< "//" stands in front: the step is taken from all nodes below as well.
-  std::size_t limit = kNoLimit;  ///< After so many nodes the first predicate passes none: three for "[3]".
-  std::string wantedId;          ///< Of the first predicate, where that is "[@id='...']".
+  /// After so many nodes the first predicate that counts positions passes none: three for "[3]". `kOnlyLast`
+  /// for "[last()]".
+  std::size_t limit = kNoLimit;
+  std::string wantedId;  ///< Of the first predicate, where that is "[@id='...']".
 };
 
 /// An expression of XPath 1.0, checked: all functions, prefixes and types in it are right.
@@ -99,7 +103,7 @@ struct Expression {
     kModulo,
   };
 
-  unsigned index = 0;  ///< Tells it from all others in one text; 0 for one that isn't in the text.
+  unsigned index = 0;  ///< Tells it from all others in one text, and from steps; 0 if it isn't in the text.
   Kind kind = Kind::kNumber;
   Type type = Type::kNumber;
   Needs needs = Needs::kNothing;
@@ -111,6 +115,11 @@ struct Expression {
   std::vector<Expression> operands;
   std::vector<Step> steps;
 };
+
+/// Whether it is a path that leads on from the context node.
+inline bool IsRelativePath(Expression const& expression) {
+  return expression.kind == Expression::Kind::kPath && !expression.isAbsolute && expression.operands.empty();
+}
 
 /// The code of exceptions for expressions that are wrong.
 constexpr int kWrongExpression = orvane_api::kFailure;

@@ -53,12 +53,7 @@ Value Last(Evaluation&, Call, Context const& context) { return static_cast<doubl
 Value Position(Evaluation&, Call, Context const& context) { return static_cast<double>(context.position); }
 
 Value Count(Evaluation& evaluation, Call call, Context const& context) {
-  double count = 0;
-  evaluation.ForEachNode(call.operands[0], context, [&](Node) {
-    ++count;
-    return true;
-  });
-  return count;
+  return static_cast<double>(evaluation.CountNodes(call.operands[0], context));
 }
 
 Value Sum(Evaluation& evaluation, Call call, Context const& context) {

@@ -28,7 +28,7 @@ constexpr Axis kBack[] = {
 Axis GetWayBack(Axis axis) { return kBack[static_cast<int>(axis)]; }
 
 bool CanInvert(Expression const& path) {
-  if (path.kind != Kind::kPath || path.isAbsolute || !path.operands.empty()) return false;
+  if (!IsRelativePath(path)) return false;
   return std::ranges::all_of(path.steps, [&](Step const& step) {
     bool const isLast = &step == &path.steps.back();
     return !step.countsPositions && GetWayBack(step.axis) != Axis::kAll &&
@@ -80,6 +80,7 @@ std::optional<Expression> Invert(Expression const& test) {
   Axis way = steps.back().axis == Axis::kAttribute ? Axis::kAttribute : Axis::kDescendantOrSelf;
   for (; !steps.empty(); steps.pop_back()) {
     Step& step = steps.back();
+    step.index = 0;
     step.startsBelow = way == Axis::kAttribute;
     way = GetWayBack(std::exchange(step.axis, way));
     inverse.steps.push_back(std::move(step));

@@ -14,7 +14,14 @@ bool IsReverse(Axis axis) {
          axis == Axis::kPrecedingSibling;
 }
 
+bool IsToSiblings(Axis axis) { return axis == Axis::kFollowingSibling || axis == Axis::kPrecedingSibling; }
+
 bool VisitAll(std::span<Node const> nodes, Visit visit) { return std::ranges::all_of(nodes, visit); }
+
+/// The predicates of a step from the first on that counts positions.
+std::span<Expression const> GetCountingPredicates(Step const& step) {
+  return {std::ranges::find(step.predicates, Needs::kPlace, &Expression::needs), step.predicates.end()};
+}
 
 Walker::Scope GetScope(NodeTest const& test) {
   bool const findsTexts = test.kind == NodeTest::kAnyNode || test.kind == NodeTest::kText;
@@ -34,10 +41,10 @@ bool Evaluation::FollowPath(Expression const& path, Context const& context, Visi
   Start from{{&start, 1}};
   if (!path.operands.empty()) {
     // "(...)[1]" needs no more than the first.
-    std::size_t const limit = !steps.empty() && steps[0].axis == Axis::kAll ? steps[0].limit : kNoLimit;
+    Step const* const all = !steps.empty() && steps[0].axis == Axis::kAll ? &steps[0] : nullptr;
     set.isFlat = ForEachNode(path.operands[0], context, [&](Node node) {
-      set.nodes.push_back(node);
-      return set.nodes.size() < limit;
+      if (!all || PassesPredicates(*all, node)) set.nodes.push_back(node);
+      return !all || set.nodes.size() < all->limit;
     });
     from = {set.nodes, set.isFlat};
   }
@@ -83,7 +90,7 @@ bool Evaluation::TakeStep(Step const& step, Start from, Visit visit) {
   if (IsDescent(step.axis) && !step.countsPositions) return WalkDown(step, from, visit);
   if (step.axis == Axis::kAll) {
     std::vector<Node> kept(from.nodes.begin(), from.nodes.end());
-    Filter(step, kept);
+    Filter(GetCountingPredicates(step), kept);
     VisitAll(kept, visit);
     return from.isFlat;
   }
@@ -105,8 +112,7 @@ bool Evaluation::TakeStep(Step const& step, Start from, Visit visit) {
       if (IsReverse(step.axis)) std::ranges::reverse(found);
       goesOn = VisitAll(found, visit);
     } else {
-      goesOn =
-          ForEachOnAxis(step, node, [&](Node next) { return !PassesPredicates(step, next) || visit(next); });
+      goesOn = ForEachPassing(step, node, Walker::kForwards, visit);
     }
     if (!goesOn) break;
   }
@@ -119,8 +125,9 @@ bool Evaluation::TakeStepById(Step const& step, Node from, Visit visit) {
   bool const isSelf = found == from && step.axis == Axis::kDescendantOrSelf;
   bool const isChild = step.axis == Axis::kChild && !step.startsBelow;
   if (!isSelf && !(isChild ? tree_.GetParent(found) == from : tree_.IsBelow(found, from))) return true;
+  if (!PassesPredicates(step, found)) return true;
   std::vector<Node> kept{found};
-  Filter(step, kept);
+  Filter(GetCountingPredicates(step), kept);
   VisitAll(kept, visit);
   return true;
 }
@@ -238,43 +245,62 @@ NodeSet Evaluation::Gather(Step const& step, Start from) {
 }
 
 void Evaluation::AppendStep(Step const& step, Node from, std::vector<Node>& nodes) {
-  std::size_t const first = nodes.size();
   if (step.limit == 0) return;
-  auto const append = [&](Node node) {
-    nodes.push_back(node);
-    return nodes.size() - first < step.limit;
+  std::size_t const first = nodes.size();
+  std::span<Expression const> predicates = GetCountingPredicates(step);
+  auto const siblings = step.limit == kOnlyLast ? FindSiblings(step, from) : std::nullopt;
+  if (siblings) {
+    if (!siblings->empty()) nodes.push_back(IsReverse(step.axis) ? siblings->front() : siblings->back());
+    predicates = predicates.subspan(1);
+  } else {
+    ForEachPassing(step, from, IsReverse(step.axis) ? Walker::kBackwards : Walker::kForwards, [&](Node node) {
+      nodes.push_back(node);
+      return nodes.size() - first < step.limit;
+    });
+  }
+  Filter(predicates, nodes, first);
+}
+
+bool Evaluation::ForEachPassing(Step const& step, Node from, Walker::Direction direction, Visit visit) {
+  bool const isForwards = direction == Walker::kForwards;
+  if (auto const siblings = FindSiblings(step, from)) {
+    return isForwards ? VisitAll(*siblings, visit) : std::all_of(siblings->rbegin(), siblings->rend(), visit);
+  }
+  std::size_t const before = tree_.GetSteps();
+  auto const take = [&](Node node) {
+    return !tree_.Passes(node, step) || !PassesPredicates(step, node) || visit(node);
   };
-  IsReverse(step.axis) ? ForEachBackwards(step, from, append) : ForEachOnAxis(step, from, append);
-  Filter(step, nodes, first);
+  bool const goesOn = isForwards ? ForEachOnAxis(step, from, take) : ForEachBackwards(step, from, take);
+  answers_.CountSteps(step.index, tree_.GetSteps() - before);
+  return goesOn;
 }
 
 bool Evaluation::ForEachOnAxis(Step const& step, Node from, Visit visit) {
-  auto const take = [&](Node node) { return !tree_.Passes(node, step) || visit(node); };
   switch (step.axis) {
     case Axis::kSelf:
-      return take(from);
+      return visit(from);
     case Axis::kParent: {
       Node const parent = tree_.GetParent(from);
-      return !parent || take(parent);
+      return !parent || visit(parent);
     }
     case Axis::kAttribute:
-      return tree_.ForEachAttribute(from, take);
+      return tree_.ForEachAttribute(from, visit);
     case Axis::kChild: {
       Walker walker(tree_, GetScope(step.test));
       walker.Enter(from);
       while (Node const child = walker.Next()) {
-        if (!take(child)) return false;
+        if (!visit(child)) return false;
       }
       return true;
     }
     case Axis::kDescendantOrSelf:
-      return take(from) && ForEachBelow(step, from, take);
+      return visit(from) && ForEachBelow(step, from, visit);
     case Axis::kDescendant:
-      return ForEachBelow(step, from, take);
+      return ForEachBelow(step, from, visit);
     case Axis::kFollowingSibling:
-      return ForEachSibling(step, from, false, false, take);
+      return ForEachSibling(step, from, false, false, visit);
     case Axis::kPrecedingSibling:
-      return ForEachSibling(step, from, true, false, take);
+      return ForEachSibling(step, from, true, false, visit);
     case Axis::kAncestor:
     case Axis::kAncestorOrSelf:
     case Axis::kPreceding:
@@ -289,21 +315,20 @@ bool Evaluation::ForEachOnAxis(Step const& step, Node from, Visit visit) {
   for (Node node = from; node; node = tree_.GetParent(node)) path.push_back(node);
   if (step.axis == Axis::kFollowing) {
     // What an element holds comes behind its attributes.
-    if (from.GetKind() == Node::kAttribute && !ForEachBelow(step, path[1], take)) return false;
+    if (from.GetKind() == Node::kAttribute && !ForEachBelow(step, path[1], visit)) return false;
     return std::ranges::all_of(path,
-                               [&](Node node) { return ForEachSibling(step, node, false, true, take); });
+                               [&](Node node) { return ForEachSibling(step, node, false, true, visit); });
   }
   if (step.axis == Axis::kAncestor) path.erase(path.begin());
   return std::all_of(path.rbegin(), path.rend(), [&](Node node) {
-    return step.axis == Axis::kPreceding ? ForEachSibling(step, node, true, true, take) : take(node);
+    return step.axis == Axis::kPreceding ? ForEachSibling(step, node, true, true, visit) : visit(node);
   });
 }
 
 bool Evaluation::ForEachBackwards(Step const& step, Node from, Visit visit) {
-  auto const take = [&](Node node) { return !tree_.Passes(node, step) || visit(node); };
   if (step.axis == Axis::kAncestor || step.axis == Axis::kAncestorOrSelf) {
     Node node = step.axis == Axis::kAncestor ? tree_.GetParent(from) : from;
-    while (node && take(node)) node = tree_.GetParent(node);
+    while (node && visit(node)) node = tree_.GetParent(node);
     return !node;
   }
   std::vector<Node> below;
@@ -313,14 +338,14 @@ bool Evaluation::ForEachBackwards(Step const& step, Node from, Visit visit) {
       below.push_back(node);
       return true;
     });
-    return std::all_of(below.rbegin(), below.rend(), take);
+    return std::all_of(below.rbegin(), below.rend(), visit);
   };
   bool const goesDown = step.axis == Axis::kPreceding;
   for (; from; from = goesDown ? tree_.GetParent(from) : Node()) {
     Walker walker(tree_, GetScope(step.test, from), Walker::kBackwards);
     walker.EnterBeside(from);
     while (Node const sibling = walker.Next()) {
-      if (!(goesDown ? takeWithAllBelow(sibling) : take(sibling))) return false;
+      if (!(goesDown ? takeWithAllBelow(sibling) : visit(sibling))) return false;
     }
   }
   return true;
@@ -352,41 +377,61 @@ bool Evaluation::ForEachSibling(Step const& step, Node from, bool isBefore, bool
 
 // --- What siblings say ---
 
+std::optional<std::span<Node const>> Evaluation::FindSiblings(Step const& step, Node from) {
+  if (!IsToSiblings(step.axis) || !answers_.IsHard(step.index)) return std::nullopt;
+  Node const parent = tree_.GetParent(from);
+  if (!parent || from.GetKind() == Node::kAttribute) return std::span<Node const>();
+  std::vector<Node> const& siblings =
+      siblings_.Get(step.index, parent, [&] { return GetPassingChildren(step, parent); });
+  std::uint64_t const own = tree_.GetPlace(from);
+  auto const getPlace = [&](Node sibling) { return tree_.GetPlace(sibling); };
+  if (step.axis == Axis::kPrecedingSibling) {
+    return std::span(siblings.begin(), std::ranges::lower_bound(siblings, own, {}, getPlace));
+  }
+  return std::span(std::ranges::upper_bound(siblings, own, {}, getPlace), siblings.end());
+}
+
+std::vector<Node> Evaluation::GetPassingChildren(Step const& step, Node parent) {
+  std::vector<Node> passing;
+  Walker walker(tree_, GetScope(step.test));
+  walker.Enter(parent);
+  while (Node const child = walker.Next()) {
+    if (tree_.Passes(child, step) && PassesPredicates(step, child)) passing.push_back(child);
+  }
+  return passing;
+}
+
 bool Evaluation::LeadsFromSiblings(Expression const& expression) const {
-  bool const isPath = expression.kind == Expression::Kind::kPath && expression.operands.empty() &&
-                      !expression.isAbsolute && expression.index != 0;
-  if (!isPath || depth_ == 0 || expression.steps.empty()) return false;
+  if (!IsRelativePath(expression) || expression.index == 0 || depth_ == 0 || expression.steps.empty()) {
+    return false;
+  }
   Step const& first = expression.steps[0];
-  bool const isToSiblings = first.axis == Axis::kFollowingSibling || first.axis == Axis::kPrecedingSibling;
   // What the other steps lead to has to lie below the sibling.
-  return isToSiblings && !first.countsPositions && !first.startsBelow &&
+  return IsToSiblings(first.axis) && !first.countsPositions && !first.startsBelow &&
          std::ranges::all_of(expression.steps.begin() + 1, expression.steps.end(), [](Step const& step) {
            return step.axis == Axis::kChild || step.axis == Axis::kAttribute || IsDescent(step.axis);
          });
 }
 
-Evaluation::SiblingTexts const& Evaluation::GetSiblingTexts(Expression const& path, Node parent) {
-  auto const known = siblingTexts_.find(path.index);
-  if (known != siblingTexts_.end() && known->second.parent == parent) return known->second;
-  SiblingTexts found{parent, {}};
+Evaluation::SiblingTexts Evaluation::FindSiblingTexts(Expression const& path, Node parent) {
+  SiblingTexts found;
   std::span<Step const> const steps = path.steps;
-  Walker walker(tree_, GetScope(steps[0].test));
-  walker.Enter(parent);
-  while (Node const sibling = walker.Next()) {
-    if (!tree_.Passes(sibling, steps[0]) || !PassesPredicates(steps[0], sibling)) continue;
+  for (Node const sibling : GetPassingChildren(steps[0], parent)) {
     std::uint64_t const place = tree_.GetPlace(sibling);
     TakeSteps(steps.subspan(1), {{&sibling, 1}}, [&](Node node) {
-      found.places.try_emplace(std::string(tree_.GetText(node, text_)), SiblingTexts::Range{place, place})
-          .first->second.last = place;
+      found.try_emplace(std::string(tree_.GetText(node, text_)), Range{place, place}).first->second.last =
+          place;
       return true;
     });
   }
-  return siblingTexts_[path.index] = std::move(found);
+  return found;
 }
 
 bool Evaluation::EqualsSibling(Expression const& nodes, Expression const& path, Context const& context) {
-  if (context.node.GetKind() == Node::kAttribute || !tree_.GetParent(context.node)) return false;
-  auto const& places = GetSiblingTexts(path, tree_.GetParent(context.node)).places;
+  Node const parent = tree_.GetParent(context.node);
+  if (!parent || context.node.GetKind() == Node::kAttribute) return false;
+  SiblingTexts const& places =
+      siblingTexts_.Get(path.index, parent, [&] { return FindSiblingTexts(path, parent); });
   std::uint64_t const own = tree_.GetPlace(context.node);
   bool const isBefore = path.steps[0].axis == Axis::kPrecedingSibling;
   bool isFound = false;
@@ -402,16 +447,18 @@ bool Evaluation::EqualsSibling(Expression const& nodes, Expression const& path, 
 
 bool Evaluation::PassesPredicates(Step const& step, Node node) {
   if (step.predicates.empty()) return true;
+  std::span<Expression const> const all = step.predicates;
   ++depth_;
-  bool const passes = std::ranges::all_of(
-      step.predicates, [&](Expression const& predicate) { return GetLogical(predicate, {node}); });
+  bool const passes =
+      std::ranges::all_of(all.first(all.size() - GetCountingPredicates(step).size()),
+                          [&](Expression const& predicate) { return GetLogical(predicate, {node}); });
   --depth_;
   return passes;
 }
 
-void Evaluation::Filter(Step const& step, std::vector<Node>& nodes, std::size_t first) {
+void Evaluation::Filter(std::span<Expression const> predicates, std::vector<Node>& nodes, std::size_t first) {
   ++depth_;
-  for (Expression const& predicate : step.predicates) {
+  for (Expression const& predicate : predicates) {
     Context context{Node(), 1, nodes.size() - first};
     std::size_t kept = first;
     for (std::size_t i = first; i < nodes.size(); ++i) {
