@@ -23,6 +23,7 @@
 #include "orvane/documents/load.h"
 #include "orvane/documents/uri_resolver.h"
 #include "orvane/model/object.h"
+#include "orvane/schema60/delta.h"
 #include "orvane/validation/validate.h"
 
 namespace orvane_api {
@@ -192,7 +193,8 @@ void Test(std::string const& bytes, unsigned choice) {
   // What the classes made for a document are like depends on which of its elements come first.
   if (!isWhole || choice & kMakesClasses) return;
   Expect(before == after, before, after);
-  Expect(first == second, first, second);
+  // A delta has such classes in any case, which tell the order of attributes.
+  Expect(first == second || dynamic_cast<orvane60::ORVANEDelta*>(loaded.get()), first, second);
 }
 
 /// Where the element that begins at `start` ends, more or less.
