@@ -11,8 +11,6 @@
 namespace orvane_api {
 namespace {
 
-// What ends the reading of a document.
-
 struct DocumentElement {
   char16_t const* element;
   char16_t const* objectClass;
