@@ -432,10 +432,7 @@ int Object::SetId(String const& id) {
 }
 
 Object* Object::ResolveId(String const& id) const {
-  StoredId wanted = StoredId::FromUTF16(id.View());
-  Object* found = ObjectAccessGuard(this)->ResolveId(wanted);
-  wanted.Release();
-  return found;
+  return ObjectAccessGuard(this)->ResolveId(*OwnId(StoredId::FromUTF16(id.View())));
 }
 
 Result Object::ResolveIdConflict(Object* other, int mode) {

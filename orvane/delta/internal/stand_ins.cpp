@@ -164,10 +164,7 @@ String StandIns::GetText(ExternalRep* uri, Place place) {
     hasLoss_ |= isElsewhere && text.IsEmpty();
     return text;
   }
-  StoredId const id = StoredId::FromUTF16(GetId(standIn, place).View());
-  String const text = MakeFragment(id);
-  id.Release();
-  return text;
+  return MakeFragment(*OwnId(StoredId::FromUTF16(GetId(standIn, place).View())));
 }
 
 bool StandIns::LeadsElsewhere(ExternalRep const* uri) const {

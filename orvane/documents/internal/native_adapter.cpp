@@ -33,14 +33,13 @@ void Locate(PluginProcessData const& data) {
   if (!targets) return;
   auto const* text = data.Get<char16_t const>(kLocatorTextKey);
   auto const* locator = data.Get<String>(kLocatorKey);
-  StoredId const id = GetIdOfLocator(text ? String(text) : locator ? *locator : String());
+  OwnId const id(GetIdOfLocator(text ? String(text) : locator ? *locator : String()));
   for (Handle const& handle : GetHandles(data)) {
     if (!handle.GetObject()) continue;
     Object* const root = handle.GetObject()->GetRoot();
-    Object* const target = id.IsEmpty() ? root : ObjectAccessGuard(root)->ResolveId(id);
+    Object* const target = id->IsEmpty() ? root : ObjectAccessGuard(root)->ResolveId(*id);
     if (target) targets->Add(Handle(target));
   }
-  id.Release();
 }
 
 /// For documents that came from one file.

@@ -433,10 +433,9 @@ void IdRefs::Remove(Object& object, int index) const {
 void IdRefs::Remove(Object& object, String const& id) const {
   Access access(object, *this);
   auto const ids = GetIds(access);
-  StoredId const wanted = StoredId::FromUTF16(id.View());
-  auto const found = std::ranges::find_if(ids, [&](StoredId each) { return IdValue(each)->Equals(wanted); });
+  OwnId const wanted(StoredId::FromUTF16(id.View()));
+  auto const found = std::ranges::find_if(ids, [&](StoredId each) { return IdValue(each)->Equals(*wanted); });
   if (found != ids.end()) RemoveReferenceAt(*access, access.GetKey(), static_cast<int>(found - ids.begin()));
-  wanted.Release();
 }
 
 void IdRefs::Remove(Object& object, orvane60::IdObject* target) const {

@@ -312,9 +312,7 @@ Node Walker::Next() {
 // --- Ids ---
 
 Node Tree::FindById(std::string_view id) const {
-  StoredId wanted = StoredId::FromUTF16(String(id.data(), static_cast<int>(id.size())).View());
-  Object* const found = ObjectAccessGuard(root_)->ResolveId(wanted);
-  wanted.Release();
+  Object* const found = root_->ResolveId(String(id.data(), static_cast<int>(id.size())));
   return found ? GetElement(found) : Node();
 }
 

@@ -290,12 +290,14 @@ TEST(LoadStreamTest, FollowsTheOptions) {
 }
 
 /// References of a child that had to make room must not outlive it.
-TEST(LoadStreamTest, ForgetsReplacedChildren) {
-  Reading reading(InDocument(R"(<Representation id="id1"><Transform id="id2"/>
-                                <Transform id="id2"/></Representation>)"),
+TEST(LoadStreamTest, ForgetsTheReferencesOfReplacedChildren) {
+  Reading reading(InDocument(R"(<ProductFamily id="id1" templateRef="a.xml" memberRef="b.xml">
+                                <Parameters id="id2" typeRef="c.xml"/><Parameters id="id3" typeRef="d.xml"/>
+                                </ProductFamily>)"),
                   {{"adapters/ORVANE/import/multiple_sub_elements", "none"}});
   EXPECT_EQ(JoinMessages(reading.result), "");
-  for (ReferenceData const& reference : reading.references) EXPECT_NE(reference.owner->GetOwner(), nullptr);
+  ASSERT_EQ(reading.references.size(), 3u);
+  EXPECT_EQ(reading.references[2].owner, reading.roots.GetAt(0)->ResolveId("id3"));
 }
 
 TEST(LoadStreamTest, MakesClassesForUnknownElements) {

@@ -87,17 +87,15 @@ ReferenceResolver::~ReferenceResolver() {
 bool ReferenceResolver::ResolveWithinFile(ExternalRep& value, Object* ownDocument,
                                           Array<Object*> const& documents) {
   if (value.IsLost()) return true;
-  StoredId id = value.GetFragment();
+  StoredId const id = value.GetFragment();
   if (id.IsUnset()) return false;
-  Object* const named = FindInFile(id, ownDocument, documents);
-  if (named) value.SetTarget(named);
-  if (named || id.IsNumber() || IsPlainId(id.ToString().View())) return true;
-
-  Pointer const pointer(value.GetString());
-  if (!IsLocalPointer(pointer)) return false;
-  id = GetIdOfLocator(pointer.GetLocatorString());
-  if (Object* target = FindInFile(id, ownDocument, documents)) value.SetTarget(target);
-  id.Release();
+  Object* target = FindInFile(id, ownDocument, documents);
+  if (!target && !id.IsNumber() && !IsPlainId(id.ToString().View())) {
+    Pointer const pointer(value.GetString());
+    if (!IsLocalPointer(pointer)) return false;
+    target = FindInFile(*OwnId(GetIdOfLocator(pointer.GetLocatorString())), ownDocument, documents);
+  }
+  if (target) value.SetTarget(target);
   return true;
 }
 
@@ -280,12 +278,11 @@ void ReferenceResolver::SetTargets(ExternalRep& value, ReferenceSite site, Array
     targets = FindElement(
         place, {.handles = handles, .locator = locator, .options = options_, .resolver = &resolver_}, result);
   } else {
-    StoredId const id = GetIdOfLocator(locator);
+    OwnId const id(GetIdOfLocator(locator));
     for (int i = 0; i < documents.GetSize() && !value.IsResolved(); ++i) {
-      if (Object* target = ObjectAccessGuard(documents[i].GetObject())->ResolveId(id))
+      if (Object* target = ObjectAccessGuard(documents[i].GetObject())->ResolveId(*id))
         value.SetTarget(target);
     }
-    id.Release();
   }
   if (targets.GetSize() > 0) value.SetHandles(targets);
   if (!value.IsResolved()) {

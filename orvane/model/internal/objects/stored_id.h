@@ -86,4 +86,19 @@ class [[gsl::Pointer]] StoredId {
   StoredText text_;  // or the bits of another form
 };
 
+/// An id that only a call needs: it goes with the call, however that ends.
+class OwnId {
+ public:
+  explicit OwnId(StoredId id) : id_(id) {}
+  OwnId(OwnId const&) = delete;
+  OwnId& operator=(OwnId const&) = delete;
+  ~OwnId() { id_.Release(); }
+
+  StoredId operator*() const ORVANE_LENT { return id_; }
+  StoredId const* operator->() const ORVANE_LENT { return &id_; }
+
+ private:
+  StoredId id_;
+};
+
 }  // namespace orvane_api
