@@ -270,7 +270,7 @@ Result MemoryUsageStats(Object* object, Stream* stream, Configuration* configura
 
   Totals totals(!isBrief);
   VisitTree(object, totals);
-  TextStream out(stream, nullptr, false);
+  TextStream out(stream, nullptr);
   out.StartElement("ORVANEDebug", true, false);
   out.WriteAttribute("memory", "type", true);
   WriteSummary(totals, out);

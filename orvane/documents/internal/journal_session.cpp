@@ -20,7 +20,7 @@ JournalSession::JournalSession(std::string const& path, Configuration const* opt
 
 std::string MakeJournalText(Configuration const* options, std::function<void(TextStream&)> const& write) {
   MemoryStream memory;
-  TextStream text(&memory, options, false);
+  TextStream text(&memory, options);
   write(text);
   text.Flush();
   unsigned long length = 0;

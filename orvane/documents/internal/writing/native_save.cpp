@@ -12,7 +12,6 @@
 #include "orvane/core/pointer.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/locators.h"
-#include "orvane/documents/internal/options.h"
 #include "orvane/documents/internal/plugins/adapter_operation.h"
 #include "orvane/documents/internal/plugins/adapter_ref.h"
 #include "orvane/documents/internal/plugins/package_adapter.h"
@@ -36,15 +35,7 @@
 namespace orvane_api {
 namespace {
 
-constexpr char kTransformOption[] = "adapters/ORVANE/export/transform";
-constexpr char kRecordOption[] = "adapters/ORVANE/export/orvane_sdk_version";
 constexpr unsigned kSaveMode = kAdapterMode | kWriteMode;
-
-/// Whether only the text of one object is wanted, not that of its document.
-bool IsExcerpt(Configuration const* options) {
-  String const mode = GetOption(options, "adapters/ORVANE/export/mode");
-  return mode.Find("xml_only") >= 0 && mode.Find("pointers") < 0;
-}
 
 /// Sets an attribute that tells something of the document as a file. That is no change of its content.
 void SetQuietly(Object* document, char const* name, char const* value) {
@@ -94,7 +85,8 @@ class NetworkSave {
         options_(call.Get<Configuration>(kConfigurationKey)),
         resolver_(resolver),
         result_(result),
-        excerpt_(IsExcerpt(options_) ? object : nullptr),
+        form_(options_),
+        excerpt_(form_.IsExcerpt() ? object : nullptr),
         place_(GetPlace(adapter)),
         staysThere_(IsLasting(place_)),
         follows_(!excerpt_ && staysThere_ && GetReferencesMode(options_) == ReferencesMode::kFollow),
@@ -169,9 +161,7 @@ class NetworkSave {
     if (follows_) foreign_.SaveTargets(document, result_);
     std::optional<ApplicationRecord> record;
     if (IsDocument(document.root)) SetSchemaVersion(document.root);
-    if (document.root->Is("Document") && GetOption(options_, kRecordOption) == "true") {
-      record.emplace(document.root);
-    }
+    if (document.root->Is("Document") && form_.recordsLibrary) record.emplace(document.root);
     texts_.Begin(document);
     WriteText(excerpt_ ? excerpt_ : document.root, document.survey, stream);
     if (!stream.Close()) FailToWrite();
@@ -181,12 +171,11 @@ class NetworkSave {
   void WriteText(Object* object, TreeSurvey const& survey, Stream& stream) {
     auto const appendReference = [this](ReferenceData const& reference, ExternalRep& value,
                                         TextBuffer& text) { return texts_.Append(reference, value, text); };
-    String sheet;
-    if (!options_ || !options_->Get(kTransformOption, sheet)) {
-      return ORVANEWriter(&stream, options_, appendReference).Write(object, survey, result_);
+    if (!form_.isTransformed) {
+      return ORVANEWriter(&stream, form_, appendReference).Write(object, survey, result_);
     }
     MemoryStream text;
-    ORVANEWriter(&text, options_, appendReference).Write(object, survey, result_);
+    ORVANEWriter(&text, form_, appendReference).Write(object, survey, result_);
     Transform(text, options_, result_);
     text.Rewind();
     if (!CopyStream(text, stream)) FailToWrite();
@@ -195,8 +184,7 @@ class NetworkSave {
   /// Everything is in place: the documents are the same as what lies there, unless style sheets made that.
   void Settle() {
     network_.TakeFiles(others_);
-    String ignored;
-    if (options_ && options_->Get(kTransformOption, ignored)) return;
+    if (form_.isTransformed) return;
     if (follows_) texts_.Store();
     foreign_.Register();
     for (SavedNetwork::Document* other : others_) SettleDocument(other->root, other->place, resolver_);
@@ -213,6 +201,7 @@ class NetworkSave {
   Configuration* options_;
   URIResolver& resolver_;
   Result& result_;
+  WriteOptions form_;
   Object* excerpt_;  // null when whole documents are saved
   Pointer place_;
   bool staysThere_;

@@ -7,7 +7,6 @@
 #include "orvane/core/internal/memory.h"
 #include "orvane/core/internal/unicode.h"
 #include "orvane/documents/internal/locators.h"
-#include "orvane/documents/internal/options.h"
 #include "orvane/model/internal/classes/namespace.h"
 #include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/values/text_values.h"
@@ -48,16 +47,11 @@ bool IsWrittenWithId(ClassData& element) {
                               });
 }
 
-ORVANEWriter::ORVANEWriter(Stream* stream, Configuration const* options, AppendReference appendReference)
-    : text_(stream, options, false),
+ORVANEWriter::ORVANEWriter(Stream* stream, WriteOptions const& options, AppendReference appendReference)
+    : text_(stream, options),
       output_(text_.GetOutput()),
       appendReference_(std::move(appendReference)),
-      declaresNamespaces_(!(GetOption(options, "adapters/ORVANE/export/namespace_list") == "false")),
-      keepsEmptyAttributes_(GetOption(options, "adapters/ORVANE/empty_attributes") == "treat_as_set") {
-  String const mode = GetOption(options, "adapters/ORVANE/export/mode");
-  isExcerpt_ = mode.Find("xml_only") >= 0;
-  writesAddresses_ = mode.Find("pointers") >= 0;
-}
+      options_(options) {}
 
 void ORVANEWriter::Write(Object* root, TreeSurvey const& survey, Result& result) {
   ObjectAccessGuard store(root);
@@ -65,7 +59,7 @@ void ORVANEWriter::Write(Object* root, TreeSurvey const& survey, Result& result)
   if (!rootClass) return;
   documentRoot_ = store->GetRoot();
   hidesIds_ = survey.hidesIds;
-  if (declaresNamespaces_) namespaces_ = ChooseNamespaces(*rootClass, survey.namespaces);
+  if (options_.declaresNamespaces) namespaces_ = ChooseNamespaces(*rootClass, survey.namespaces);
   rootTag_ = MakeRootTag(*rootClass, namespaces_);
 
   StartElement(root, nullptr);
@@ -79,7 +73,7 @@ void ORVANEWriter::Write(Object* root, TreeSurvey const& survey, Result& result)
   }
   output_.Flush();
 
-  if (hasLoss_ || (isExcerpt_ && hasReference_)) {
+  if (hasLoss_ || (options_.standsAlone && hasReference_)) {
     result_.AddError(kUnfitContent, ErrorSeverity::Warning, "Object contains an external reference.");
   }
   if (output_.HasReplaced()) {
@@ -117,7 +111,7 @@ void ORVANEWriter::StartElement(Object* object, FieldDescriptor* field) {
   if (!field) {
     for (auto const& [uri, prefix] : namespaces_.GetDeclarations()) text_.WriteNamespace(prefix, uri);
   }
-  if (writesAddresses_) {
+  if (options_.writesAddresses) {
     char address[64];
     output_.Write(
         {address, std::size_t(std::snprintf(address, sizeof address, " objectPtr=\"%p\"", object))});
@@ -198,7 +192,7 @@ void ORVANEWriter::WriteId(StoredId id) {
 void ORVANEWriter::WriteField(ClassData& store, FieldForm const& form, Entry entry) {
   std::string_view const text = GetText(store, form, entry);
   bool const isAttribute = form.kind == FieldForm::kAttribute;
-  bool const keepsEmpty = isAttribute && keepsEmptyAttributes_ && entry.value != kNoValue;
+  bool const keepsEmpty = isAttribute && options_.keepsEmptyAttributes && entry.value != kNoValue;
   if (!(isAttribute && form.isRequired)) {
     if (text.empty() ? !keepsEmpty : isAttribute && text == form.defaultText) return;
   }
@@ -268,7 +262,7 @@ void ORVANEWriter::AppendId(ClassData& owner, StoredId id) {
     ObjectAccessGuard store(target);
     bool const isOutside = store->GetRoot() != documentRoot_;
     hasLoss_ = hasLoss_ || isOutside || !IsWrittenWithId(*store);
-    if (isOutside && !isExcerpt_) return;  // here, the id may be that of another element
+    if (isOutside && !options_.standsAlone) return;  // here, the id may be that of another element
   }
   id.AppendTo(value_);
 }

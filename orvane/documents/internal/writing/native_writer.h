@@ -16,8 +16,6 @@
 
 namespace orvane_api {
 
-class Configuration;
-
 /// Whether the text of an element has the id by which references name it. Not every class has ids, and some
 /// fields hold elements that are written without.
 bool IsWrittenWithId(ClassData& element);
@@ -32,7 +30,7 @@ class ORVANEWriter {
 
   /// Writes the head of the document. Without a function, references are written with the text that they
   /// have.
-  ORVANEWriter(Stream* stream, Configuration const* options, AppendReference appendReference = {});
+  ORVANEWriter(Stream* stream, WriteOptions const& options, AppendReference appendReference = {});
   ORVANEWriter(ORVANEWriter const&) = delete;
   ORVANEWriter& operator=(ORVANEWriter const&) = delete;
 
@@ -93,10 +91,7 @@ class ORVANEWriter {
   TextStream text_;
   XmlOutput& output_;
   AppendReference appendReference_;
-  bool declaresNamespaces_;
-  bool keepsEmptyAttributes_;
-  bool writesAddresses_;
-  bool isExcerpt_;  // the text stands by itself, so references out of it are worth a warning
+  WriteOptions options_;
   bool hasReference_ = false;
   bool hasLoss_ = false;   // a reference won't lead to its target
   bool hidesIds_ = false;  // some elements of the document are written without theirs

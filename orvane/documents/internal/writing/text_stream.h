@@ -1,24 +1,22 @@
 #pragma once
 
 #include <concepts>
-#include <memory>
 #include <string>
 #include <string_view>
 
 #include "orvane/core/stream.h"
 #include "orvane/core/string.h"
+#include "orvane/documents/internal/writing/write_options.h"
 #include "orvane/documents/internal/writing/xml_output.h"
 
 namespace orvane_api {
-
-class Configuration;
 
 /// Writes an XML text piece by piece: the caller pairs start and end tags. Each call may throw `Exception`
 /// 258, when the stream refuses the bytes.
 class TextStream {
  public:
   /// Writes the head of the document, unless the options leave it out. Without a stream nothing is written.
-  TextStream(Stream* stream, Configuration const* options, bool ownsStream);
+  TextStream(Stream* stream, WriteOptions const& options);
   TextStream(TextStream const&) = delete;
   TextStream& operator=(TextStream const&) = delete;
   /// Writes what is left, and doesn't tell whether the stream took it: `Flush` does.
@@ -55,7 +53,7 @@ class TextStream {
   XmlOutput& GetOutput() { return output_; }
 
  private:
-  void WriteHead(Configuration const* options);
+  void WriteHead(WriteOptions const& options);
   void WriteRaw(std::string_view text);
   void WriteName(String const& prefix, String const& name);
   /// For a value that needs no escaping.
@@ -64,7 +62,6 @@ class TextStream {
   void EndAttribute(bool close);
 
   Stream* stream_;
-  std::unique_ptr<Stream> owned_;
   bool filtersControls_;
   XmlOutput output_;
 };

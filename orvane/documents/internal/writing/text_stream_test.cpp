@@ -28,7 +28,7 @@ std::string Write(std::function<void(TextStream&)> const& write, char const* opt
   Configuration options;
   options.Set("adapters/ORVANE/export/prolog", "false");
   options.Set(option, value);
-  TextStream text(&stream, &options, false);
+  TextStream text(&stream, &options);
   write(text);
   text.Flush();
   return GetText(stream);
@@ -55,11 +55,11 @@ TEST(TextStream, BeginsWithTheHeadThatTheOptionsAskFor) {
     options.Set("adapters/ORVANE/export/prolog", each.prolog);
     options.Set("adapters/ORVANE/export/orvane_sdk_version", each.version);
     options.Set("adapters/ORVANE/export/stylesheet", each.styleSheet);
-    TextStream text(&stream, &options, false);
+    TextStream text(&stream, &options);
     EXPECT_EQ(GetText(stream), each.expected);
   }
   MemoryStream stream;
-  TextStream text(&stream, nullptr, false);
+  TextStream text(&stream, nullptr);
   EXPECT_EQ(GetText(stream), std::string(kDeclaration) + kComment);
 }
 
@@ -161,12 +161,12 @@ TEST(TextStream, ThrowsWhenTheStreamRefusesTheText) {
     return 0;
   };
   FullStream none(10), little(90);
-  EXPECT_EQ(getCode([&] { TextStream(&none, nullptr, false); }), 258);
-  TextStream text(&little, nullptr, false);
+  EXPECT_EQ(getCode([&] { TextStream(&none, nullptr); }), 258);
+  TextStream text(&little, nullptr);
   EXPECT_EQ(getCode([&] { text.Write("more than fits"); }), 258);
   EXPECT_EQ(GetText(little), std::string(kDeclaration) + kComment);
 
-  TextStream nowhere(nullptr, nullptr, false);
+  TextStream nowhere(nullptr, nullptr);
   EXPECT_EQ(nowhere.Write("x"), 0);
 }
 
