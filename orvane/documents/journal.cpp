@@ -30,7 +30,7 @@ void WriteProperties(TextStream& out, PluginDescriptor const& plugin) {
   plugin.GetProperties(properties);
   for (int i = 0; i < properties.NumberOfConfigurations(); ++i) {
     Configuration const& property = *properties.GetConfiguration(i);
-    out.StartElement("Property", false, false);
+    out.StartElement("Property");
     out.WriteAttribute(property.GetName(), "name");
     out.WriteAttribute(property.GetValue(), "value", true);
     out.EndElement("Property");
@@ -41,11 +41,12 @@ void WritePlugins(TextStream& out) {
   static constexpr char const* kTypes[] = {"Unknown", "Adapter", "Parser", "URIResolver", "Representation"};
   Array<PluginDescriptor*> plugins;
   PluginDescriptor::GetDescriptors(plugins);
-  out.StartElement("Plugins", false, true);
+  out.StartElement("Plugins");
+  out.CloseStartTag();
   for (PluginDescriptor const* plugin : plugins) {
     std::size_t const type = plugin->GetType();
     char const* const element = kTypes[type < std::size(kTypes) ? type : 0];
-    out.StartElement(element, false, false);
+    out.StartElement(element);
     if (!plugin->GetName().IsEmpty()) out.WriteAttribute(plugin->GetName(), "name");
     PluginDescriptor const* const base = plugin->GetBase();
     if (base && !base->GetName().IsEmpty()) out.WriteAttribute(base->GetName(), "parent");
@@ -57,9 +58,9 @@ void WritePlugins(TextStream& out) {
 }
 
 void WriteHeader(TextStream& out) {
-  out.StartElement("Header", false, false);
+  out.StartElement("Header");
   out.WriteAttribute("id1", "id", true);
-  out.StartElement("ovx", "Application", false, false);
+  out.StartElement("ovx", "Application");
   out.WriteAttribute("id2", "id");
   out.WriteAttribute("Orvane SDK", "name");
   String version;
@@ -70,21 +71,22 @@ void WriteHeader(TextStream& out) {
 }
 
 void WriteSession(TextStream& out) {
-  out.StartElement("Session", false, false);
+  out.StartElement("Session");
   out.WriteAttribute(Multithreading() != 0, "multiThreading");
   out.WriteAttribute(IdleStores::IsOn(), "serialisation");
   out.WriteAttribute(Allocator::GetAllocator() != nullptr, "customAllocators", true);
   WritePlugins(out);
   out.Write(GetJournalMarkup(ConfigurationRef::GetActiveConfiguration()).c_str());
   if (URIResolverRef::GetURIResolver()) {
-    out.StartElement("URIResolver", false, true);
+    out.StartElement("URIResolver");
+    out.CloseStartTag();
     out.EndElement("URIResolver");
   }
   out.EndElement("Session");
 }
 
 void WriteStart(TextStream& out) {
-  out.StartElement("ORVANEDebug", true, false);
+  out.StartRoot("ORVANEDebug");
   out.WriteAttribute(ORVANE_SCHEMAS "ORVANEDebugSchema", "xmlns");
   out.WriteAttribute("6.0", "schemaVersion");
   out.WriteAttribute(ToUtf8(kFormatNamespace).c_str(), "xmlns:ovx");

@@ -233,7 +233,7 @@ String GetWaste(MemoryUsage const& usage) {
 }
 
 void WriteSummary(Totals const& totals, TextStream& out) {
-  out.StartElement("Summary", false, false);
+  out.StartElement("Summary");
   out.WriteAttribute(ToText(totals.objects), "numberOfObjects");
   out.WriteAttribute(ToText(totals.all.GetMemoryAllocated()), "memoryAllocated");
   out.WriteAttribute(ToText(totals.all.GetMemoryUsed()), "memoryUsed");
@@ -241,14 +241,14 @@ void WriteSummary(Totals const& totals, TextStream& out) {
 
   MemoryUsage fields;
   for (Totals::Kind const& kind : totals.kinds) fields.Add(kind.usage);
-  out.StartElement("Fields", false, false);
+  out.StartElement("Fields");
   out.WriteAttribute(ToText(totals.records), "number");
   out.WriteAttribute(ToText(fields.GetMemoryAllocated()), "memoryAllocated");
   out.WriteAttribute(ToText(fields.GetMemoryUsed()), "memoryUsed");
   out.WriteAttribute(GetWaste(fields), "memoryWasted", true);
   for (std::size_t i = 0; i < kListedKinds; ++i) {
     Totals::Kind const& kind = totals.kinds[i];
-    out.StartElement("Field", false, false);
+    out.StartElement("Field");
     out.WriteAttribute(kKindNames[i].name, "fieldType");
     out.WriteAttribute(ToText(kind.count), "number");
     out.WriteAttribute(ToText(kind.usage.GetMemoryAllocated()), "totalMemAllocated");
@@ -271,7 +271,7 @@ Result MemoryUsageStats(Object* object, Stream* stream, Configuration* configura
   Totals totals(!isBrief);
   VisitTree(object, totals);
   TextStream out(stream, nullptr);
-  out.StartElement("ORVANEDebug", true, false);
+  out.StartRoot("ORVANEDebug");
   out.WriteAttribute("memory", "type", true);
   WriteSummary(totals, out);
   if (!isBrief) {

@@ -14,12 +14,12 @@ constexpr char kCallEnd[] = "</Function>";
 void WriteResult(TextStream& out, Result const& result) {
   static constexpr char const* kSeverities[] = {"unknown", "message", "warning", "error",
                                                 "severe",  "fatal",   "multiple"};
-  out.StartElement("Returns", false, false);
+  out.StartElement("Returns");
   out.WriteAttribute(result.HasError() != 0, "hasError", true);
   for (int i = 0; i < result.NumberOfErrors(); ++i) {
     Error const& error = *result.GetError(i);
     std::size_t const severity = error.GetSeverity();
-    out.StartElement("Error", false, false);
+    out.StartElement("Error");
     out.WriteAttribute(error.GetCode(), "code");
     out.WriteAttribute(kSeverities[severity < std::size(kSeverities) ? severity : 0], "severity", true);
     out.WriteText(error.GetMessage());
@@ -49,7 +49,7 @@ void JournaledCall::Try(Step step) {
 JournaledCall::JournaledCall(char const* name, Object* context) : session_(currentJournal.Get()) {
   Try([&] {
     text_ = MakeJournalText(session_->options.get(), [&](TextStream& out) {
-      out.StartElement("Function", false, false);
+      out.StartElement("Function");
       out.WriteAttribute(name, "name");
       if (!context->GetId().IsEmpty()) out.WriteAttribute(context->GetId(), "contextId");
       ClassDescriptor* const contextClass = context->GetClassDescriptor();
@@ -64,7 +64,7 @@ JournaledCall::~JournaledCall() { Finish(); }
 void JournaledCall::AddParameter(char const* name, String const& value) {
   Try([&] {
     text_ += MakeJournalText(session_->options.get(), [&](TextStream& out) {
-      out.StartElement("Param", false, false);
+      out.StartElement("Param");
       out.WriteAttribute(name, "name");
       out.WriteAttribute(value, "value", true);
       out.EndElement("Param");
@@ -75,7 +75,7 @@ void JournaledCall::AddParameter(char const* name, String const& value) {
 void JournaledCall::AddParameter(char const* name, Object* value) {
   Try([&] {
     text_ += MakeJournalText(session_->options.get(), [&](TextStream& out) {
-      out.StartElement("Param", false, false);
+      out.StartElement("Param");
       out.WriteAttribute(name, "name", true);
       out.Write(GetJournalMarkup(value).c_str());
       out.EndElement("Param");

@@ -74,10 +74,14 @@ void TextStream::WriteName(String const& prefix, String const& name) {
   WriteText(name);
 }
 
-void TextStream::StartElement(String const& prefix, String const& name, bool sameLine, bool close) {
-  output_.Write(sameLine ? "<" : "\n<");
+void TextStream::StartRoot(String const& name) {
+  output_.Write('<');
+  WriteText(name);
+}
+
+void TextStream::StartElement(String const& prefix, String const& name) {
+  output_.Write("\n<");
   WriteName(prefix, name);
-  if (close) CloseStartTag();
 }
 
 void TextStream::EndElement(String const& prefix, String const& name) {

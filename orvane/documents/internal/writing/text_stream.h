@@ -28,10 +28,10 @@ class TextStream {
   void WriteText(String const& text);
   void Flush() { output_.Flush(); }
 
-  void StartElement(String const& prefix, String const& name, bool sameLine, bool close);
-  void StartElement(String const& name, bool sameLine, bool close) {
-    StartElement({}, name, sameLine, close);
-  }
+  /// Begins a start tag, in a new line but for the root.
+  void StartElement(String const& name) { StartElement({}, name); }
+  void StartElement(String const& prefix, String const& name);
+  void StartRoot(String const& name);
   void EndElement(String const& prefix, String const& name);
   void EndElement(String const& name) { EndElement({}, name); }
   void CloseStartTag() { output_.Write('>'); }

@@ -63,14 +63,14 @@ TEST(TextStream, BeginsWithTheHeadThatTheOptionsAskFor) {
   EXPECT_EQ(GetText(stream), std::string(kDeclaration) + kComment);
 }
 
-TEST(TextStream, WritesTheSpecifiedBytes) {
+TEST(TextStream, WritesMarkup) {
   struct {
     std::function<void(TextStream&)> write;
     char const* expected;
   } const cases[] = {
-      {[](TextStream& t) { t.StartElement("Name", true, false); }, "<Name"},
-      {[](TextStream& t) { t.StartElement("p", "Name", false, true); }, "\n<p:Name>"},
-      {[](TextStream& t) { t.StartElement("", "Name", false, true); }, "\n<Name>"},
+      {[](TextStream& t) { t.StartRoot("Name"); }, "<Name"},
+      {[](TextStream& t) { t.StartElement("p", "Name"); }, "\n<p:Name"},
+      {[](TextStream& t) { t.StartElement("Name"); }, "\n<Name"},
       {[](TextStream& t) { t.EndElement("p", "Name"); }, "</p:Name>"},
       {[](TextStream& t) { t.EndElement("", "Name"); }, "</Name>"},
       {[](TextStream& t) { t.WriteNamespace("p", "u&v"); }, " xmlns:p=\"u&amp;v\"\n"},
