@@ -48,7 +48,8 @@ extern "C" int LLVMFuzzerTestOneInput(std::uint8_t const* data, std::size_t size
     if (!selected) return 0;
     NodeSet sorted = *selected;
     tree.Sort(sorted);
-    if (sorted.nodes != selected->nodes || (selected->isFlat && !sorted.isFlat)) std::abort();
+    if (sorted.nodes != selected->nodes || (selected->shape == Shape::kFlat && sorted.shape != Shape::kFlat))
+      std::abort();
     if (std::get<NodeSet>(evaluate(0)).nodes != selected->nodes) std::abort();
   } catch (Exception const& exception) {
     if (exception.GetCode() != kWrongExpression) std::abort();

@@ -13,6 +13,19 @@ namespace {
 using Kind = Expression::Kind;
 using Operator = Expression::Operator;
 
+double GetPlainNumber(Value const& value) {
+  if (auto const* number = std::get_if<double>(&value)) return *number;
+  if (auto const* text = std::get_if<std::string>(&value)) return ToNumber(*text);
+  return std::get<bool>(value);
+}
+
+bool GetPlainLogical(Value const& value) {
+  if (auto const* nodes = std::get_if<NodeSet>(&value)) return !nodes->nodes.empty();
+  if (auto const* number = std::get_if<double>(&value)) return ToLogical(*number);
+  if (auto const* text = std::get_if<std::string>(&value)) return !text->empty();
+  return std::get<bool>(value);
+}
+
 }  // namespace
 
 // --- Values ---
@@ -61,10 +74,7 @@ bool Evaluation::Decide(Expression const& expression, Context const& context) {
   auto const isTrue = [&](Expression const& operand) { return GetLogical(operand, context); };
   if (expression.kind == Kind::kUnion) return std::ranges::any_of(expression.operands, isTrue);
   if (expression.type == Type::kNodes) return bool(GetFirstNode(expression, context));
-  Value const value = Evaluate(expression, context);
-  if (auto const* number = std::get_if<double>(&value)) return ToLogical(*number);
-  if (auto const* text = std::get_if<std::string>(&value)) return !text->empty();
-  return std::get<bool>(value);
+  return GetPlainLogical(Evaluate(expression, context));
 }
 
 std::vector<Node> const* Evaluation::FindHolders(Expression const& test) {
@@ -87,10 +97,7 @@ std::vector<Node> const* Evaluation::FindHolders(Expression const& test) {
 
 double Evaluation::GetNumber(Expression const& expression, Context const& context) {
   if (expression.type == Type::kNodes) return ToNumber(GetText(expression, context));
-  Value const value = Evaluate(expression, context);
-  if (auto const* number = std::get_if<double>(&value)) return *number;
-  if (auto const* text = std::get_if<std::string>(&value)) return ToNumber(*text);
-  return std::get<bool>(value);
+  return GetPlainNumber(Evaluate(expression, context));
 }
 
 std::string Evaluation::GetText(Expression const& expression, Context const& context) {
@@ -174,19 +181,6 @@ Operator Mirror(Operator relation) {
     default:
       return relation;
   }
-}
-
-double GetPlainNumber(Value const& value) {
-  if (auto const* number = std::get_if<double>(&value)) return *number;
-  if (auto const* text = std::get_if<std::string>(&value)) return ToNumber(*text);
-  return std::get<bool>(value);
-}
-
-bool GetPlainLogical(Value const& value) {
-  if (auto const* nodes = std::get_if<NodeSet>(&value)) return !nodes->nodes.empty();
-  if (auto const* number = std::get_if<double>(&value)) return ToLogical(*number);
-  if (auto const* text = std::get_if<std::string>(&value)) return !text->empty();
-  return std::get<bool>(value);
 }
 
 }  // namespace
@@ -284,7 +278,7 @@ NodeSet Evaluation::GetNodes(Expression const& expression, Context const& contex
     return true;
   };
   if (expression.kind == Kind::kPath) {
-    set.isFlat = ForEachNode(expression, context, append);
+    set.shape = ForEachNode(expression, context, append);
   } else {
     for (Expression const& operand : expression.operands) ForEachNode(operand, context, append);
     tree_.Sort(set);
@@ -322,7 +316,7 @@ ComparedSet& Evaluation::GetKeptNodes(Expression const& expression, Context cons
   Node const parent = IsLasting(expression) ? Node() : tree_.GetParent(context.node);
   return kept_.Get(expression.index, parent, [&] {
     NodeSet set;
-    set.isFlat = FollowPath(expression, context, [&](Node node) {
+    set.shape = FollowPath(expression, context, [&](Node node) {
       set.nodes.push_back(node);
       return true;
     });
@@ -330,10 +324,10 @@ ComparedSet& Evaluation::GetKeptNodes(Expression const& expression, Context cons
   });
 }
 
-bool Evaluation::ForEachNode(Expression const& expression, Context const& context, Visit visit) {
+Shape Evaluation::ForEachNode(Expression const& expression, Context const& context, Visit visit) {
   auto const visitAll = [&](NodeSet const& set) {
     std::ranges::all_of(set.nodes, visit);
-    return set.isFlat;
+    return set.shape;
   };
   if (IsLasting(expression)) return visitAll(GetKeptNodes(expression, context).GetSet());
   if (expression.kind == Kind::kPath) return FollowPath(expression, context, visit);

@@ -37,8 +37,8 @@ class Evaluation {
   std::size_t CountNodes(Expression const& expression, Context const& context);
   /// Nothing when there is none.
   Node GetFirstNode(Expression const& expression, Context const& context);
-  /// In the order of the document. Answers whether they are a flat set.
-  bool ForEachNode(Expression const& expression, Context const& context, Visit visit);
+  /// In the order of the document.
+  Shape ForEachNode(Expression const& expression, Context const& context, Visit visit);
 
  private:
   using Operator = Expression::Operator;
@@ -46,17 +46,17 @@ class Evaluation {
   /// What a step starts from: nodes in order, each once.
   struct Start {
     std::span<Node const> nodes;
-    bool isFlat = true;
+    Shape shape = Shape::kFlat;
   };
 
-  bool FollowPath(Expression const& path, Context const& context, Visit visit);
-  bool TakeSteps(std::span<Step const> steps, Start from, Visit visit);
-  /// Hands on the nodes to which a step leads, in order and each once. Answers whether they are a flat set.
-  bool TakeStep(Step const& step, Start from, Visit visit);
-  bool TakeStepById(Step const& step, Node from, Visit visit);
+  Shape FollowPath(Expression const& path, Context const& context, Visit visit);
+  Shape TakeSteps(std::span<Step const> steps, Start from, Visit visit);
+  /// Hands on the nodes to which a step leads, in order and each once.
+  Shape TakeStep(Step const& step, Start from, Visit visit);
+  Shape TakeStepById(Step const& step, Node from, Visit visit);
   /// For each node below those given, and for these.
-  bool TakeStepBelow(Step const& step, Start from, Visit visit);
-  bool WalkDown(Step const& step, Start from, Visit visit);
+  Shape TakeStepBelow(Step const& step, Start from, Visit visit);
+  Shape WalkDown(Step const& step, Start from, Visit visit);
   /// The nodes to which a step leads from some that overlap, in no order.
   NodeSet Gather(Step const& step, Start from);
   /// Appends those to which it leads from a single one.
@@ -69,10 +69,11 @@ class Evaluation {
 
   bool ForEachOnAxis(Step const& step, Node from, Visit visit);
   bool ForEachBackwards(Step const& step, Node from, Visit visit);
-  // The same for what lies below a node, and for the siblings before or behind it, with all below them when
-  // it goes down.
+  // The same for what lies below a node, and for its siblings on one side, with all below them or alone.
   bool ForEachBelow(Step const& step, Node from, Visit visit);
-  bool ForEachSibling(Step const& step, Node from, bool isBefore, bool goesDown, Visit visit);
+  enum class Side { kBefore, kBehind };
+  enum class Depth { kAlone, kWithAllBelow };
+  bool ForEachSibling(Step const& step, Node from, Side side, Depth depth, Visit visit);
 
   /// What `ForEachPassing` hands on where a step leads to siblings: a part of the children that pass it,
   /// which are remembered. Nothing for other steps, and as long as walks are short.

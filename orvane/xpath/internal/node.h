@@ -60,10 +60,13 @@ struct Context {
   friend bool operator==(Context const&, Context const&) = default;
 };
 
+/// Whether some nodes of a set lie below others.
+enum class Shape : bool { kNested, kFlat };
+
 /// Nodes of one document in its order, each once.
 struct NodeSet {
   std::vector<Node> nodes;
-  bool isFlat = true;  ///< None lies below another.
+  Shape shape = Shape::kFlat;
 };
 
 /// Refers to a function that is called while the reference lives.

@@ -34,7 +34,7 @@ Walker::Scope GetScope(NodeTest const& test, Node node) {
 
 }  // namespace
 
-bool Evaluation::FollowPath(Expression const& path, Context const& context, Visit visit) {
+Shape Evaluation::FollowPath(Expression const& path, Context const& context, Visit visit) {
   std::span<Step const> steps = path.steps;
   Node const start = path.isAbsolute ? tree_.GetDocument() : context.node;
   NodeSet set;
@@ -42,29 +42,29 @@ bool Evaluation::FollowPath(Expression const& path, Context const& context, Visi
   if (!path.operands.empty()) {
     // "(...)[1]" needs no more than the first.
     Step const* const all = !steps.empty() && steps[0].axis == Axis::kAll ? &steps[0] : nullptr;
-    set.isFlat = ForEachNode(path.operands[0], context, [&](Node node) {
+    set.shape = ForEachNode(path.operands[0], context, [&](Node node) {
       if (!all || PassesPredicates(*all, node)) set.nodes.push_back(node);
       return !all || set.nodes.size() < all->limit;
     });
-    from = {set.nodes, set.isFlat};
+    from = {set.nodes, set.shape};
   }
   return TakeSteps(steps, from, visit);
 }
 
-bool Evaluation::TakeSteps(std::span<Step const> steps, Start from, Visit visit) {
+Shape Evaluation::TakeSteps(std::span<Step const> steps, Start from, Visit visit) {
   NodeSet set;
   for (; steps.size() > 1; steps = steps.subspan(1)) {
     NodeSet next;
-    next.isFlat = TakeStep(steps[0], from, [&](Node node) {
+    next.shape = TakeStep(steps[0], from, [&](Node node) {
       next.nodes.push_back(node);
       return true;
     });
     set = std::move(next);
-    from = {set.nodes, set.isFlat};
+    from = {set.nodes, set.shape};
   }
   if (!steps.empty()) return TakeStep(steps[0], from, visit);
   VisitAll(from.nodes, visit);
-  return from.isFlat;
+  return from.shape;
 }
 
 // --- Steps ---
@@ -81,7 +81,7 @@ bool LeadsToFlatSet(Axis axis) {
 
 }  // namespace
 
-bool Evaluation::TakeStep(Step const& step, Start from, Visit visit) {
+Shape Evaluation::TakeStep(Step const& step, Start from, Visit visit) {
   if (!step.wantedId.empty() && from.nodes.size() == 1 &&
       (step.axis == Axis::kChild || IsDescent(step.axis)) && !tree_.HasTwins()) {
     return TakeStepById(step, from.nodes[0], visit);
@@ -92,16 +92,16 @@ bool Evaluation::TakeStep(Step const& step, Start from, Visit visit) {
     std::vector<Node> kept(from.nodes.begin(), from.nodes.end());
     Filter(GetCountingPredicates(step), kept);
     VisitAll(kept, visit);
-    return from.isFlat;
+    return from.shape;
   }
 
   bool const comesInOrder = from.nodes.size() < 2 || step.axis == Axis::kSelf ||
-                            step.axis == Axis::kAttribute || (step.axis == Axis::kChild && from.isFlat);
+                            step.axis == Axis::kAttribute || (step.axis == Axis::kChild && from.shape == Shape::kFlat);
   if (!comesInOrder) {
     NodeSet found = Gather(step, from);
     tree_.Sort(found);
     VisitAll(found.nodes, visit);
-    return found.isFlat;
+    return found.shape;
   }
   std::vector<Node> found;
   for (Node node : from.nodes) {
@@ -116,23 +116,24 @@ bool Evaluation::TakeStep(Step const& step, Start from, Visit visit) {
     }
     if (!goesOn) break;
   }
-  return LeadsToFlatSet(step.axis) && (from.isFlat || step.axis != Axis::kSelf);
+  if (!LeadsToFlatSet(step.axis)) return Shape::kNested;
+  return step.axis == Axis::kSelf ? from.shape : Shape::kFlat;
 }
 
-bool Evaluation::TakeStepById(Step const& step, Node from, Visit visit) {
+Shape Evaluation::TakeStepById(Step const& step, Node from, Visit visit) {
   Node const found = tree_.FindById(step.wantedId);
-  if (!found || !tree_.Passes(found, step)) return true;
+  if (!found || !tree_.Passes(found, step)) return Shape::kFlat;
   bool const isSelf = found == from && step.axis == Axis::kDescendantOrSelf;
   bool const isChild = step.axis == Axis::kChild && !step.startsBelow;
-  if (!isSelf && !(isChild ? tree_.GetParent(found) == from : tree_.IsBelow(found, from))) return true;
-  if (!PassesPredicates(step, found)) return true;
+  if (!isSelf && !(isChild ? tree_.GetParent(found) == from : tree_.IsBelow(found, from))) return Shape::kFlat;
+  if (!PassesPredicates(step, found)) return Shape::kFlat;
   std::vector<Node> kept{found};
   Filter(GetCountingPredicates(step), kept);
   VisitAll(kept, visit);
-  return true;
+  return Shape::kFlat;
 }
 
-bool Evaluation::TakeStepBelow(Step const& step, Start from, Visit visit) {
+Shape Evaluation::TakeStepBelow(Step const& step, Start from, Visit visit) {
   Step descent;
   descent.axis = Axis::kDescendantOrSelf;
   NodeSet found;
@@ -145,23 +146,23 @@ bool Evaluation::TakeStepBelow(Step const& step, Start from, Visit visit) {
   });
   tree_.Sort(found);
   VisitAll(found.nodes, visit);
-  return found.isFlat;
+  return found.shape;
 }
 
-bool Evaluation::WalkDown(Step const& step, Start from, Visit visit) {
+Shape Evaluation::WalkDown(Step const& step, Start from, Visit visit) {
   std::span<Node const> const starts = from.nodes;
   bool const includesSelf = step.axis == Axis::kDescendantOrSelf;
   // Starts that lie below others are met on the way.
-  Walker walker(tree_, from.isFlat ? GetScope(step.test) : Walker::kElementsAndTexts);
+  Walker walker(tree_, from.shape == Shape::kFlat ? GetScope(step.test) : Walker::kElementsAndTexts);
   std::size_t next = 0;
 
-  bool isFlat = true;
+  Shape shape = Shape::kFlat;
   constexpr std::size_t kNone = std::numeric_limits<std::size_t>::max();
   std::size_t taken = kNone;  // the depth of the last node that was handed on, while the walk is below it
   auto const take = [&](Node node, std::size_t depth) {
     if (taken != kNone && depth <= taken) taken = kNone;
     if (!tree_.Passes(node, step) || !PassesPredicates(step, node)) return true;
-    if (taken != kNone) isFlat = false;
+    if (taken != kNone) shape = Shape::kNested;
     taken = depth;
     return visit(node);
   };
@@ -177,17 +178,17 @@ bool Evaluation::WalkDown(Step const& step, Start from, Visit visit) {
   while (next < starts.size()) {
     Node const start = starts[next++];
     taken = kNone;
-    if (includesSelf && !take(start, 0)) return isFlat;
-    if (start.GetKind() == Node::kElement && !takeAttributes(start, 0)) return isFlat;
+    if (includesSelf && !take(start, 0)) return shape;
+    if (start.GetKind() == Node::kElement && !takeAttributes(start, 0)) return shape;
     walker.Enter(start);
     while (Node const node = walker.Next()) {
       if (next < starts.size() && starts[next] == node) ++next;
-      if (!take(node, walker.GetDepth())) return isFlat;
-      if (node.GetKind() == Node::kElement && !takeAttributes(node, walker.GetDepth())) return isFlat;
+      if (!take(node, walker.GetDepth())) return shape;
+      if (node.GetKind() == Node::kElement && !takeAttributes(node, walker.GetDepth())) return shape;
       walker.Enter(node);
     }
   }
-  return isFlat;
+  return shape;
 }
 
 NodeSet Evaluation::Gather(Step const& step, Start from) {
@@ -298,9 +299,9 @@ bool Evaluation::ForEachOnAxis(Step const& step, Node from, Visit visit) {
     case Axis::kDescendant:
       return ForEachBelow(step, from, visit);
     case Axis::kFollowingSibling:
-      return ForEachSibling(step, from, false, false, visit);
+      return ForEachSibling(step, from, Side::kBehind, Depth::kAlone, visit);
     case Axis::kPrecedingSibling:
-      return ForEachSibling(step, from, true, false, visit);
+      return ForEachSibling(step, from, Side::kBefore, Depth::kAlone, visit);
     case Axis::kAncestor:
     case Axis::kAncestorOrSelf:
     case Axis::kPreceding:
@@ -316,12 +317,14 @@ bool Evaluation::ForEachOnAxis(Step const& step, Node from, Visit visit) {
   if (step.axis == Axis::kFollowing) {
     // What an element holds comes behind its attributes.
     if (from.GetKind() == Node::kAttribute && !ForEachBelow(step, path[1], visit)) return false;
-    return std::ranges::all_of(path,
-                               [&](Node node) { return ForEachSibling(step, node, false, true, visit); });
+    return std::ranges::all_of(path, [&](Node node) {
+      return ForEachSibling(step, node, Side::kBehind, Depth::kWithAllBelow, visit);
+    });
   }
   if (step.axis == Axis::kAncestor) path.erase(path.begin());
   return std::all_of(path.rbegin(), path.rend(), [&](Node node) {
-    return step.axis == Axis::kPreceding ? ForEachSibling(step, node, true, true, visit) : visit(node);
+    if (step.axis != Axis::kPreceding) return visit(node);
+    return ForEachSibling(step, node, Side::kBefore, Depth::kWithAllBelow, visit);
   });
 }
 
@@ -361,16 +364,15 @@ bool Evaluation::ForEachBelow(Step const& step, Node from, Visit visit) {
   return true;
 }
 
-/// Hands on the siblings before or behind a node, and with `goesDown` all below them.
-bool Evaluation::ForEachSibling(Step const& step, Node from, bool isBefore, bool goesDown, Visit visit) {
+bool Evaluation::ForEachSibling(Step const& step, Node from, Side side, Depth depth, Visit visit) {
   Node const parent = tree_.GetParent(from);
   if (!parent || from.GetKind() == Node::kAttribute) return true;
   Walker walker(tree_, GetScope(step.test, from));
-  isBefore ? walker.Enter(parent) : walker.EnterBeside(from);
+  side == Side::kBefore ? walker.Enter(parent) : walker.EnterBeside(from);
   while (Node const node = walker.Next()) {
     if (node == from) return true;
     if (!visit(node)) return false;
-    if (goesDown) walker.Enter(node);
+    if (depth == Depth::kWithAllBelow) walker.Enter(node);
   }
   return true;
 }

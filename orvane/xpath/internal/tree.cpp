@@ -341,7 +341,7 @@ std::uint64_t Tree::GetPlace(Node node) {
 }
 
 void Tree::Sort(NodeSet& set) {
-  set.isFlat = true;
+  set.shape = Shape::kFlat;
   if (set.nodes.size() < 2) return;
 
   // The tree of the nodes and of what is above them. Parents come before their children.
@@ -391,7 +391,7 @@ void Tree::Sort(NodeSet& set) {
     next.pop_back();
     bool const isWanted = entries[index].isWanted;
     if (isWanted) set.nodes.push_back(entries[index].node);
-    if (isWanted && isBelowWanted) set.isFlat = false;
+    if (isWanted && isBelowWanted) set.shape = Shape::kNested;
     for (std::uint32_t i = firstChild[index]; i < firstChild[index + 1]; ++i) {
       next.push_back({order[i], isWanted || isBelowWanted});
     }
