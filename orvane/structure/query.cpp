@@ -15,7 +15,7 @@ namespace {
 void FindReferring(Steps& steps, Object* target, String const& className, char16_t const* attribute,
                    Array<Object*>& output) {
   ClassDescriptor const* const referringClass = ClassDescriptor::FindByName(className);
-  Findings found;
+  FoundObjects found;
   Search(steps.GetDocument(target), [&](Object* object) {
     if (!referringClass || !object->Is(referringClass->GetClass())) return true;
     Object const* const referred = steps.Resolve(object, attribute).object;
@@ -73,7 +73,7 @@ Result GetStructureParents(Object* structureRevisionView, Array<Object*>& parent
     Kind const* const partKind = FindKindOfView(part);
     if (!partKind) throw Exception(kFailure, "Could not construct a \"TCGetUsingStructures\" object.");
 
-    Findings found;
+    FoundObjects found;
     Search(document, [&](Object* object) {
       Kind const* const kind = FindKindOfView(object);
       if (kind && CanUse(*kind, *partKind) && Uses(steps, object, part)) found.Add(object);

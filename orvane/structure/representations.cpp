@@ -125,7 +125,7 @@ class Resolver {
   Array<Object*> GetOwn(Object* object) {
     Array<Object*> children, own;
     steps_.Take(object->GetElementsByClass("Representation", children));
-    Findings found;
+    FoundObjects found;
     for (Object* const child : children) found.Add(child);
     for (Target const& referred : steps_.ResolveAll(object, u"representationRefs")) {
       steps_.Require(Is(referred.object, u"Representation"),

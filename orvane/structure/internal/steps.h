@@ -77,7 +77,7 @@ void Search(Object* document, Use use) {
 }
 
 /// Objects in the order in which they were found, each once.
-class Findings {
+class FoundObjects {
  public:
   void Add(Object* object) {
     if (known_.insert(object).second) found_.Add(object);
