@@ -49,7 +49,7 @@ ModuleNode const registration(kModule);
 
 /// Configurations are also made before anybody has asked for a class.
 short GetConfigurationClass() {
-  ClassDescriptorNameMap::Get().RegisterAll();
+  ClassRegistry::Get().RegisterAll();
   return orvaneClassConfiguration;
 }
 

@@ -32,7 +32,7 @@ bool RegisterHandlers(AllocatorBase* allocator, DeAllocatorBase* deallocator) {
 bool RegisterClassesAndPlugins() {
   try {
     PluginRegistry::SetUpLocks();
-    return ClassDescriptorNameMap::Get().GetCount() <= kMostClasses;
+    return ClassRegistry::Get().GetCount() <= kMostClasses;
   } catch (...) {
     return false;
   }
@@ -108,7 +108,7 @@ int Terminate() {
     return kLibraryOrSchemaFailed;
   }
   try {
-    ClassDescriptorNameMap::Get().Terminate();
+    ClassRegistry::Get().Terminate();
   } catch (...) {
     return kRegistrationFailed;
   }

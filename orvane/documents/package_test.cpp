@@ -268,7 +268,7 @@ TEST_F(PackageTest, ReportsEachFault) {
   Result result;
   PluginProcessData data(ORVANE_OP_ADAPTER_IMPORT);
   data.Set(kResultKey, &result);
-  VLB().Process(&data);
+  PackageAdapter().Process(&data);
   EXPECT_EQ(JoinMessages(result), "!4 VLB Adapter: Invalid chain.");
 }
 

@@ -38,23 +38,21 @@ FieldDescriptor* FindShownField(ClassDescriptorImpl& described, String const& na
 // --- Registry ---
 
 ClassDescriptor* ClassDescriptor::FindByName(String const& name) {
-  return ::orvane_api::GetDescriptor(ClassDescriptorNameMap::Get().Find(name));
+  return ::orvane_api::GetDescriptor(ClassRegistry::Get().Find(name));
 }
 
 ClassDescriptor* ClassDescriptor::FindByClass(short classValue) {
-  return ::orvane_api::GetDescriptor(ClassDescriptorNameMap::Get().FindByClass(classValue));
+  return ::orvane_api::GetDescriptor(ClassRegistry::Get().FindByClass(classValue));
 }
 
 ClassDescriptor* ClassDescriptor::GetClassDescriptor(int index) {
-  return ::orvane_api::GetDescriptor(ClassDescriptorNameMap::Get().GetAt(index));
+  return ::orvane_api::GetDescriptor(ClassRegistry::Get().GetAt(index));
 }
 
-int ClassDescriptor::NumberOfClassDescriptors() { return ClassDescriptorNameMap::Get().GetCount(); }
+int ClassDescriptor::NumberOfClassDescriptors() { return ClassRegistry::Get().GetCount(); }
 
-Result ClassDescriptor::Reset() { return ClassDescriptorNameMap::Get().Reset(); }
-Result ClassDescriptor::Reset(String const& uriOrName) {
-  return ClassDescriptorNameMap::Get().Reset(uriOrName);
-}
+Result ClassDescriptor::Reset() { return ClassRegistry::Get().Reset(); }
+Result ClassDescriptor::Reset(String const& uriOrName) { return ClassRegistry::Get().Reset(uriOrName); }
 
 // --- Class ---
 

@@ -67,7 +67,7 @@ constexpr ModuleTable kToolModule = {
     .version = "6.0 Tools.xsd", .classNamespace = &kTools, .classes = kToolClasses};
 ModuleNode const toolModule(kToolModule);
 
-ClassDescriptorNameMap& Registry() { return ClassDescriptorNameMap::Get(); }
+ClassRegistry& Registry() { return ClassRegistry::Get(); }
 
 ClassDescriptorImpl* Find(String const& name) { return Registry().Find(name); }
 
@@ -101,7 +101,7 @@ TEST_F(ClassDescriptorTest, FindsGeneratedClassesByEveryNameAndValue) {
   EXPECT_EQ(ClassDescriptor::FindByName("tools:Mallet"), hammer) << "its former name";
   EXPECT_EQ(ClassDescriptor::FindByClass(classHammer), hammer);
   EXPECT_EQ(classMallet, classHammer);
-  EXPECT_EQ(Registry().Find(u"Hammer", ClassDescriptorNameMap::kAllNamespaces), hammer->GetImplementation());
+  EXPECT_EQ(Registry().Find(u"Hammer", ClassRegistry::kAllNamespaces), hammer->GetImplementation());
 
   for (char const* unknown : {"Hammer", "tools:Anvil", "other:Hammer", "", ":", "::Hammer"}) {
     EXPECT_EQ(ClassDescriptor::FindByName(unknown), nullptr) << unknown;

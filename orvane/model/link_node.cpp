@@ -17,13 +17,13 @@ constinit LinkNode* tail = nullptr;
 LinkNode::LinkNode(int (*registration)(void*), int kind)
     : registration_(registration), kind_(kind), isLinked_(true) {
   {
-    std::lock_guard lock(ClassDescriptorNameMap::Get().GetMutex());
+    std::lock_guard lock(ClassRegistry::Get().GetMutex());
     previous_ = tail;
     (tail ? tail->next_ : head) = this;
     tail = this;
   }
   if (kind_ == kClass) {
-    ClassDescriptorNameMap::Get().Announce(*this);
+    ClassRegistry::Get().Announce(*this);
   } else if (auto add = GetDocumentServices().addPlugin) {
     add(*this);
   }
@@ -32,13 +32,13 @@ LinkNode::LinkNode(int (*registration)(void*), int kind)
 LinkNode::~LinkNode() {
   if (!isLinked_) return;
   {
-    std::lock_guard lock(ClassDescriptorNameMap::Get().GetMutex());
+    std::lock_guard lock(ClassRegistry::Get().GetMutex());
     (previous_ ? previous_->next_ : head) = next_;
     (next_ ? next_->previous_ : tail) = previous_;
   }
   if (!registered_) return;
   if (kind_ == kClass) {
-    ClassDescriptorNameMap::Get().Withdraw(*this);
+    ClassRegistry::Get().Withdraw(*this);
   } else if (auto remove = GetDocumentServices().removePlugin) {
     remove(registered_);
   }

@@ -27,7 +27,7 @@ class ORVANE_EXPORT LinkNode {
   void SetObject(void* registered) { registered_ = registered; }
 
  private:
-  friend class ClassDescriptorNameMap;
+  friend class ClassRegistry;
 
   LinkNode* previous_ = nullptr;
   LinkNode* next_ = nullptr;

@@ -20,7 +20,7 @@ std::vector<Object*> ToVector(Array<Object*> const& objects) { return {objects.b
 
 /// Makes the class that the reader makes for an element without one.
 ClassDescriptorImpl* MakeRunTimeClass(String const& name, String const& base) {
-  ClassDescriptorNameMap& registry = ClassDescriptorNameMap::Get();
+  ClassRegistry& registry = ClassRegistry::Get();
   ClassDescriptorImpl* made = registry.Create();
   made->SetName(name);
   made->SetGenericMakeFunction(GenericObject::MakeFunction);

@@ -90,7 +90,7 @@ Object* CopyAsGeneral(Object* element, String const& name, Namespace const& spac
 
 /// Whether elements of the name are of a class that somebody described.
 bool IsTaken(String const& name, Namespace const& space) {
-  ClassDescriptorImpl* const named = ClassDescriptorNameMap::Get().Find(name.View(), space);
+  ClassDescriptorImpl* const named = ClassRegistry::Get().Find(name.View(), space);
   return named && !named->IsGeneric();
 }
 

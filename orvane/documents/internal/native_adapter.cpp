@@ -26,7 +26,7 @@ using namespace orvane_api;
 
 namespace {
 
-ORVANE::Registration const registration;
+NativeAdapter::Registration const registration;
 
 void Locate(PluginProcessData const& data) {
   auto* targets = data.Get<Array<Handle>>(kTargetsKey);
@@ -62,7 +62,7 @@ void DestroyDocuments(PluginProcessData const& data) {
 
 }  // namespace
 
-void ORVANE::Process(PluginProcessData* data) {
+void NativeAdapter::Process(PluginProcessData* data) {
   switch (data->operation) {
     case ORVANE_OP_ADAPTER_IMPORT:
       return Import(*data);
@@ -81,7 +81,7 @@ void ORVANE::Process(PluginProcessData* data) {
     case ORVANE_OP_ADAPTER_RESET:
       return;
     case ORVANE_OP_ADAPTER_CLONE:
-      if (auto* clone = data->Get<Adapter*>(kCloneKey)) *clone = New<ORVANE>();
+      if (auto* clone = data->Get<Adapter*>(kCloneKey)) *clone = New<NativeAdapter>();
       return;
     default:
       Adapter::Process(data);
@@ -90,7 +90,7 @@ void ORVANE::Process(PluginProcessData* data) {
 
 // --- Loading ---
 
-void ORVANE::Import(PluginProcessData const& data) {
+void NativeAdapter::Import(PluginProcessData const& data) {
   Pointer place;
   ConstructPointer(place);
   URIResolverRef resolver(FindResolver(data));
@@ -101,7 +101,7 @@ void ORVANE::Import(PluginProcessData const& data) {
     documents->Add(known.GetSize(), known.GetData());
 }
 
-void ORVANE::Load(PluginProcessData const& data) {
+void NativeAdapter::Load(PluginProcessData const& data) {
   auto* const loaded = data.Get<Array<Handle>>(kDocumentsKey);
   if (GetContext().IsEmpty() || !loaded) return;
   ReportTo result(data);
@@ -141,7 +141,7 @@ void ORVANE::Load(PluginProcessData const& data) {
 
 // --- Saving ---
 
-void ORVANE::Export(PluginProcessData const& data) {
+void NativeAdapter::Export(PluginProcessData const& data) {
   for (Handle const& handle : GetHandles(data)) {
     Object* const document = handle.GetObject() ? handle.GetObject()->GetRoot() : nullptr;
     if (document && IsDocument(document)) SignDocument(document);
@@ -149,7 +149,7 @@ void ORVANE::Export(PluginProcessData const& data) {
   Save(data);
 }
 
-void ORVANE::Save(PluginProcessData const& data) {
+void NativeAdapter::Save(PluginProcessData const& data) {
   Object* const object = GetHandles(data).GetSize() > 0 ? GetHandles(data)[0].GetObject() : nullptr;
   if (!object) return;
   ReportTo result(data);
@@ -164,7 +164,7 @@ void ORVANE::Save(PluginProcessData const& data) {
 
 // --- Documents that are loaded already ---
 
-void ORVANE::GetDocuments(PluginProcessData const& data) {
+void NativeAdapter::GetDocuments(PluginProcessData const& data) {
   ReportTo result(data);
   auto const* mode = data.Get<unsigned>(kModeKey);
   if (!mode || !(*mode & ORVANE_ADAPTER_GET_MODE_HANDLE)) {

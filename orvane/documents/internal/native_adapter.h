@@ -8,7 +8,7 @@ namespace orvane_adapter {
 
 /// Turns the stream of the adapter below into documents of the object model, and back. It keeps nothing
 /// between two calls.
-class ORVANE : public orvane_api::OwnAdapter<ORVANE> {
+class NativeAdapter : public orvane_api::OwnAdapter<NativeAdapter> {
  public:
   static constexpr orvane_api::AdapterProperties kProperties{orvane_api::kNativeFormat, "Orvane Format",
                                                              "orvane;xml;qzvxml"};

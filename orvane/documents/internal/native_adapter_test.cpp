@@ -163,7 +163,7 @@ TEST_F(NativeAdapterTest, ReportsEachFault) {
   SetPlace(folder / "none/a.xml");
   EXPECT_EQ(Send(ORVANE_OP_ADAPTER_SAVE, documents), "2/3 Cannot open file: " + folder / "none/a.xml" + "\n");
   Result result;
-  ORVANE alone;
+  NativeAdapter alone;
   PluginProcessData data(ORVANE_OP_ADAPTER_SAVE);
   data.Set(kResultKey, &result);
   data.Set(kDocumentsKey, &documents);

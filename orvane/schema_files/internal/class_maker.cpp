@@ -139,7 +139,7 @@ void ClassMaker::MakeClass(SchemaElement const& type) {
                        Show("complexType", {{"name", typeName}, {"mixed", "true"}}));
   }
   if (!IsOutput(type)) return;
-  ClassDescriptorNameMap& classes = ClassDescriptorNameMap::Get();
+  ClassRegistry& classes = ClassRegistry::Get();
   String const substitute = GetAppInfo(type, u"substituteType");
   if (!substitute.IsEmpty()) {
     if (classes.Find(substitute)) return;
@@ -171,7 +171,7 @@ SchemaElement const* ClassMaker::FindSharedType(SchemaElement const& element) co
 }
 
 ClassDescriptorImpl* ClassMaker::FindOwnClass(String const& name) const {
-  return ClassDescriptorNameMap::Get().Find(name.View(), Namespace(document_.GetNamespace(), String()));
+  return ClassRegistry::Get().Find(name.View(), Namespace(document_.GetNamespace(), String()));
 }
 
 /// The class adds nothing to that of the type.
@@ -180,7 +180,7 @@ void ClassMaker::MakeElementClass(SchemaElement const& element) {
   XmlQualifiedName const base = ReferToClass(type);
   ClassDescriptorImpl const* const known = FindOwnClass(element.Get(u"name"));
   bool const isOfLibrary = known && !known->IsGeneric();
-  bool const hasBase = ClassDescriptorNameMap::Get().Find(base.text) || ComesLater(type);
+  bool const hasBase = ClassRegistry::Get().Find(base.text) || ComesLater(type);
   if (isOfLibrary || !hasBase || !IsOutput(element)) return;
   DescribedClass made = Describe(element.Get(u"name"));
   made->SetBaseClass(base.text);
@@ -192,7 +192,7 @@ DescribedClass ClassMaker::Describe(String const& className) const {
   String const& uri = document_.GetNamespace();
   if (!uri.IsEmpty() && document_.GetPrefix().IsEmpty())
     throw RefuseSchema("Unable to find prefix for: \"" + uri + "\"");
-  DescribedClass made(ClassDescriptorNameMap::Get().Create());
+  DescribedClass made(ClassRegistry::Get().Create());
   made->SetName(className);
   made->SetNamespace(uri, document_.GetPrefix());
   made->SetGenericMakeFunction(GenericObject::MakeFunction);

@@ -10,20 +10,18 @@
 
 namespace orvane_api {
 
-void ReleaseClass::operator()(ClassDescriptorImpl* released) const {
-  ClassDescriptorNameMap::Get().Release(released);
-}
+void ReleaseClass::operator()(ClassDescriptorImpl* released) const { ClassRegistry::Get().Release(released); }
 
 /// A process keeps what documents describe, and groups of attributes let a short text describe very much. No
 /// document takes more than half of the fields that are left.
 ClassRegistration::ClassRegistration(Mode mode, Result& result) : mode_(mode), result_(result) {
   constexpr std::ptrdiff_t kMostFields = 200'000;
-  auto const known = static_cast<std::ptrdiff_t>(ClassDescriptorNameMap::Get().CountFieldsOfDocuments());
+  auto const known = static_cast<std::ptrdiff_t>(ClassRegistry::Get().CountFieldsOfDocuments());
   freeFields_ = (kMostFields - known) / 2;
 }
 
 void ClassRegistration::Add(DescribedClass described, SchemaElement const& type) {
-  ClassDescriptorNameMap& registry = ClassDescriptorNameMap::Get();
+  ClassRegistry& registry = ClassRegistry::Get();
   std::lock_guard const lock(registry.GetMutex());
   ClassDescriptorImpl* const known = registry.FindNamesake(*described);
   if (!known && mode_ == Mode::kTest)

@@ -25,7 +25,7 @@ using namespace orvane_api;
 
 namespace {
 
-ORVANESchema::Registration const registration;
+SchemaAdapter::Registration const registration;
 
 /// The schemas that the adapter is handed instead of a place: as streams, or as the trees of objects that
 /// they were loaded as.
@@ -53,7 +53,7 @@ ClassRegistration::Mode GetMode(Adapter const& adapter, Configuration const* opt
 /// program and other documents find some.
 void CheckSize(ClassMaker const& maker) {
   int const count = maker.CountNewClasses();
-  if (count > ClassDescriptorNameMap::Get().CountFreeValues() / 2)
+  if (count > ClassRegistry::Get().CountFreeValues() / 2)
     throw RefuseSchema("The schema of a document has too many types: " +
                        String(std::to_string(count).c_str()));
 }
@@ -69,7 +69,7 @@ void ReleaseClasses(Array<Handle> const& handles) {
   for (Handle const& handle : handles) {
     auto* const released = static_cast<ClassDescriptor*>(handle.GetData());
     if (released && handle.GetFormat() == kSchemaFormat)
-      ClassDescriptorNameMap::Get().Release(released->GetImplementation());
+      ClassRegistry::Get().Release(released->GetImplementation());
   }
 }
 
@@ -79,7 +79,7 @@ void ReportFailedLoad(String const& file, Result& result) {
 
 }  // namespace
 
-void ORVANESchema::Process(PluginProcessData* data) {
+void SchemaAdapter::Process(PluginProcessData* data) {
   switch (data->operation) {
     case ORVANE_OP_ADAPTER_IMPORT:
     case ORVANE_OP_ADAPTER_LOAD:
@@ -95,7 +95,7 @@ void ORVANESchema::Process(PluginProcessData* data) {
   }
 }
 
-void ORVANESchema::Load(PluginProcessData const& data) {
+void SchemaAdapter::Load(PluginProcessData const& data) {
   ReportTo report(data);
   Result& result = report;
   auto* const handles = data.Get<Array<Handle>>(kDocumentsKey);
@@ -116,7 +116,7 @@ void ORVANESchema::Load(PluginProcessData const& data) {
       classes.Check();
       for (ClassDescriptorImpl* registered : classes.GetClasses()) {
         if (!IsShown(*registered)) {
-          ClassDescriptorNameMap::Get().Release(registered);
+          ClassRegistry::Get().Release(registered);
         } else if (handles) {
           handles->Add(Handle(registered->GetDescriptor(), kSchemaFormat));
         }

@@ -96,7 +96,8 @@ Shape Evaluation::TakeStep(Step const& step, Start from, Visit visit) {
   }
 
   bool const comesInOrder = from.nodes.size() < 2 || step.axis == Axis::kSelf ||
-                            step.axis == Axis::kAttribute || (step.axis == Axis::kChild && from.shape == Shape::kFlat);
+                            step.axis == Axis::kAttribute ||
+                            (step.axis == Axis::kChild && from.shape == Shape::kFlat);
   if (!comesInOrder) {
     NodeSet found = Gather(step, from);
     tree_.Sort(found);
@@ -125,7 +126,8 @@ Shape Evaluation::TakeStepById(Step const& step, Node from, Visit visit) {
   if (!found || !tree_.Passes(found, step)) return Shape::kFlat;
   bool const isSelf = found == from && step.axis == Axis::kDescendantOrSelf;
   bool const isChild = step.axis == Axis::kChild && !step.startsBelow;
-  if (!isSelf && !(isChild ? tree_.GetParent(found) == from : tree_.IsBelow(found, from))) return Shape::kFlat;
+  if (!isSelf && !(isChild ? tree_.GetParent(found) == from : tree_.IsBelow(found, from)))
+    return Shape::kFlat;
   if (!PassesPredicates(step, found)) return Shape::kFlat;
   std::vector<Node> kept{found};
   Filter(GetCountingPredicates(step), kept);

@@ -28,7 +28,7 @@ constexpr unsigned kReadPackage = kAdapterMode | 8 | kReadMode;
 constexpr unsigned kWritePackage = kReadPackage | kWriteMode | kCreateMode;
 constexpr int kLongestName = 31;
 
-VLB::Registration const registration;
+PackageAdapter::Registration const registration;
 
 bool Fail(Result& result, int code, char const* message) {
   result.AddError(code, message);
@@ -57,7 +57,7 @@ std::unique_ptr<Stream> OpenPackage(Pointer const& place, PluginProcessData cons
 
 }  // namespace
 
-void VLB::Process(PluginProcessData* data) {
+void PackageAdapter::Process(PluginProcessData* data) {
   switch (data->operation) {
     case ORVANE_OP_ADAPTER_IMPORT:
       return Import(*data);
@@ -68,18 +68,18 @@ void VLB::Process(PluginProcessData* data) {
     case ORVANE_OP_ADAPTER_RESET:
       return Reset();
     case ORVANE_OP_ADAPTER_CLONE:
-      if (auto* clone = data->Get<Adapter*>(kCloneKey)) *clone = New<VLB>();
+      if (auto* clone = data->Get<Adapter*>(kCloneKey)) *clone = New<PackageAdapter>();
       return;
     default:
       Adapter::Process(data);
   }
 }
 
-void VLB::Import(PluginProcessData& data) {
+void PackageAdapter::Import(PluginProcessData& data) {
   ServeRoot(data, "Error opening storage file", [&](Result& result) { return OpenForReading(data, result); });
 }
 
-void VLB::Export(PluginProcessData& data) {
+void PackageAdapter::Export(PluginProcessData& data) {
   ReportTo result(data);
   Object* const document = GetHandles(data).GetSize() > 0 ? GetHandles(data)[0].GetObject() : nullptr;
   if (!document || !IsDocument(document)) {
@@ -92,7 +92,7 @@ void VLB::Export(PluginProcessData& data) {
 
 /// Has the adapter for documents serve the operation for the root document, once the package is open.
 template <class Open>
-void VLB::ServeRoot(PluginProcessData& data, char const* failure, Open open) {
+void PackageAdapter::ServeRoot(PluginProcessData& data, char const* failure, Open open) {
   ReportTo result(data);
   try {
     if (!open(result)) return;
@@ -108,7 +108,7 @@ void VLB::ServeRoot(PluginProcessData& data, char const* failure, Open open) {
 
 // --- Members ---
 
-void VLB::Get(PluginProcessData const& data) {
+void PackageAdapter::Get(PluginProcessData const& data) {
   ReportTo result(data);
   auto* const stream = data.Get<Stream*>(kStreamKey);
   Adapter* const reader = GetNext();
@@ -124,7 +124,7 @@ void VLB::Get(PluginProcessData const& data) {
     endsWithChain_ = endsWithChain_ || isAlone;
     name = MakeMemberName(name);
     AdapterRecord const& record = AdapterRecord::Of(*this);
-    *stream = New<VLBMemoryStream>(*this, name, record.replacements && !record.opensNewFiles);
+    *stream = New<MemberStream>(*this, name, record.replacements && !record.opensNewFiles);
   } else {
     if (!OpenForReading(data, result)) return;
     *stream = ReadMember(name, result);
@@ -133,7 +133,7 @@ void VLB::Get(PluginProcessData const& data) {
 }
 
 /// The root document answers to both its names.
-Stream* VLB::ReadMember(String& name, Result& result) {
+Stream* PackageAdapter::ReadMember(String& name, Result& result) {
   Stream* stream = nullptr;
   Result const read = storage_->GetStream(name, stream);
   if (read.Ok()) return stream;
@@ -146,9 +146,10 @@ Stream* VLB::ReadMember(String& name, Result& result) {
   return root.Ok() ? stream : nullptr;
 }
 
-VLB* VLB::Find(Adapter* transport) { return dynamic_cast<VLB*>(transport); }
+PackageAdapter* PackageAdapter::Find(Adapter* transport) { return dynamic_cast<PackageAdapter*>(transport); }
 
-std::unique_ptr<Stream> VLB::OpenMember(Adapter& above, PluginProcessData const& operation, Result& result) {
+std::unique_ptr<Stream> PackageAdapter::OpenMember(Adapter& above, PluginProcessData const& operation,
+                                                   Result& result) {
   if (!OpenForWriting(nullptr, operation, result)) return nullptr;
   String name = MakeMemberName(above.GetContext());
   if (name == kFormerRoot) name = kRoot;
@@ -159,7 +160,7 @@ std::unique_ptr<Stream> VLB::OpenMember(Adapter& above, PluginProcessData const&
   return AddMember(*storage_, name, result);
 }
 
-bool VLB::HasMember(String const& name) const { return names_.count(name.LowerCase()) != 0; }
+bool PackageAdapter::HasMember(String const& name) const { return names_.count(name.LowerCase()) != 0; }
 
 String MakeMemberName(String name, int number) {
   name = ReplaceEach(u"!", ReplaceEach(kNotInDocumentNames, name));
@@ -176,7 +177,7 @@ void ExplainPackage(Stream& stream, Pointer const& place, Result& result) {
 
 // --- The package ---
 
-bool VLB::OpenForReading(PluginProcessData const& operation, Result& result) {
+bool PackageAdapter::OpenForReading(PluginProcessData const& operation, Result& result) {
   if (storage_) return true;
   if (!GetPrevious()) return Fail(result, kDocumentFailure, "VLB Adapter: Invalid chain.");
   stream_ = FetchStream(*this, kReadPackage, operation, result);
@@ -185,7 +186,7 @@ bool VLB::OpenForReading(PluginProcessData const& operation, Result& result) {
 
 /// The package whose members stay, or come along: that in which the document lies. So nothing is lost that no
 /// save writes, like data without an adapter.
-std::unique_ptr<Stream> VLB::OpenFormer(Object* document, PluginProcessData const& operation) {
+std::unique_ptr<Stream> PackageAdapter::OpenFormer(Object* document, PluginProcessData const& operation) {
   Pointer place;
   ConstructPointer(place);
   Pointer const former = document ? FindPackage(document) : place;
@@ -198,7 +199,7 @@ std::unique_ptr<Stream> VLB::OpenFormer(Object* document, PluginProcessData cons
 }
 
 /// Without a document, a member of an old package is written.
-bool VLB::OpenForWriting(Object* document, PluginProcessData const& operation, Result& result) {
+bool PackageAdapter::OpenForWriting(Object* document, PluginProcessData const& operation, Result& result) {
   if (isWriting_) return true;
   Close();
   if (!GetPrevious()) return Fail(result, kDocumentFailure, "VLB Adapter: Invalid chain.");
@@ -216,7 +217,7 @@ bool VLB::OpenForWriting(Object* document, PluginProcessData const& operation, R
   return true;
 }
 
-bool VLB::OpenStorage(Result& result) {
+bool PackageAdapter::OpenStorage(Result& result) {
   if (!stream_) return Fail(result, kDocumentFailure, "Cannot open VLB file");
   try {
     storage_ = std::make_unique<Storage>(stream_.get());
@@ -230,7 +231,7 @@ bool VLB::OpenStorage(Result& result) {
   return false;
 }
 
-bool VLB::Finish(Result& result) {
+bool PackageAdapter::Finish(Result& result) {
   Result finished = std::exchange(lateResult_, Result());
   if (isIncomplete_) finished.AddError(kFailure);
   finished.Merge(storage_->Close());
@@ -240,7 +241,7 @@ bool VLB::Finish(Result& result) {
   return finished.Ok();
 }
 
-void VLB::Reset() {
+void PackageAdapter::Reset() {
   if (!endsWithChain_ || std::uncaught_exceptions() > 0) return Close();
   try {
     Result ignored;  // nobody is left to hear of it
@@ -250,7 +251,7 @@ void VLB::Reset() {
   }
 }
 
-void VLB::Close() {
+void PackageAdapter::Close() {
   storage_.reset();
   stream_.reset();
   names_.clear();
@@ -258,16 +259,16 @@ void VLB::Close() {
   isWriting_ = keepsMembers_ = endsWithChain_ = isIncomplete_ = false;
 }
 
-// --- VLBMemoryStream ---
+// --- MemberStream ---
 
-VLBMemoryStream::VLBMemoryStream(VLB& package, String& name, bool replaces)
+MemberStream::MemberStream(PackageAdapter& package, String& name, bool replaces)
     : package_(package), exceptions_(std::uncaught_exceptions()) {
   String const wanted = name;
   for (int i = 1; !replaces && package.HasMember(name); ++i) name = wanted + String::Format("%d", i);
   name_ = name == kFormerRoot ? String(kRoot) : name;
 }
 
-VLBMemoryStream::~VLBMemoryStream() {
+MemberStream::~MemberStream() {
   if (isStored_ || std::uncaught_exceptions() > exceptions_) return;
   try {
     package_.lateResult_.Merge(Store());
@@ -276,13 +277,13 @@ VLBMemoryStream::~VLBMemoryStream() {
   }
 }
 
-int VLBMemoryStream::Close() {
+int MemberStream::Close() {
   Result const stored = Store();
   if (!stored.Ok()) throw Exception(kFailure, stored.GetMessage());
   return 1;
 }
 
-Result VLBMemoryStream::Store() {
+Result MemberStream::Store() {
   isStored_ = true;
   if (!package_.names_.insert(name_.LowerCase()).second) package_.storage_->DeleteStream(name_);
   Rewind();

@@ -19,17 +19,17 @@ class Object;
 ///
 /// A save writes a new file, which takes the place of the old one in the end. Members that it doesn't write
 /// stay when a document is saved into the package in which it lies; any other package is replaced whole.
-class VLB : public OwnAdapter<VLB> {
+class PackageAdapter : public OwnAdapter<PackageAdapter> {
  public:
   static constexpr AdapterProperties kProperties{kPackageFormat, "VLB Format", "vlb;ovxvlb"};
 
-  ~VLB() override { Reset(); }
+  ~PackageAdapter() override { Reset(); }
   void Process(PluginProcessData* data) override;
 
   // What the native adapter needs to save several documents at once.
 
   /// The package on which an adapter stands; null when it stands on none.
-  static VLB* Find(Adapter* transport);
+  static PackageAdapter* Find(Adapter* transport);
 
   /// Opens the member that the adapter above has as its context, in place of a former one. Unlike the stream
   /// of a GET, this takes the text in pieces.
@@ -42,7 +42,7 @@ class VLB : public OwnAdapter<VLB> {
   bool Finish(Result& result);
 
  private:
-  friend class VLBMemoryStream;
+  friend class MemberStream;
 
   void Import(PluginProcessData& data);
   void Export(PluginProcessData& data);
@@ -71,11 +71,11 @@ class VLB : public OwnAdapter<VLB> {
 
 /// A member that an adapter of another format writes. `Close` stores it; so does its end, unless an exception
 /// has cut it short.
-class VLBMemoryStream : public MemoryStream {
+class MemberStream : public MemoryStream {
  public:
   /// The name may be changed into one that is free, unless the member replaces a former one.
-  VLBMemoryStream(VLB& package, String& name, bool replaces);
-  ~VLBMemoryStream() override;
+  MemberStream(PackageAdapter& package, String& name, bool replaces);
+  ~MemberStream() override;
 
   /// Throws an `Exception` with code 2 when the package refuses the member.
   int Close() override;
@@ -83,7 +83,7 @@ class VLBMemoryStream : public MemoryStream {
  private:
   Result Store();
 
-  VLB& package_;
+  PackageAdapter& package_;
   String name_;
   int exceptions_;  // that were on their way when the stream was made
   bool isStored_ = false;

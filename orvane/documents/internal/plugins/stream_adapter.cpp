@@ -38,7 +38,7 @@ using namespace orvane_api;
 
 namespace {
 
-STREAM::Registration const registration;
+StreamAdapter::Registration const registration;
 
 /// Reads what "%p" writes; null for anything else.
 void* ReadAddress(String const& text) {
@@ -85,7 +85,7 @@ void Load(Adapter& below, PluginProcessData const& data) {
 
 }  // namespace
 
-void STREAM::Process(PluginProcessData* data) {
+void StreamAdapter::Process(PluginProcessData* data) {
   switch (data->operation) {
     case ORVANE_OP_ADAPTER_GET:
       if (GetNext()) FindStream(GetNext()->GetContext(), *data);
@@ -96,7 +96,7 @@ void STREAM::Process(PluginProcessData* data) {
     case ORVANE_OP_ADAPTER_RESET:
       break;
     case ORVANE_OP_ADAPTER_CLONE:
-      if (auto* clone = data->Get<Adapter*>(kCloneKey)) *clone = New<STREAM>();
+      if (auto* clone = data->Get<Adapter*>(kCloneKey)) *clone = New<StreamAdapter>();
       break;
     default:
       Adapter::Process(data);

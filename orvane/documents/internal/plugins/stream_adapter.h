@@ -20,7 +20,7 @@ bool IsStreamLocator(Pointer const& pointer);
 namespace orvane_adapter {
 
 /// Gives the adapter above it the stream whose address is that adapter's context. It owns nothing.
-class STREAM : public orvane_api::OwnAdapter<STREAM> {
+class StreamAdapter : public orvane_api::OwnAdapter<StreamAdapter> {
  public:
   static constexpr orvane_api::AdapterProperties kProperties{orvane_api::kStreamFormat,
                                                              "Internal STREAM Support"};

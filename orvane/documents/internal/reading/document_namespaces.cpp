@@ -12,7 +12,7 @@ void DocumentNamespaces::Predeclare(String const& prefix, String const& uri) {
 
 void DocumentNamespaces::PredeclareRegistered() {
   Predeclare(u"xml", kXmlNamespace);
-  ClassDescriptorNameMap::Get().RegisterAll();
+  ClassRegistry::Get().RegisterAll();
   for (int i = 0; Namespace* registered = Namespace::GetAt(i); ++i) {
     Predeclare(registered->GetPrefix(), registered->GetURI());
   }

@@ -65,7 +65,7 @@ ElementRule MakeObject(ClassDescriptorImpl& objectClass, FieldDescriptor* field,
 }
 
 ElementRule MakeForBound(ClassDescriptorImpl& parentClass, BoundForm const& form) {
-  ClassDescriptorImpl* bound = ClassDescriptorNameMap::Get().Find("Bound");
+  ClassDescriptorImpl* bound = ClassRegistry::Get().Find("Bound");
   FieldDescriptor* field = parentClass.FindField(u"Bound", kElements);
   if (!bound || !field) return Skip();
   ElementRule rule = MakeObject(*bound, field, u"Bound");
@@ -273,16 +273,16 @@ ClassDescriptorImpl* ElementRules::UseFieldClass(FieldDescriptor* field, Element
 
 ClassDescriptorImpl* ElementRules::FindClass(Element const& element,
                                              ClassDescriptorImpl const* parentClass) const {
-  ClassDescriptorNameMap& classes = ClassDescriptorNameMap::Get();
+  ClassRegistry& classes = ClassRegistry::Get();
   if (!element.space) return classes.Find(String(element.name));
-  unsigned search = admitsBareNames_ ? unsigned{ClassDescriptorNameMap::kUnchangedName} : 0;
+  unsigned search = admitsBareNames_ ? unsigned{ClassRegistry::kUnchangedName} : 0;
   if (parentClass && IsBare(element)) search |= parentClass->GetSearch(String(element.name));
   return classes.Find(element.name, element.space->space, search);
 }
 
 /// A process has a limited number of classes. No document takes more than half of those that are left.
 ClassDescriptorImpl* ElementRules::MakeClass(Element const& element, ClassDescriptorImpl* model) {
-  if (!freeClasses_) freeClasses_ = ClassDescriptorNameMap::Get().CountFreeValues() / 2;
+  if (!freeClasses_) freeClasses_ = ClassRegistry::Get().CountFreeValues() / 2;
   if (*freeClasses_ == 0) return nullptr;
   --*freeClasses_;
   return MakeRunTimeClass(element.name, IsBare(element) ? nullptr : element.space, model);

@@ -10,7 +10,7 @@ namespace orvane_api {
 
 ClassDescriptorImpl* MakeRunTimeClass(std::u16string_view name, DocumentNamespace* space,
                                       ClassDescriptorImpl* model) {
-  ClassDescriptorImpl* made = ClassDescriptorNameMap::Get().Create();
+  ClassDescriptorImpl* made = ClassRegistry::Get().Create();
   made->SetName(String(name));
   made->SetForeign();
   made->SetNamespace(space ? space->space.GetURI() : String(), space ? space->space.GetPrefix() : String());
@@ -19,9 +19,9 @@ ClassDescriptorImpl* MakeRunTimeClass(std::u16string_view name, DocumentNamespac
   if (model) made->SetEquivalenceClass(model->GetQualifiedName());
   if (space) space->isKnown = true;
   short const value = made->GetClassValue();
-  ClassDescriptorImpl* registered = ClassDescriptorNameMap::Get().Register(made);
+  ClassDescriptorImpl* registered = ClassRegistry::Get().Register(made);
   // One that was there already counts this use: `Reset` takes one from each.
-  if (registered->GetClassValue() != value) ClassDescriptorNameMap::Get().Release(registered);
+  if (registered->GetClassValue() != value) ClassRegistry::Get().Release(registered);
   return registered;
 }
 

@@ -17,7 +17,7 @@ Adapter* OpenPackages::Find(Pointer const& place) {
 }
 
 void OpenPackages::Use(Adapter* transport) {
-  VLB* const package = VLB::Find(transport);
+  PackageAdapter* const package = PackageAdapter::Find(transport);
   if (!package) return;
   Pointer place;
   package->ConstructPointer(place);

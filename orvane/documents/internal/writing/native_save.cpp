@@ -65,7 +65,7 @@ std::unique_ptr<Stream> Open(Adapter& adapter, PluginProcessData const& call, Fi
                              bool isNew, Result& result) {
   WaitingFiles const waiting(adapter.GetPrevious(), files, isNew);
   Result opened;
-  VLB* const package = VLB::Find(adapter.GetPrevious());
+  PackageAdapter* const package = PackageAdapter::Find(adapter.GetPrevious());
   std::unique_ptr<Stream> stream =
       package ? package->OpenMember(adapter, call, opened) : FetchStream(adapter, kSaveMode, call, opened);
   if (!stream && opened.Ok()) throw Exception(kWriteFailure, "There is no stream to write to");
@@ -111,7 +111,7 @@ class NetworkSave {
       case FileReplacements::Outcome::kDone:
         break;
     }
-    VLB* const package = VLB::Find(transport_);
+    PackageAdapter* const package = PackageAdapter::Find(transport_);
     if (!package || package->Finish(result_)) Settle();
     return true;
   }
@@ -172,10 +172,10 @@ class NetworkSave {
     auto const appendReference = [this](ReferenceData const& reference, ExternalRep& value,
                                         TextBuffer& text) { return texts_.Append(reference, value, text); };
     if (!form_.isTransformed) {
-      return ORVANEWriter(&stream, form_, appendReference).Write(object, survey, result_);
+      return NativeWriter(&stream, form_, appendReference).Write(object, survey, result_);
     }
     MemoryStream text;
-    ORVANEWriter(&text, form_, appendReference).Write(object, survey, result_);
+    NativeWriter(&text, form_, appendReference).Write(object, survey, result_);
     Transform(text, options_, result_);
     text.Rewind();
     if (!CopyStream(text, stream)) FailToWrite();

@@ -47,13 +47,13 @@ bool IsWrittenWithId(ClassData& element) {
                               });
 }
 
-ORVANEWriter::ORVANEWriter(Stream* stream, WriteOptions const& options, AppendReference appendReference)
+NativeWriter::NativeWriter(Stream* stream, WriteOptions const& options, AppendReference appendReference)
     : text_(stream, options),
       output_(text_.GetOutput()),
       appendReference_(std::move(appendReference)),
       options_(options) {}
 
-void ORVANEWriter::Write(Object* root, TreeSurvey const& survey, Result& result) {
+void NativeWriter::Write(Object* root, TreeSurvey const& survey, Result& result) {
   ObjectAccessGuard store(root);
   ClassDescriptorImpl* rootClass = store->GetClass();
   if (!rootClass) return;
@@ -83,7 +83,7 @@ void ORVANEWriter::Write(Object* root, TreeSurvey const& survey, Result& result)
   result.Merge(result_);
 }
 
-ClassForm* ORVANEWriter::MakeForm(ClassData& store) {
+ClassForm* NativeWriter::MakeForm(ClassData& store) {
   auto const value = static_cast<std::uint16_t>(store.GetClassValue());
   ClassDescriptorImpl* objectClass = store.GetClass();
   if (!objectClass) return nullptr;
@@ -94,7 +94,7 @@ ClassForm* ORVANEWriter::MakeForm(ClassData& store) {
 
 // --- Elements ---
 
-void ORVANEWriter::StartElement(Object* object, FieldDescriptor* field) {
+void NativeWriter::StartElement(Object* object, FieldDescriptor* field) {
   if (depth_ == levels_.size()) levels_.emplace_back();
   Level& level = levels_[depth_];
   level.object.emplace(object);
@@ -131,7 +131,7 @@ void ORVANEWriter::StartElement(Object* object, FieldDescriptor* field) {
   output_.Write('>');
 }
 
-String const* ORVANEWriter::WriteName(std::string_view opening, String const* unprefixed,
+String const* NativeWriter::WriteName(std::string_view opening, String const* unprefixed,
                                       String const* around) {
   output_.Write(opening);
   if (!unprefixed || unprefixed == around || *unprefixed == *around) return around;
@@ -139,14 +139,14 @@ String const* ORVANEWriter::WriteName(std::string_view opening, String const* un
   return unprefixed;
 }
 
-void ORVANEWriter::EndElement() {
+void NativeWriter::EndElement() {
   Level& level = levels_[--depth_];
   output_.Write(level.tag->closing);
   contents_.resize(level.firstContent);
   level.object.reset();
 }
 
-Object* ORVANEWriter::WriteUpToChild(Level& level) {
+Object* NativeWriter::WriteUpToChild(Level& level) {
   ClassData& store = **level.object;
   for (; level.content < contents_.size(); ++level.content, level.nextChild = 0) {
     Entry const entry = contents_[level.content];
@@ -162,7 +162,7 @@ Object* ORVANEWriter::WriteUpToChild(Level& level) {
 
 // --- Fields ---
 
-void ORVANEWriter::CollectFields(ClassData& store, ClassForm& form) {
+void NativeWriter::CollectFields(ClassData& store, ClassForm& form) {
   fields_.clear();
   std::span<FieldData const> const values = store.GetValues();
   for (std::size_t i = 0; i < values.size(); ++i) {
@@ -181,7 +181,7 @@ void ORVANEWriter::CollectFields(ClassData& store, ClassForm& form) {
   if (!std::ranges::is_sorted(fields_, {}, &Entry::field)) std::ranges::sort(fields_, {}, &Entry::field);
 }
 
-void ORVANEWriter::WriteId(StoredId id) {
+void NativeWriter::WriteId(StoredId id) {
   if (id.IsEmpty()) return;
   char buffer[16];
   output_.Write(" id=\"");
@@ -189,7 +189,7 @@ void ORVANEWriter::WriteId(StoredId id) {
   output_.Write('"');
 }
 
-void ORVANEWriter::WriteField(ClassData& store, FieldForm const& form, Entry entry) {
+void NativeWriter::WriteField(ClassData& store, FieldForm const& form, Entry entry) {
   std::string_view const text = GetText(store, form, entry);
   bool const isAttribute = form.kind == FieldForm::kAttribute;
   bool const keepsEmpty = isAttribute && options_.keepsEmptyAttributes && entry.value != kNoValue;
@@ -213,7 +213,7 @@ void ORVANEWriter::WriteField(ClassData& store, FieldForm const& form, Entry ent
   output_.Write('"');
 }
 
-std::string_view ORVANEWriter::GetText(ClassData& store, FieldForm const& form, Entry entry) {
+std::string_view NativeWriter::GetText(ClassData& store, FieldForm const& form, Entry entry) {
   if (entry.value == kNoValue) return form.defaultText;
   FieldData const& value = store.GetValues()[entry.value];
   if (form.isLoadFlag) return value.GetURIs()[0]->GetLoad() ? "true" : "";
@@ -233,7 +233,7 @@ std::string_view ORVANEWriter::GetText(ClassData& store, FieldForm const& form, 
   return value_;
 }
 
-void ORVANEWriter::AppendReferences(ClassData& store, FieldData const& value) {
+void NativeWriter::AppendReferences(ClassData& store, FieldData const& value) {
   if (value.HoldsIds()) {
     bool const isList = value.GetValueForm() == ValueForm::kIdRefs;
     for (StoredId id : value.GetIds()) {
@@ -248,7 +248,7 @@ void ORVANEWriter::AppendReferences(ClassData& store, FieldData const& value) {
 
 /// Items stand apart, those that are left out excepted.
 template <class Append>
-void ORVANEWriter::AppendItem(Append append) {
+void NativeWriter::AppendItem(Append append) {
   std::size_t const end = value_.size();
   if (end > 0) value_ += ' ';
   std::size_t const start = value_.size();
@@ -256,7 +256,7 @@ void ORVANEWriter::AppendItem(Append append) {
   if (value_.size() == start) value_.resize(end);
 }
 
-void ORVANEWriter::AppendId(ClassData& owner, StoredId id) {
+void NativeWriter::AppendId(ClassData& owner, StoredId id) {
   Object* const target = id.IsLink() ? id.GetObject() : hidesIds_ ? owner.ResolveId(id) : nullptr;
   if (target) {
     ObjectAccessGuard store(target);
@@ -268,7 +268,7 @@ void ORVANEWriter::AppendId(ClassData& owner, StoredId id) {
 }
 
 /// Leaves out an id that a reader would take for several.
-void ORVANEWriter::AppendListedId(ClassData& owner, StoredId id) {
+void NativeWriter::AppendListedId(ClassData& owner, StoredId id) {
   std::size_t const start = value_.size();
   AppendId(owner, id);
   if (value_.find_first_of(" \t\n\r", start) == value_.npos) return;
@@ -276,7 +276,7 @@ void ORVANEWriter::AppendListedId(ClassData& owner, StoredId id) {
   hasLoss_ = true;
 }
 
-void ORVANEWriter::AppendURI(ReferenceData const& reference, ExternalRep& value) {
+void NativeWriter::AppendURI(ReferenceData const& reference, ExternalRep& value) {
   hasReference_ = hasReference_ || value.IsResolved();
   Object* const target = value.GetObject();
   if (target && (target != documentRoot_ || !IsDocument(target))) {

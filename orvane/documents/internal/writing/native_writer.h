@@ -21,7 +21,7 @@ namespace orvane_api {
 bool IsWrittenWithId(ClassData& element);
 
 /// Writes one tree of objects as a document.
-class ORVANEWriter {
+class NativeWriter {
  public:
   /// Appends the text of a reference that doesn't lead to an element of the same document. Answers false when
   /// no text leads to its target.
@@ -30,9 +30,9 @@ class ORVANEWriter {
 
   /// Writes the head of the document. Without a function, references are written with the text that they
   /// have.
-  ORVANEWriter(Stream* stream, WriteOptions const& options, AppendReference appendReference = {});
-  ORVANEWriter(ORVANEWriter const&) = delete;
-  ORVANEWriter& operator=(ORVANEWriter const&) = delete;
+  NativeWriter(Stream* stream, WriteOptions const& options, AppendReference appendReference = {});
+  NativeWriter(NativeWriter const&) = delete;
+  NativeWriter& operator=(NativeWriter const&) = delete;
 
   /// Throws `Exception` 258 when the stream refuses the text.
   void Write(Object* root, TreeSurvey const& survey, Result& result);
@@ -111,5 +111,5 @@ class ORVANEWriter {
 }  // namespace orvane_api
 
 namespace orvane_adapter {
-using orvane_api::ORVANEWriter;
+using orvane_api::NativeWriter;
 }  // namespace orvane_adapter

@@ -44,13 +44,13 @@ std::string GetText(MemoryStream const& stream) {
 /// Writes without the head of the document. The options are pairs of a name below "adapters/ORVANE/" and a
 /// value.
 std::string Write(Object* root, std::initializer_list<std::pair<char const*, char const*>> const& set = {},
-                  Result* result = nullptr, ORVANEWriter::AppendReference appendReference = {}) {
+                  Result* result = nullptr, NativeWriter::AppendReference appendReference = {}) {
   Configuration options;
   options.Set("adapters/ORVANE/export/prolog", "false");
   for (auto const& [name, value] : set) options.Set("adapters/ORVANE/" + String(name), value);
   MemoryStream stream;
   Result own;
-  ORVANEWriter(&stream, &options, std::move(appendReference))
+  NativeWriter(&stream, &options, std::move(appendReference))
       .Write(root, SurveyTree(root), result ? *result : own);
   EXPECT_TRUE(own.Ok());
   return GetText(stream);
@@ -85,7 +85,7 @@ TEST(NativeWriter, WritesADocumentByteByByte) {
 
   MemoryStream stream;
   Result result;
-  ORVANEWriter(&stream, nullptr).Write(document.get(), SurveyTree(document.get()), result);
+  NativeWriter(&stream, nullptr).Write(document.get(), SurveyTree(document.get()), result);
   EXPECT_EQ(result.NumberOfErrors(), 0);
   EXPECT_EQ(GetText(stream), kSampleDocument);
 }
@@ -154,7 +154,7 @@ TEST(NativeWriter, DeclaresTheNamespacesThatTheTreeUses) {
 class RunTimeClassTest : public ::testing::Test {
  protected:
   RunTimeClassTest() {
-    ClassDescriptorImpl* made = ClassDescriptorNameMap::Get().Create();
+    ClassDescriptorImpl* made = ClassRegistry::Get().Create();
     made->SetName("Extra");
     made->SetNamespace("urn:extra", "");
     made->SetGenericMakeFunction(GenericObject::MakeFunction);
@@ -163,7 +163,7 @@ class RunTimeClassTest : public ::testing::Test {
     made->ChangeField("InstanceGraph",
                       [](FieldDescriptor& field) { return field.SetDefault("suppressId=true"); });
     made->RegisterField("", kElementsField);
-    class_ = ClassDescriptorNameMap::Get().Register(made);
+    class_ = ClassRegistry::Get().Register(made);
   }
   ~RunTimeClassTest() override { ClassDescriptor::Reset(); }
 
@@ -203,7 +203,7 @@ TEST(NativeWriter, NamesTheTargetsOfReferences) {
   Object* instance = Add(graph.get(), "ProductInstance", "id1");
   Object* part = Add(graph.get(), "ProductRevisionView", "id2");
   Object* distant = Add(other.get(), "ProductRevisionView", "id3");
-  auto writeReference = [&](Object* target, ORVANEWriter::AppendReference appendReference = {}) {
+  auto writeReference = [&](Object* target, NativeWriter::AppendReference appendReference = {}) {
     EXPECT_TRUE(instance->SetAttributeValue("partRef", Reference(target)).Ok());
     std::string const text = Write(instance, {kNoNamespaces}, nullptr, std::move(appendReference));
     std::size_t const start = text.find("partRef");

@@ -220,7 +220,7 @@ bool SavedNetwork::MayBeWritten(Document& document, Result& result) {
 
 bool SavedNetwork::Keep(Document& document) {
   document.canBeWritten = false;
-  if (VLB::Find(transport_)) return false;  // a file that refuses one member won't take the others
+  if (PackageAdapter::Find(transport_)) return false;  // a file that refuses one member won't take the others
   Pointer const& place = document.formerPlace;
   return place.IsValid() && (!IsFile(place) || Exists(place));
 }

@@ -26,7 +26,7 @@ String FitFileName(String const& name, String const& suffix, PluginDescriptor co
 
 /// The place that a name stands for; for one more try, another one.
 Pointer FindPlace(Adapter& adapter, String const& name, int tries = 0) {
-  if (VLB::Find(adapter.GetPrevious())) {
+  if (PackageAdapter::Find(adapter.GetPrevious())) {
     adapter.SetContext(MakeMemberName(name, tries));
   } else {
     constexpr int kLongestSeries = 10;  // or names become too long
@@ -43,7 +43,7 @@ Pointer FindPlace(Adapter& adapter, String const& name, int tries = 0) {
 
 SavedPlaces::SavedPlaces(Pointer const& first, Pointer const& former, Adapter* transport,
                          URIResolver& resolver)
-    : package_(VLB::Find(transport)), resolver_(resolver) {
+    : package_(PackageAdapter::Find(transport)), resolver_(resolver) {
   if (!transport || !first.IsValid()) return;
   first_ = GetRealFile(first);
   reserved_.Add(first_);  // whoever else may have it, the caller has named it

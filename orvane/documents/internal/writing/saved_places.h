@@ -11,7 +11,7 @@ namespace orvane_api {
 
 class Adapter;
 class URIResolver;
-class VLB;
+class PackageAdapter;
 
 /// The places of all that one save writes beside what a caller named: each thing gets one for itself, and
 /// nothing that somebody else may need is replaced. Files are told apart as `GetRealFile` does.
@@ -52,7 +52,7 @@ class SavedPlaces {
   bool IsFree(Pointer const& place, String const& file) const;
   bool BelongsToReplaced(Pointer const& place, String const& file, Pointer const& referrer);
 
-  VLB* package_;  // null for files
+  PackageAdapter* package_;  // null for files
   URIResolver& resolver_;
   String first_;  // its file
   String whole_;  // of which nothing else will be left

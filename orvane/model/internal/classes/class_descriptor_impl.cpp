@@ -13,7 +13,7 @@
 namespace orvane_api {
 namespace {
 
-std::recursive_mutex& GetMutex() { return ClassDescriptorNameMap::Get().GetMutex(); }
+std::recursive_mutex& GetMutex() { return ClassRegistry::Get().GetMutex(); }
 
 std::shared_ptr<ClassOrigin const> Share(ClassOrigin origin) {
   return std::allocate_shared<ClassOrigin const>(StandardAllocator<ClassOrigin>(), std::move(origin));
@@ -80,7 +80,7 @@ void ClassDescriptorImpl::Describe(ClassTable const& table,
 
 template <class Change>
 void ClassDescriptorImpl::ChangeName(Change change) {
-  ClassDescriptorNameMap& registry = ClassDescriptorNameMap::Get();
+  ClassRegistry& registry = ClassRegistry::Get();
   std::lock_guard lock(registry.GetMutex());
   bool isRegistered = state_ == State::kRegistered;
   if (isRegistered) registry.Leave(*this);
@@ -138,12 +138,12 @@ String const& ClassDescriptorImpl::GetEquivalenceClassName() const {
 /// Schemas without a namespace have types like the library's, and mean their own.
 unsigned ClassDescriptorImpl::GetSearch(String const& name) const {
   bool const hasOwnKind = IsGeneric() && GetNamespace().IsEmpty() && !(name == u"Object");
-  return hasOwnKind ? unsigned{ClassDescriptorNameMap::kBareFirst} : 0;
+  return hasOwnKind ? unsigned{ClassRegistry::kBareFirst} : 0;
 }
 
 ClassDescriptorImpl* ClassDescriptorImpl::FindClass(String const& name) const {
   if (name.IsEmpty()) return nullptr;
-  ClassDescriptorNameMap& registry = ClassDescriptorNameMap::Get();
+  ClassRegistry& registry = ClassRegistry::Get();
   ClassDescriptorImpl* found = registry.Find(name, GetSearch(name));
   if (found || IsInFormatNamespace() || name.Find(u":") >= 0) return found;
   Namespace* own = Namespace::FindByURI(GetNamespace());
@@ -160,7 +160,7 @@ ClassDescriptorImpl* ClassDescriptorImpl::FindBaseClass() {
   if (base_) return base_;
   ClassDescriptorImpl* found = FindClass(GetBaseClassName());
   if (!found) {
-    ClassDescriptorNameMap::Get().missesBase_ = true;
+    ClassRegistry::Get().missesBase_ = true;
     return nullptr;
   }
   // Descriptions may make a class its own base, or that of its bases: such a class has none.
@@ -190,7 +190,7 @@ void ClassDescriptorImpl::SetBaseClass(String const& name) {
   if (name == GetBaseClassName()) return;
   baseName_.Set(name);
   SetBase(nullptr);
-  ClassDescriptorNameMap::Get().ForgetBelow(*this);
+  ClassRegistry::Get().ForgetBelow(*this);
   Forget();
 }
 
@@ -323,7 +323,7 @@ FieldDescriptor& ClassDescriptorImpl::AddField(String const& name, int kind, Str
   fieldList_.Clear();
   FieldIndex* index = index_.Get();
   if (index && !(append && index->Add(added))) index_.Clear();
-  if (state_ != State::kDescribed) ClassDescriptorNameMap::Get().ForgetBelow(*this);
+  if (state_ != State::kDescribed) ClassRegistry::Get().ForgetBelow(*this);
   return *added;
 }
 
@@ -349,7 +349,7 @@ bool ClassDescriptorImpl::ChangeField(FieldDescriptor& field, FieldChange const&
   } else {
     ReplaceField(&field, std::move(changed));
   }
-  ClassDescriptorNameMap::Get().ForgetBelow(*this);
+  ClassRegistry::Get().ForgetBelow(*this);
   Forget();
   return true;
 }
@@ -403,7 +403,7 @@ void ClassDescriptorImpl::TakeFields(ClassDescriptorImpl& newer) {
   origin.version = newer.GetVersion();
   if (!newer.GetOrigin().schemaFile.IsEmpty()) origin.schemaFile = newer.GetOrigin().schemaFile;
   origin_.Set(Share(std::move(origin)));
-  ClassDescriptorNameMap::Get().ForgetBelow(*this);
+  ClassRegistry::Get().ForgetBelow(*this);
   Forget();
 }
 
@@ -418,7 +418,7 @@ bool ClassDescriptorImpl::AddFields(ClassDescriptorImpl& other) {
   }
   std::erase(other.fields_, nullptr);
   if (fields_.size() == known) return false;
-  ClassDescriptorNameMap::Get().ForgetBelow(*this);
+  ClassRegistry::Get().ForgetBelow(*this);
   Forget();
   return true;
 }
@@ -457,7 +457,7 @@ void ClassDescriptorImpl::Forget() {
 
 // --- Objects ---
 
-void ClassDescriptorImpl::Retire() { ClassDescriptorNameMap::Get().Retire(*this); }
+void ClassDescriptorImpl::Retire() { ClassRegistry::Get().Retire(*this); }
 
 Object* ClassDescriptorImpl::MakeObject() {
   if (auto make = make_.load()) return make();

@@ -38,7 +38,7 @@ struct ClassOrigin : Allocator {
 /// The description behind every `ClassDescriptor`: what the library itself reads of a class.
 ///
 /// Any thread may read it while another one changes it, and no reader waits: fields, lists and texts that
-/// were shown once stay valid as long as the class. `ClassDescriptorNameMap` makes, keeps and frees the
+/// were shown once stay valid as long as the class. `ClassRegistry` makes, keeps and frees the
 /// descriptions.
 class ClassDescriptorImpl : public Allocator {
  public:
@@ -60,7 +60,7 @@ class ClassDescriptorImpl : public Allocator {
 
   String const& GetBaseClassName() const;
   String const& GetEquivalenceClassName() const;
-  /// How it looks for a class that it names, by the bits of `ClassDescriptorNameMap::Search`.
+  /// How it looks for a class that it names, by the bits of `ClassRegistry::Search`.
   unsigned GetSearch(String const& name) const;
   /// Both find the class by its name when they are first asked; null for none.
   ClassDescriptorImpl* GetBaseClass();
@@ -148,7 +148,7 @@ class ClassDescriptorImpl : public Allocator {
   bool AddFields(ClassDescriptorImpl& other);
 
  private:
-  friend class ClassDescriptorNameMap;
+  friend class ClassRegistry;
   template <class T, class... Arguments>
   friend T* New(Arguments&&... arguments);
 

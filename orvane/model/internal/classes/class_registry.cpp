@@ -53,7 +53,7 @@ void ReleaseNamespace(ClassDescriptorImpl const& user) {
 }  // namespace
 
 /// A qualified name in its two parts, so that look-ups needn't join them.
-struct ClassDescriptorNameMap::Key {
+struct ClassRegistry::Key {
   std::u16string_view uri;
   std::uint32_t uriHash;
   std::u16string_view name;
@@ -79,7 +79,7 @@ struct ClassDescriptorNameMap::Key {
 };
 
 /// Open addressing. Classes are added and removed under the registry's lock while others search.
-class ClassDescriptorNameMap::NameTable {
+class ClassRegistry::NameTable {
  public:
   explicit NameTable(std::size_t classCount) : slots_(std::bit_ceil(2 * classCount + 64)) {}
 
@@ -134,16 +134,14 @@ class ClassDescriptorNameMap::NameTable {
   std::size_t used_ = 0;
 };
 
-ClassDescriptorNameMap::ClassDescriptorNameMap() : registered_(announced_ - 1) {
-  names_.Set(NameTable(1000));
-}
+ClassRegistry::ClassRegistry() : registered_(announced_ - 1) { names_.Set(NameTable(1000)); }
 
-ClassDescriptorNameMap& ClassDescriptorNameMap::Get() {
-  static auto* const registry = new ClassDescriptorNameMap;  // outlives every other global
+ClassRegistry& ClassRegistry::Get() {
+  static auto* const registry = new ClassRegistry;  // outlives every other global
   return *registry;
 }
 
-ClassDescriptorImpl* ClassDescriptorNameMap::Look(Key const& key, bool isGeneric) const {
+ClassDescriptorImpl* ClassRegistry::Look(Key const& key, bool isGeneric) const {
   return names_.Get()->Find(key.GetHash(), [&](ClassDescriptorImpl const& found) {
     if (found.IsGeneric() != isGeneric) return false;
     bool isSameSpace = EqualText(found.GetNamespace().View(), key.uri);
@@ -153,8 +151,7 @@ ClassDescriptorImpl* ClassDescriptorNameMap::Look(Key const& key, bool isGeneric
 }
 
 /// Classes of the library come before those made at run time, unless the search says otherwise.
-ClassDescriptorImpl* ClassDescriptorNameMap::Find(Key const& key, Key const* unchanged,
-                                                  unsigned search) const {
+ClassDescriptorImpl* ClassRegistry::Find(Key const& key, Key const* unchanged, unsigned search) const {
   ClassDescriptorImpl* found = unchanged && search & kBareFirst ? Look(*unchanged, true) : nullptr;
   if (!found) found = Look(key, false);
   if (!found && unchanged) found = Look(*unchanged, false);
@@ -163,8 +160,7 @@ ClassDescriptorImpl* ClassDescriptorNameMap::Find(Key const& key, Key const* unc
   return found;
 }
 
-ClassDescriptorImpl* ClassDescriptorNameMap::Find(std::u16string_view name, Namespace const& space,
-                                                  unsigned search) {
+ClassDescriptorImpl* ClassRegistry::Find(std::u16string_view name, Namespace const& space, unsigned search) {
   RegisterAll();
   if (name.empty()) return nullptr;
   Key key(space.GetURI().View(), space.GetHash(), name);
@@ -173,7 +169,7 @@ ClassDescriptorImpl* ClassDescriptorNameMap::Find(std::u16string_view name, Name
   return Find(key, &unchanged, search);
 }
 
-ClassDescriptorImpl* ClassDescriptorNameMap::Find(String const& text, unsigned search) {
+ClassDescriptorImpl* ClassRegistry::Find(String const& text, unsigned search) {
   RegisterAll();
   std::u16string_view name = text.View();
   if (name.empty()) return nullptr;
@@ -199,7 +195,7 @@ ClassDescriptorImpl* ClassDescriptorNameMap::Find(String const& text, unsigned s
 }
 
 /// The format's own namespace first, then the latest ones, and at last any class that has the name.
-ClassDescriptorImpl* ClassDescriptorNameMap::FindInAllNamespaces(std::u16string_view name) {
+ClassDescriptorImpl* ClassRegistry::FindInAllNamespaces(std::u16string_view name) {
   if (ClassDescriptorImpl* found = Look(Key(kFormatNamespace, GetFormatHash(), name), false)) return found;
   for (int index = Namespace::GetCount() - 1; index > 0; --index) {
     Namespace* space = Namespace::GetAt(index);
@@ -213,25 +209,25 @@ ClassDescriptorImpl* ClassDescriptorNameMap::FindInAllNamespaces(std::u16string_
   return found == classes_.rend() ? nullptr : *found;
 }
 
-ClassDescriptorImpl* ClassDescriptorNameMap::FindByClass(short value) {
+ClassDescriptorImpl* ClassRegistry::FindByClass(short value) {
   RegisterAll();
   ClassDescriptorImpl* found = ClassDescriptorImpl::FromValue(value);
   return found && found->state_ == ClassDescriptorImpl::State::kRegistered ? found : nullptr;
 }
 
-int ClassDescriptorNameMap::GetCount() {
+int ClassRegistry::GetCount() {
   RegisterAll();
   std::lock_guard lock(mutex_);
   return static_cast<int>(classes_.size());
 }
 
-ClassDescriptorImpl* ClassDescriptorNameMap::GetAt(int index) {
+ClassDescriptorImpl* ClassRegistry::GetAt(int index) {
   RegisterAll();
   std::lock_guard lock(mutex_);
   return index >= 0 && index < static_cast<int>(classes_.size()) ? classes_[index] : nullptr;
 }
 
-int ClassDescriptorNameMap::CountFreeValues() {
+int ClassRegistry::CountFreeValues() {
   RegisterAll();
   int count = 0;
   for (short value = 1; value <= ClassValues::kHighest; ++value) {
@@ -240,7 +236,7 @@ int ClassDescriptorNameMap::CountFreeValues() {
   return count;
 }
 
-std::size_t ClassDescriptorNameMap::CountFieldsOfDocuments() {
+std::size_t ClassRegistry::CountFieldsOfDocuments() {
   std::lock_guard lock(mutex_);
   std::size_t count = 0;
   for (short value = 1; value <= highestValue_; ++value) {
@@ -250,7 +246,7 @@ std::size_t ClassDescriptorNameMap::CountFieldsOfDocuments() {
   return count;
 }
 
-ClassDescriptorImpl* ClassDescriptorNameMap::Create() {
+ClassDescriptorImpl* ClassRegistry::Create() {
   RegisterAll();  // the format comes first, and has its namespace without a prefix
   std::lock_guard lock(mutex_);
   for (int tries = 0; tries < ClassValues::kHighest; ++tries) {
@@ -270,24 +266,24 @@ ClassDescriptorImpl* ClassDescriptorNameMap::Create() {
   throw Exception(kFailure, message);
 }
 
-void ClassDescriptorNameMap::Free(ClassDescriptorImpl* freed) {
+void ClassRegistry::Free(ClassDescriptorImpl* freed) {
   ClassValues::classes[freed->GetClassValue()] = nullptr;
   delete freed;
 }
 
-ClassDescriptorImpl* ClassDescriptorNameMap::FindHidden(ClassDescriptorImpl const& described) const {
+ClassDescriptorImpl* ClassRegistry::FindHidden(ClassDescriptorImpl const& described) const {
   auto isSame = [&](ClassDescriptorImpl* hidden) { return Key(*hidden) == Key(described); };
   auto found = std::find_if(hidden_.begin(), hidden_.end(), isSame);
   return found == hidden_.end() ? nullptr : *found;
 }
 
-ClassDescriptorImpl* ClassDescriptorNameMap::FindNamesake(ClassDescriptorImpl const& described) const {
+ClassDescriptorImpl* ClassRegistry::FindNamesake(ClassDescriptorImpl const& described) const {
   Key const key(described);
   ClassDescriptorImpl* const known = Look(key, false);
   return !known && described.IsGeneric() ? Look(key, true) : known;
 }
 
-ClassDescriptorImpl* ClassDescriptorNameMap::Register(ClassDescriptorImpl* described) {
+ClassDescriptorImpl* ClassRegistry::Register(ClassDescriptorImpl* described) {
   std::lock_guard lock(mutex_);
   ClassDescriptorImpl* known = FindNamesake(*described);
   if (!known && !described->IsGeneric()) {
@@ -313,12 +309,12 @@ ClassDescriptorImpl* ClassDescriptorNameMap::Register(ClassDescriptorImpl* descr
   return described;
 }
 
-ClassDescriptorImpl* ClassDescriptorNameMap::Share(ClassDescriptorImpl& shared) {
+ClassDescriptorImpl* ClassRegistry::Share(ClassDescriptorImpl& shared) {
   ++shared.references_;
   return &shared;
 }
 
-int ClassDescriptorNameMap::Release(ClassDescriptorImpl* released) {
+int ClassRegistry::Release(ClassDescriptorImpl* released) {
   std::lock_guard lock(mutex_);
   if (released->references_ > 0) --released->references_;
   if (released->references_ > 0) return released->references_;
@@ -332,14 +328,14 @@ int ClassDescriptorNameMap::Release(ClassDescriptorImpl* released) {
 
 /// Its own name, and the one that it had in former versions.
 template <class Visit>
-void ClassDescriptorNameMap::VisitNames(ClassDescriptorImpl const& named, Visit visit) {
+void ClassRegistry::VisitNames(ClassDescriptorImpl const& named, Visit visit) {
   visit(Key(named).GetHash());
   if (!named.table_ || !named.table_->formerName) return;
   String formerName = named.table_->formerName;
   visit(Key(named.GetNamespace().View(), named.GetOrigin().uriHash, formerName.View()).GetHash());
 }
 
-void ClassDescriptorNameMap::Enter(ClassDescriptorImpl& shown) {
+void ClassRegistry::Enter(ClassDescriptorImpl& shown) {
   UseNamespace(shown);
   VisitNames(shown, [&](std::uint32_t hash) {
     if (!names_.Get()->Add(hash, &shown)) {
@@ -354,20 +350,20 @@ void ClassDescriptorNameMap::Enter(ClassDescriptorImpl& shown) {
   if (missesBase_.exchange(false)) ForgetAll();
 }
 
-void ClassDescriptorNameMap::Leave(ClassDescriptorImpl& hidden) {
+void ClassRegistry::Leave(ClassDescriptorImpl& hidden) {
   VisitNames(hidden, [&](std::uint32_t hash) { names_.Get()->Remove(hash, &hidden); });
   std::erase(classes_, &hidden);
   ReleaseNamespace(hidden);
   ++ClassValues::changes;
 }
 
-void ClassDescriptorNameMap::Show(ClassDescriptorImpl& shown) {
+void ClassRegistry::Show(ClassDescriptorImpl& shown) {
   std::erase(hidden_, &shown);
   shown.state_ = ClassDescriptorImpl::State::kRegistered;
   Enter(shown);
 }
 
-void ClassDescriptorNameMap::Hide(ClassDescriptorImpl& hidden) {
+void ClassRegistry::Hide(ClassDescriptorImpl& hidden) {
   if (hidden.state_ != ClassDescriptorImpl::State::kRegistered) return;
   if (hidden.IsGeneric()) UseNamespace(hidden);  // documents declare it as long as they hold its objects
   Leave(hidden);
@@ -379,7 +375,7 @@ void ClassDescriptorNameMap::Hide(ClassDescriptorImpl& hidden) {
   }
 }
 
-void ClassDescriptorNameMap::Retire(ClassDescriptorImpl& hidden) {
+void ClassRegistry::Retire(ClassDescriptorImpl& hidden) {
   std::lock_guard lock(mutex_);
   if (hidden.uses_ > 0 || hidden.isRetired_) return;
   hidden.isRetired_ = true;
@@ -393,7 +389,7 @@ void ClassDescriptorNameMap::Retire(ClassDescriptorImpl& hidden) {
   UseNamespace(*oldest);
 }
 
-void ClassDescriptorNameMap::ForgetBelow(ClassDescriptorImpl const& changed) {
+void ClassRegistry::ForgetBelow(ClassDescriptorImpl const& changed) {
   if (changed.state_ == ClassDescriptorImpl::State::kDescribed || changed.derived_ == 0) return;
   for (short value = 1; value <= highestValue_; ++value) {
     ClassDescriptorImpl* known = ClassValues::Find(value);
@@ -403,13 +399,13 @@ void ClassDescriptorNameMap::ForgetBelow(ClassDescriptorImpl const& changed) {
   }
 }
 
-void ClassDescriptorNameMap::ForgetAll() {
+void ClassRegistry::ForgetAll() {
   for (short value = 1; value <= highestValue_; ++value) {
     if (ClassDescriptorImpl* known = ClassValues::Find(value)) known->Forget();
   }
 }
 
-Result ClassDescriptorNameMap::Reset() {
+Result ClassRegistry::Reset() {
   std::lock_guard lock(mutex_);
   for (ClassDescriptorImpl* known : Vector<ClassDescriptorImpl*>(classes_)) {
     if (known->IsGeneric()) Release(known);
@@ -417,7 +413,7 @@ Result ClassDescriptorNameMap::Reset() {
   return Result();
 }
 
-Result ClassDescriptorNameMap::Reset(String const& uriOrName) {
+Result ClassRegistry::Reset(String const& uriOrName) {
   std::lock_guard lock(mutex_);
   bool isNamespace = false;
   for (ClassDescriptorImpl* known : Vector<ClassDescriptorImpl*>(classes_)) {
@@ -430,18 +426,18 @@ Result ClassDescriptorNameMap::Reset(String const& uriOrName) {
   return Result();
 }
 
-void ClassDescriptorNameMap::Announce(ModuleNode& module) {
+void ClassRegistry::Announce(ModuleNode& module) {
   std::lock_guard lock(mutex_);
   module.next_ = std::exchange(modules_, &module);
   ++announced_;
 }
 
-void ClassDescriptorNameMap::Announce(LinkNode&) {
+void ClassRegistry::Announce(LinkNode&) {
   std::lock_guard lock(mutex_);
   ++announced_;
 }
 
-void ClassDescriptorNameMap::Withdraw(LinkNode& node) {
+void ClassRegistry::Withdraw(LinkNode& node) {
   std::lock_guard lock(mutex_);
   if (!node.registered_) return;
   ClassDescriptorImpl& withdrawn = *static_cast<ClassDescriptor*>(node.registered_)->GetImplementation();
@@ -450,7 +446,7 @@ void ClassDescriptorNameMap::Withdraw(LinkNode& node) {
   withdrawn.SetMakeFunction(nullptr);
 }
 
-void ClassDescriptorNameMap::RegisterPending() {
+void ClassRegistry::RegisterPending() {
   std::lock_guard lock(mutex_);
   if (isRegistering_) return;  // a class that is being described looks for others
   struct Registering {
@@ -478,7 +474,7 @@ void ClassDescriptorNameMap::RegisterPending() {
   registered_ = announced;
 }
 
-void ClassDescriptorNameMap::RegisterNamespaces() {
+void ClassRegistry::RegisterNamespaces() {
   Namespace* format = Namespace::Register(kFormatNamespace, String());
   for (NamespaceTable const& former : kFormerNamespaces) {
     Namespace::Register(GetURI(former), former.prefix, format);
@@ -486,7 +482,7 @@ void ClassDescriptorNameMap::RegisterNamespaces() {
   Namespace::Register(kInstanceNamespace, u"xsi");
 }
 
-void ClassDescriptorNameMap::RegisterModule(ModuleTable const& module) {
+void ClassRegistry::RegisterModule(ModuleTable const& module) {
   std::shared_ptr<ClassOrigin const> origin;
   for (ClassTable const& table : module.classes) {
     // A class that `Terminate` hid comes back as it was.
@@ -503,7 +499,7 @@ void ClassDescriptorNameMap::RegisterModule(ModuleTable const& module) {
   }
 }
 
-void ClassDescriptorNameMap::RegisterNode(LinkNode& node) {
+void ClassRegistry::RegisterNode(LinkNode& node) {
   auto const free = [this](ClassDescriptorImpl* described) { Free(described); };
   std::unique_ptr<ClassDescriptorImpl, decltype(free)> described(Create(), free);
   ClassRegistrationRecord record = {1, described->GetDescriptor(), nullptr};
@@ -514,7 +510,7 @@ void ClassDescriptorNameMap::RegisterNode(LinkNode& node) {
   node.SetObject(registered->GetDescriptor());
 }
 
-void ClassDescriptorNameMap::Terminate() {
+void ClassRegistry::Terminate() {
   std::lock_guard lock(mutex_);
   for (ClassDescriptorImpl* known : Vector<ClassDescriptorImpl*>(classes_)) Hide(*known);
   for (ModuleNode* module = modules_; module; module = module->next_) module->isPending_ = true;

@@ -26,7 +26,7 @@ class Namespace;
 /// mutex. Classes of the library and of loaded ones last as long as the process: `Terminate` and the
 /// unloading of a library hide them, and describing them again brings them back with their values. A class
 /// made at run time ends when it is hidden and its last object is gone.
-class ClassDescriptorNameMap {
+class ClassRegistry {
  public:
   enum Search : unsigned {
     kAllNamespaces = 1,  // for a name without a prefix
@@ -34,7 +34,7 @@ class ClassDescriptorNameMap {
     kBareFirst = 4,      // of classes with the bare name, one made at run time goes before the library's
   };
 
-  static ClassDescriptorNameMap& Get();
+  static ClassRegistry& Get();
   std::recursive_mutex& GetMutex() { return mutex_; }
 
   /// Null when no class has the name.
@@ -85,7 +85,7 @@ class ClassDescriptorNameMap {
   struct Key;
   class NameTable;
 
-  ClassDescriptorNameMap();
+  ClassRegistry();
 
   ClassDescriptorImpl* Look(Key const& key, bool isGeneric) const;
   ClassDescriptorImpl* Find(Key const& key, Key const* unchanged, unsigned search) const;

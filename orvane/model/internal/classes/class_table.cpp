@@ -26,8 +26,6 @@ String Qualify(NamespaceTable const* space, char const* names) {
   return text;
 }
 
-ModuleNode::ModuleNode(ModuleTable const& table) : table_(table) {
-  ClassDescriptorNameMap::Get().Announce(*this);
-}
+ModuleNode::ModuleNode(ModuleTable const& table) : table_(table) { ClassRegistry::Get().Announce(*this); }
 
 }  // namespace orvane_api

@@ -70,7 +70,7 @@ class ModuleNode {
   ModuleNode& operator=(ModuleNode const&) = delete;
 
  private:
-  friend class ClassDescriptorNameMap;
+  friend class ClassRegistry;
 
   ModuleTable const& table_;
   ModuleNode* next_ = nullptr;

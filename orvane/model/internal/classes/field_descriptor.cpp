@@ -147,7 +147,7 @@ String const& FieldDescriptor::GetClassNames() const {
   if (!table_ || !table_->classes) return String::EmptyString();
 
   // The names of generated classes are long and seldom asked for, so they are only made then.
-  std::lock_guard lock(ClassDescriptorNameMap::Get().GetMutex());
+  std::lock_guard lock(ClassRegistry::Get().GetMutex());
   if (String const* known = classNames_.Get()) return *known;
   return classNames_.Set(Qualify(table_->classNamespace, table_->classes));
 }
@@ -256,8 +256,8 @@ ClassDescriptorImpl* FieldDescriptor::GetFieldClass() {
 }
 
 ClassDescriptorImpl* FieldDescriptor::FindClass(String const& name) const {
-  unsigned const search = searchesAllNamespaces_ ? ClassDescriptorNameMap::kAllNamespaces : 0u;
-  return ClassDescriptorNameMap::Get().Find(name, owner_ ? search | owner_->GetSearch(name) : search);
+  unsigned const search = searchesAllNamespaces_ ? ClassRegistry::kAllNamespaces : 0u;
+  return ClassRegistry::Get().Find(name, owner_ ? search | owner_->GetSearch(name) : search);
 }
 
 /// A field that allows several classes has the nearest base that they share.

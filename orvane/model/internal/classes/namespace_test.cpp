@@ -31,7 +31,7 @@ TEST(NamespaceTest, TheFirstRegistrationCounts) {
 }
 
 TEST(NamespaceTest, TheRegistryBringsTheFormatsOwn) {
-  ClassDescriptorNameMap::Get().RegisterAll();
+  ClassRegistry::Get().RegisterAll();
   Namespace* format = Namespace::FindByPrefix(u"");
   ASSERT_NE(format, nullptr);
   EXPECT_EQ(format->GetURI(), kFormatNamespace);

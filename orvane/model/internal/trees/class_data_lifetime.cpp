@@ -27,7 +27,7 @@ void LeavePlace(ClassData const& store, DocumentPlace* place) {
 
 ClassData::ClassData(Object* object) : object_(object) {
   // The constructors of generated classes tell the values that the registration gives out.
-  ClassDescriptorNameMap::Get().RegisterAll();
+  ClassRegistry::Get().RegisterAll();
   class_ = orvaneClassObject;
 }
 

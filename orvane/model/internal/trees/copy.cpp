@@ -98,7 +98,7 @@ class Copier {
 
   /// A class of the element's name, in which every attribute is a text.
   static ClassDescriptorImpl* MakeElementClass(String const& name, ClassDescriptorImpl& sourceClass) {
-    ClassDescriptorNameMap& registry = ClassDescriptorNameMap::Get();
+    ClassRegistry& registry = ClassRegistry::Get();
     ClassDescriptorImpl* made = registry.Create();
     made->SetName(name);
     if (sourceClass.IsForeign()) made->SetForeign();

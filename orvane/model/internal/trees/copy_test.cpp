@@ -130,13 +130,13 @@ TEST_F(CopyTest, MakesAClassForTheElementWhenThereIsNone) {
 }
 
 TEST_F(CopyTest, WarnsOfWordsThatEnumerationsLack) {
-  ClassDescriptorImpl* paint = ClassDescriptorNameMap::Get().Create();
+  ClassDescriptorImpl* paint = ClassRegistry::Get().Create();
   paint->SetName("Paint");
   paint->SetGenericMakeFunction(GenericObject::MakeFunction);
   paint->RegisterField("colour", 10'001);
   char const* const colours[] = {"red", "blue", nullptr};
   paint->GetDescriptor()->SetFieldAllowedValues("colour", colours);
-  std::unique_ptr<Object> const original(ClassDescriptorNameMap::Get().Register(paint)->MakeObject());
+  std::unique_ptr<Object> const original(ClassRegistry::Get().Register(paint)->MakeObject());
   EXPECT_EQ(original->SetAttributeValue("colour", "mauve").GetCode(), 523);
   Object* copy = nullptr;
   EXPECT_EQ(original->Copy(copy, 0).GetCode(), 523);
@@ -146,12 +146,12 @@ TEST_F(CopyTest, WarnsOfWordsThatEnumerationsLack) {
 
 TEST_F(CopyTest, LeavesOutChildrenThatTheElementsClassRefuses) {
   auto const make = [](char const* name, char const* base, char const* field, int kind) {
-    ClassDescriptorImpl* made = ClassDescriptorNameMap::Get().Create();
+    ClassDescriptorImpl* made = ClassRegistry::Get().Create();
     made->SetName(name);
     made->SetBaseClass(base);
     made->SetGenericMakeFunction(GenericObject::MakeFunction);
     made->RegisterField(field, kind);
-    return ClassDescriptorNameMap::Get().Register(made)->MakeObject();
+    return ClassRegistry::Get().Register(made)->MakeObject();
   };
   std::unique_ptr<Object> const spare(make("Spare", "Object", "name", kStringField));  // has no children
   Object* drawer = make("Drawer", "test:Item", "Casket", kElementsField);
@@ -167,7 +167,7 @@ TEST_F(CopyTest, LeavesOutChildrenThatTheElementsClassRefuses) {
 }
 
 TEST_F(CopyTest, ReportsChildrenWhosePlaceIsTaken) {
-  ClassDescriptorImpl* chest = ClassDescriptorNameMap::Get().Create();
+  ClassDescriptorImpl* chest = ClassRegistry::Get().Create();
   chest->SetName("Chest");
   chest->SetBaseClass("test:Box");
   chest->SetGenericMakeFunction([](ClassDescriptorImpl* objectClass) {
@@ -176,7 +176,7 @@ TEST_F(CopyTest, ReportsChildrenWhosePlaceIsTaken) {
     EXPECT_TRUE(made->AddElement("test:Lid", "", lid).Ok());
     return made;
   });
-  std::unique_ptr<Object> const original(ClassDescriptorNameMap::Get().Register(chest)->MakeObject());
+  std::unique_ptr<Object> const original(ClassRegistry::Get().Register(chest)->MakeObject());
   Object* copy = nullptr;
   EXPECT_EQ(original->Copy(copy, Object::kCopyDeep).GetMessage(),
             "Cannot add child of type: Lid to parent of type: Chest.");

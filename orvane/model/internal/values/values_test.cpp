@@ -333,7 +333,7 @@ TEST(AttributeValuesTest, AWordOutsideTheEnumerationStaysWithAWarning) {
 
 /// Makes a class at run time, or a newer version of it, with an enumeration of these colours.
 ClassDescriptor* DescribePaint(std::initializer_list<String> colours) {
-  ClassDescriptorImpl* paint = ClassDescriptorNameMap::Get().Create();
+  ClassDescriptorImpl* paint = ClassRegistry::Get().Create();
   paint->SetName("Paint");
   paint->SetNamespace("urn:paints", "");
   paint->SetGenericMakeFunction(GenericObject::MakeFunction);
@@ -341,7 +341,7 @@ ClassDescriptor* DescribePaint(std::initializer_list<String> colours) {
   paint->RegisterField("colour", kColour);
   paint->ChangeField("colour",
                      [&](FieldDescriptor& field) { return field.SetAllowedValues(MakeArray(colours)); });
-  return ClassDescriptorNameMap::Get().Register(paint)->GetDescriptor();
+  return ClassRegistry::Get().Register(paint)->GetDescriptor();
 }
 
 TEST(AttributeValuesTest, AWordOutlastsChangesOfItsEnumeration) {
@@ -386,11 +386,11 @@ TEST(AttributeValuesTest, LocationAndLoadAreTwoSidesOfOneValue) {
 }
 
 TEST(AttributeValuesTest, AnExternalReferenceIsReadByItsTwoNamesAlone) {
-  ClassDescriptorImpl* made = ClassDescriptorNameMap::Get().Create();
+  ClassDescriptorImpl* made = ClassRegistry::Get().Create();
   made->SetName("Picture");
   made->SetGenericMakeFunction(GenericObject::MakeFunction);
   made->RegisterField("canvas", kExternalField);
-  std::unique_ptr<Object> const picture(ClassDescriptorNameMap::Get().Register(made)->MakeObject());
+  std::unique_ptr<Object> const picture(ClassRegistry::Get().Register(made)->MakeObject());
   EXPECT_TRUE(SetText(*picture, "canvas", u"a.jt").Ok());
   EXPECT_EQ(GetText(*picture, "location"), "a.jt");
   EXPECT_EQ(GetText(*picture, "load"), "false");
@@ -438,14 +438,14 @@ TEST(AttributeValuesTest, MissingRequiredAttributesAreNamed) {
 
 TEST(AttributeValuesTest, AClassWaivesWhatItsBasesRequire) {
   auto const make = [](char const* name, char const* base, char const* waived) {
-    ClassDescriptorImpl* made = ClassDescriptorNameMap::Get().Create();
+    ClassDescriptorImpl* made = ClassRegistry::Get().Create();
     made->SetName(name);
     made->SetGenericMakeFunction(GenericObject::MakeFunction);
     made->SetBaseClass(base);
     made->RegisterField(name, kStringField);
     made->GetDescriptor()->SetFieldRequired(name, 1);
     made->AddOptionalAttribute(waived);
-    return std::unique_ptr<Object>(ClassDescriptorNameMap::Get().Register(made)->MakeObject());
+    return std::unique_ptr<Object>(ClassRegistry::Get().Register(made)->MakeObject());
   };
   auto const getMissing = [](Object& object) {
     Result result;
