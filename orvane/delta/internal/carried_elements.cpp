@@ -121,11 +121,6 @@ Result AttachAsItIs(Object* element, Object* owner, FieldKey field) {
   return result;
 }
 
-Result DoesNotTake(Object const* owner, Object const* element) {
-  return Result(kFailure, "Cannot add child of type: " + element->GetClassName() +
-                              " to parent of type: " + owner->GetClassName() + ".");
-}
-
 Object* AppendCopy(Object* element, FieldDescriptor* field, Object* owner, Object* delta, Result& result) {
   bool const isLikeOwner = &GetClass(owner) == &GetClass(element->GetOwner());
   if (isLikeOwner) {
@@ -139,7 +134,7 @@ Object* AppendCopy(Object* element, FieldDescriptor* field, Object* owner, Objec
   String name;
   Object* const copy = CopyAlone(element, field, UseIdTable(delta), name);
   if (!copy) {
-    result.Merge(DoesNotTake(owner, element));
+    result.Merge(HasNoPlaceFor(element, owner));
   } else if (owner->IsSubClass(orvane60::orvaneClassDeltaOperation)) {
     result.Merge(AttachAsItIs(copy, owner, String()));
   } else {

@@ -15,14 +15,12 @@
 /// "Item" of a list, is a general one with texts for attributes until then.
 namespace orvane_api {
 
-/// Attaches an element as it is: one without an id gets none.
-Result AttachAsItIs(Object* element, Object* owner, FieldKey field);
-/// What is said of an element that an owner doesn't take.
-Result DoesNotTake(Object const* owner, Object const* element);
-
 /// Appends a copy of an element, without its children, to an operation or to the copy of its owner there.
 /// Null when a delta can't hold such an element.
 Object* AppendCopy(Object* element, FieldDescriptor* field, Object* owner, Object* delta, Result& result);
+
+/// Attaches an element as it is: one without an id gets none.
+Result AttachAsItIs(Object* element, Object* owner, FieldKey field);
 
 /// Puts elements without an owner into their places in a document.
 class ElementPlacer {

@@ -7,6 +7,7 @@
 #include "orvane/delta/internal/carried_elements.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/trees/children.h"
+#include "orvane/model/internal/trees/ownership.h"
 
 namespace orvane_api {
 
@@ -25,7 +26,7 @@ void FormerPlaces::Return(Object* element, Result& result) {
     Place& place = places_.at(element);
     if (Object* const other = FindInTheWay(place, element)) {
       bool const isNew = !Has(other);
-      if (isNew) result.Merge(DoesNotTake(place.owner, other));
+      if (isNew) result.Merge(HasNoPlaceFor(other, place.owner));
       other->SetOwner(nullptr);
       if (isNew) {
         loose_.Add(other);

@@ -145,9 +145,7 @@ bool ParserImpl::AttachObject(Object* object, ElementRule const& rule, Texts nam
     return AppendChild(object, parent, rule.field, *ids_);
   }
   bool isError = options_.misfit == Misfit::kError;
-  result.AddError(kFailure, isError ? ErrorSeverity::Error : ErrorSeverity::Warning,
-                  "Cannot add child of type: " + object->GetClassName() +
-                      " to parent of type: " + parent->GetClassName() + ".");
+  result.Merge(HasNoPlaceFor(object, parent, isError ? ErrorSeverity::Error : ErrorSeverity::Warning));
   if (!isError) return false;
   auto const id = std::ranges::find(names, std::u16string_view(u"id"));
   if (id != names.end()) lastId_ = values[id - names.begin()];

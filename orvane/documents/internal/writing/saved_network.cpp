@@ -179,9 +179,11 @@ void SavedNetwork::MarkChanged(Result& result) {
       for (Document* document : std::exchange(unnamed, Vector<Document*>())) mark(*document);
     } while (next < documents_.size());
   };
-  for (std::size_t i = 0; markNew(), i < changed.size(); ++i) {
+  markNew();
+  for (std::size_t i = 0; i < changed.size(); ++i) {
     if (!Moves(*changed[i])) continue;
     for (std::size_t j = 0; j < changed[i]->referrers.size(); ++j) mark(*changed[i]->referrers[j]);
+    markNew();
   }
 }
 

@@ -91,6 +91,12 @@ void Leave(Object* object) {
 
 }  // namespace
 
+Result HasNoPlaceFor(Object const* child, Object const* owner, ErrorSeverity severity) {
+  return Result(kFailure, severity,
+                "Cannot add child of type: " + GetClassName(child) +
+                    " to parent of type: " + GetClassName(owner) + ".");
+}
+
 Result Attach(Object* child, Object* owner, FieldKey key, Misfit misfit, bool resolveIds) {
   ObjectAccessGuard childStore(child), ownerStore(owner);
   Object* root = ownerStore->GetRoot();
@@ -113,9 +119,8 @@ Result Attach(Object* child, Object* owner, FieldKey key, Misfit misfit, bool re
     JoinLoadedDocuments(child, root);
   }
   if (!field || !Store(*ownerStore, field, child)) {
-    return Result(kFailure, misfit == Misfit::kWarning ? ErrorSeverity::Warning : ErrorSeverity::Error,
-                  "Cannot add child of type: " + GetClassName(child) +
-                      " to parent of type: " + GetClassName(owner) + ".");
+    return HasNoPlaceFor(child, owner,
+                         misfit == Misfit::kWarning ? ErrorSeverity::Warning : ErrorSeverity::Error);
   }
 
   if (childStore->GetObservers()) childStore->DeleteObservers();

@@ -23,6 +23,9 @@ enum class Misfit {
 Result Attach(Object* child, Object* owner, FieldKey field, Misfit misfit = Misfit::kError,
               bool resolveIds = true);
 
+/// What is said of a child for which an owner has no field, or only one that is full.
+Result HasNoPlaceFor(Object const* child, Object const* owner, ErrorSeverity severity = ErrorSeverity::Error);
+
 /// Attaches an object without children where nothing has to be looked for: the way to build a large tree. The
 /// table is that of the tree's root. Answers false when the field is a single one that holds a child.
 bool AppendChild(Object* child, Object* owner, FieldDescriptor* field, IdTable& ids);
