@@ -88,7 +88,7 @@ constexpr char kDocument[] =
 <ProductRevisionView id="id4" name="top" instanceRefs="id5 id8" type="assembly"/>
 <ProductRevisionView id="part.6" materialRef="id9" type="solid"><Bound values="1 2 3 4 5 6"/>
 <UserData id="id10"><UserValue title="mass of all its parts together" type="real" value="1.5"/></UserData>
-<Representation id="id11" location="b.jt" format="QJ"/>
+<Representation id="id11" location="b.qj" format="QJ"/>
 </ProductRevisionView></InstanceGraph></ProductDef>
 <Material id="id9" diffuse="0.1 0.2 0.3" ambient="1 1 1"/>
 <x:Box xmlns:x="urn:x" x:a="1" colour="red"><x:Lid id="id12">text</x:Lid></x:Box>

@@ -35,7 +35,7 @@ TEST(Handle, FormatTellsObjectsFromForeignData) {
 
 TEST(Handle, OrdersByFormatThenPointer) {
   Handle const ascending[] = {
-      {data + 1, ""}, {data + 1, "JT"}, {data, "ORVANE"}, {data + 1, "ORVANE"}, {data, "VLB"}};
+      {data + 1, ""}, {data + 1, "MDQ"}, {data, "ORVANE"}, {data + 1, "ORVANE"}, {data, "VLB"}};
   for (Handle const& a : ascending) {
     for (Handle const& b : ascending) {
       EXPECT_EQ(a < b, &a < &b);
@@ -61,7 +61,7 @@ TEST(Handle, ComesBackFromItsRecord) {
     MemoryStream stream;
     handle.Serialise(&stream);
     stream.Seek(0);
-    Handle read(&data[1], "JT");
+    Handle read(&data[1], "MDQ");
     read.Deserialise(&stream);
     EXPECT_EQ(read, handle);
   }

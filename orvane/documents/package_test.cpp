@@ -186,13 +186,13 @@ TEST_F(PackageTest, KeepsTheTextOfReferencesThatNameNoMember) {
 }
 
 TEST_F(PackageTest, KeepsWhatIsNotWritten) {
-  Write("a.vlb", {{"RootDef", MakeDocument({})}, {"shape.jt", "any bytes"}});
+  Write("a.vlb", {{"RootDef", MakeDocument({})}, {"shape.qj", "any bytes"}});
   Object* top = LoadPackage(folder / "a.vlb");
   EXPECT_EQ(Save(top, folder / "a.vlb"), "");
   EXPECT_EQ(Save(top, folder / "b.vlb"), "");
   for (char const* name : {"a.vlb", "b.vlb"}) {
-    EXPECT_THAT(GetMembers(name), UnorderedElementsAre("RootDef", "shape.jt"));
-    EXPECT_EQ(ReadMember(name, "shape.jt"), "any bytes");
+    EXPECT_THAT(GetMembers(name), UnorderedElementsAre("RootDef", "shape.qj"));
+    EXPECT_EQ(ReadMember(name, "shape.qj"), "any bytes");
   }
 
   Object* other = Load(MakeDocument({}));

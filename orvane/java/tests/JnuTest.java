@@ -62,9 +62,9 @@ final class JnuTest {
 
   private static void passesHandles() {
     long large = 0x7edcba9876543210L;
-    Handle[] handles = Jnu.handles(new Handle[] {new Handle(large, "JT"), new Handle(5, ""), new Handle(0, "ORVANE")});
+    Handle[] handles = Jnu.handles(new Handle[] {new Handle(large, "QJ"), new Handle(5, ""), new Handle(0, "ORVANE")});
     Expect.equal("data of 64 bits", large, () -> handles[0].getData());
-    Expect.equal("its format", "JT", () -> handles[0].getFormat());
+    Expect.equal("its format", "QJ", () -> handles[0].getFormat());
     Expect.equal("data without a format", 0L, () -> handles[1].getData());
     Expect.equal("no object", null, () -> handles[2].getObject());
     Expect.raises("an address", ORVANEException.class, "Internal Exception.",

@@ -16,7 +16,7 @@ constexpr char kDocument[] =
 <ProductInstance id="id3" name="a&#x1F600;b" partRef="#id5" quantity="2"/>
 <ProductInstance id="id4" name="&#xE4; b" partRef="#id5"/>
 <ProductRevisionView id="id5" name="1e-3" instanceRefs="id3 id4"><Description>first</Description>
-<Representation id="id6" format="QJ" location="b.jt" load="true"/></ProductRevisionView>
+<Representation id="id6" format="QJ" location="b.qj" load="true"/></ProductRevisionView>
 <f:Note f:kind="k" xml:lang="en-GB" size="7">hint</f:Note></InstanceGraph></ProductDef><ProductDef id="id7"/></ORVANE>)";
 
 class SelectTest : public DocumentTest {
@@ -72,7 +72,7 @@ TEST_F(SelectTest, GivesObjectsAndTexts) {
       {"id('id3')/@*",
        "id3=2 id3=#id5 id3=a\xF0\x9F\x98\x80"
        "b id3=id3"},
-      {"id('id6')/@*[name() = 'load' or name() = 'location']", "id6=b.jt id6=true"},
+      {"id('id6')/@*[name() = 'load' or name() = 'location']", "id6=b.qj id6=true"},
       {"id('id5 id3 nothing')", "id3 id5"},
       {"id(//@instanceRefs)", "id3 id4"},
       {"//*[@id='id4']", "id4"},

@@ -108,10 +108,10 @@ TEST(NativeWriter, WritesWhatDiffersFromItsDefaultOrIsRequired) {
       {"Bound", {{"type", "box"}, {"name", "b"}}, "<Bound name=\"b\"></Bound>"},
       {"Bound", {{"type", "sphere"}}, "<Bound type=\"sphere\"></Bound>"},
       {"Application", {{"name", "a"}}, "<Application version=\"\" name=\"a\"></Application>"},
-      {"Representation", {{"location", "a.jt"}}, "<Representation location=\"a.jt\"></Representation>"},
+      {"Representation", {{"location", "a.qj"}}, "<Representation location=\"a.qj\"></Representation>"},
       {"Representation",
-       {{"location", "a.jt"}, {"load", "true"}},
-       "<Representation location=\"a.jt\" load=\"true\"></Representation>"},
+       {{"location", "a.qj"}, {"load", "true"}},
+       "<Representation location=\"a.qj\" load=\"true\"></Representation>"},
   };
   for (auto const& each : cases) {
     Tree const object = Make(each.className);

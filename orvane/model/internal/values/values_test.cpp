@@ -197,7 +197,7 @@ TEST(AttributeValuesTest, TextsReadBackNormalised) {
       {"linkRef", u"%C3%A9%41", u"éA"},
       {"linkRef", u"a..b%", u"a..b%"},
       {"linkRefs", u"#id5 x.xml", u"#id5 x.xml"},
-      {"location", u"part.jt", u"part.jt"},
+      {"location", u"part.qj", u"part.qj"},
       {"load", u"true", u"true"},
       {"load", u"1", u"true"},
       {"Points", u"0.1 1e3", u"0.1 1000"},
@@ -370,13 +370,13 @@ TEST(AttributeValuesTest, EmptyTextsCanCountAsSet) {
 TEST(AttributeValuesTest, LocationAndLoadAreTwoSidesOfOneValue) {
   Sample sample;
   SetText(sample, "load", u"true");
-  SetText(sample, "location", u"a.jt");
+  SetText(sample, "location", u"a.qj");
   EXPECT_EQ((*sample)->GetValues().size(), 1u);
-  SetText(sample, "format", u"JT");
-  EXPECT_EQ(GetTargetFormat(*GetExternalReference(**sample)), "JT");
+  SetText(sample, "format", u"QJ");
+  EXPECT_EQ(GetTargetFormat(*GetExternalReference(**sample)), "QJ");
   SetText(sample, "load", u"");
   EXPECT_EQ(GetText(sample, "load"), "false");
-  EXPECT_EQ(GetText(sample, "location"), "a.jt");
+  EXPECT_EQ(GetText(sample, "location"), "a.qj");
 
   Sample other;
   int hasValue = 0;
@@ -391,8 +391,8 @@ TEST(AttributeValuesTest, AnExternalReferenceIsReadByItsTwoNamesAlone) {
   made->SetGenericMakeFunction(GenericObject::MakeFunction);
   made->RegisterField("canvas", kExternalField);
   std::unique_ptr<Object> const picture(ClassRegistry::Get().Register(made)->MakeObject());
-  EXPECT_TRUE(SetText(*picture, "canvas", u"a.jt").Ok());
-  EXPECT_EQ(GetText(*picture, "location"), "a.jt");
+  EXPECT_TRUE(SetText(*picture, "canvas", u"a.qj").Ok());
+  EXPECT_EQ(GetText(*picture, "location"), "a.qj");
   EXPECT_EQ(GetText(*picture, "load"), "false");
   String text;
   EXPECT_EQ(picture->GetAttributeValue("canvas", text).GetMessage(), "Unsupported data type");
@@ -555,22 +555,22 @@ TEST_F(ReferencesTest, URIReferencesFollowTheObjectAndANewTextLeavesIt) {
 
 TEST_F(ReferencesTest, ForeignHandlesStayWhenOnlyTheTextChanges) {
   int data;
-  Array<Handle> const handles = MakeArray({Handle(&data, "JT"), Handle(&a, "JT")});
-  EXPECT_TRUE(Set(referrer, "linkRef", Reference("a.jt", handles)).Ok());
-  SetText(referrer, "linkRef", u"b.jt");
+  Array<Handle> const handles = MakeArray({Handle(&data, "QJ"), Handle(&a, "QJ")});
+  EXPECT_TRUE(Set(referrer, "linkRef", Reference("a.qj", handles)).Ok());
+  SetText(referrer, "linkRef", u"b.qj");
   EXPECT_EQ(Get<Reference>(referrer, "linkRef").GetHandles().GetSize(), 2);
-  EXPECT_EQ(GetText(referrer, "linkRef"), "b.jt");
+  EXPECT_EQ(GetText(referrer, "linkRef"), "b.qj");
 }
 
 TEST_F(ReferencesTest, ListsTakeWhatFitsAndRefuseWhenNothingDoes) {
   int data;
   for (char const* list : {"itemRefs", "linkRefs"}) {
     EXPECT_TRUE(Set(referrer, list, Reference(Handle(&a))).Ok());
-    EXPECT_EQ(AddReference(**referrer, String(list), Reference(Handle(&data, "JT"))).GetCode(), 2);
+    EXPECT_EQ(AddReference(**referrer, String(list), Reference(Handle(&data, "QJ"))).GetCode(), 2);
     EXPECT_EQ(AddReference(**referrer, String(list), Reference()).GetCode(), 2);
-    EXPECT_EQ(Set(referrer, list, Reference(Handle(&data, "JT"))).GetCode(), 2);
+    EXPECT_EQ(Set(referrer, list, Reference(Handle(&data, "QJ"))).GetCode(), 2);
     EXPECT_EQ(GetReferences(referrer, list).GetSize(), 1);
-    Array<Handle> const mixed = MakeArray({Handle(&data, "JT"), Handle(&b)});
+    Array<Handle> const mixed = MakeArray({Handle(&data, "QJ"), Handle(&b)});
     EXPECT_TRUE(AddReference(**referrer, String(list), Reference(mixed)).Ok());
     EXPECT_EQ(GetReferences(referrer, list).GetSize(), 2);
 
@@ -582,7 +582,7 @@ TEST_F(ReferencesTest, ListsTakeWhatFitsAndRefuseWhenNothingDoes) {
   }
   Sample empty;
   for (char const* list : {"itemRefs", "linkRefs"}) {
-    EXPECT_EQ(AddReference(**empty, String(list), Reference(Handle(&data, "JT"))).GetCode(), 2);
+    EXPECT_EQ(AddReference(**empty, String(list), Reference(Handle(&data, "QJ"))).GetCode(), 2);
     EXPECT_EQ(AddReference(**empty, String(list), Reference()).GetCode(), 2);
   }
   EXPECT_TRUE((*empty)->GetValues().empty());
