@@ -125,6 +125,9 @@ TEST(ConfigurationRef, DecidesWhetherEmptyAttributesCountAsSet) {
   EXPECT_FALSE(keepsEmptyAttributes()) << "changed after it became active";
   configuration.Set("adapters/ORVANE/empty_attributes", "treat_as_set");
   EXPECT_TRUE(keepsEmptyAttributes());
+  Configuration silent;
+  ConfigurationRef inner(&silent);
+  EXPECT_FALSE(keepsEmptyAttributes()) << "the innermost one counts alone";
 }
 
 }  // namespace

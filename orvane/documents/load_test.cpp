@@ -331,6 +331,18 @@ TEST_F(DocumentTest, LoadsSeveralDocumentsOfOneFile) {
   EXPECT_TRUE(GetTarget(top, "id6"));
 }
 
+TEST_F(DocumentTest, KnowsAllDocumentsOfAFileThatIsThereAlready) {
+  URIResolver resolver;
+  options.Set("uri_resolver/instance", "", &resolver);
+  folder.Write("two.xml", "<all>" + MakeDocument({}) + MakeDocument({}, {"id101"}) + "</all>");
+  Array<Object*> first, again;
+  LoadMultipleDocument((folder / "two.xml").c_str(), options, first);
+  LoadMultipleDocument((folder / "two.xml").c_str(), options, again);
+  EXPECT_EQ(std::vector(again.begin(), again.end()), std::vector(first.begin(), first.end()));
+  EXPECT_EQ(first.GetSize(), 2);
+  for (Object* document : first) delete document;
+}
+
 TEST_F(DocumentTest, GivesSeveralDocumentsBackWithTheLastReferenceToThem) {
   URIResolver resolver;
   options.Set("uri_resolver/instance", "", &resolver);

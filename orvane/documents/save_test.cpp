@@ -642,6 +642,19 @@ TEST_F(SaveTest, SavesWhatChangedWhereOnlyADistantDocumentLeadsThere) {
   EXPECT_EQ(GetName(Load(folder / "lib.orvane")), "new");
 }
 
+TEST_F(SaveTest, NamesTheLibraryOnceInTheHeader) {
+  options.Set("adapters/ORVANE/export/orvane_sdk_version", "true");
+  Object* top = Load(MakeDocument({}));
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_EQ(Save(top, folder / "top.xml"), "");
+    top = Load(folder / "top.xml");
+  }
+  std::string const text = folder.Read("top.xml");
+  std::size_t const name = text.find("name=\"Orvane SDK\"");
+  ASSERT_NE(name, text.npos);
+  EXPECT_EQ(text.find("name=\"Orvane SDK\"", name + 1), text.npos) << text;
+}
+
 TEST_F(SaveTest, KeepsTheNamesOfARepeatedExport) {
   for (int i = 0; i < 20; ++i) {
     Object* documents[3];

@@ -96,8 +96,9 @@ TEST_F(NativeAdapterTest, LocatesElements) {
   Send(ORVANE_OP_ADAPTER_LOAD, documents);
   ASSERT_EQ(documents.GetSize(), 1);
   Object* element = documents[0].GetObject()->ResolveId("id1");
-  Handle const handle(element);
-  Array<Handle> elements(1, &handle);
+  int data = 0;
+  Handle const handles[] = {Handle(element), Handle(&data, "QJ")};  // what is no object holds no element
+  Array<Handle> elements(2, handles);
   for (auto [text, expected] : {std::pair<char const*, Object*>{"id1", element},
                                 {"id=id1", element},
                                 {"", documents[0].GetObject()},
