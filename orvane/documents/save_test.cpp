@@ -688,6 +688,42 @@ TEST_F(SaveTest, NamesWhatWasDeletedInAnotherDocument) {
   EXPECT_EQ(folder.Read("top.xml").find("instanceTypeRef"), std::string::npos);
 }
 
+/// An instance refers to a part of its document by the id alone. Then one of them goes elsewhere.
+TEST_F(SaveTest, NamesThePartThatLayInAnotherDocumentInTheEnd) {
+  for (std::string const change : {"moved instance", "copied instance", "moved part"}) {
+    bool const isPart = change == "moved part";
+    folder.Write("a.xml", MakeDocument({{"id5", "#id101"}}, {"id101"}));
+    folder.Write("b.xml", MakeDocument({}, {isPart ? "id100" : "id101"}));
+    auto const load = [&](char const* name) {
+      Object* document = nullptr;
+      LoadDocument((folder / name).c_str(), options, document);
+      return std::unique_ptr<Object>(document);
+    };
+    std::unique_ptr<Object> a = load("a.xml"), b = load("b.xml");
+    Object* element = a->ResolveId(isPart ? "id101" : "id5");
+    change == "copied instance" ? element->Copy(element, 0) : element->SetOwner(nullptr);
+    EXPECT_EQ(JoinMessages(element->SetOwner(b->ResolveId("id2"))), "");
+    (isPart ? element : a->ResolveId("id101"))->SetId("new");
+    if (isPart) {  // else the file keeps the old id
+      EXPECT_EQ(Save(b.get(), folder / "b.xml"), "");
+    }
+    (isPart ? b : a).reset();
+    std::string const place = isPart ? "a.xml" : "b.xml";
+    EXPECT_EQ(Save((isPart ? a : b).get(), folder / place), "") << change;
+    EXPECT_THAT(folder.Read(place), HasSubstr(isPart ? "\"b.xml#new\"" : "\"a.xml#id101\"")) << change;
+  }
+}
+
+TEST_F(SaveTest, NamesWhatTakesThePlaceOfADeletedPart) {
+  folder.Write("lib.xml", MakeDocument({}));
+  folder.Write("top.xml", MakeDocument({{"id5", "#id101"}}, {"id101"}));
+  Object* const top = Load(folder / "top.xml");
+  delete top->ResolveId("id101");
+  top->ResolveId("id5")->SetAttributeValue("instanceTypeRef", String("lib.xml#id100"));
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+  EXPECT_THAT(folder.Read("top.xml"), HasSubstr("instanceTypeRef=\"lib.xml#id100\""));
+}
+
 TEST_F(SaveTest, FindsWhatWasDeletedInTheFileOfItsDocumentFromEveryPlace) {
   std::filesystem::create_directory(folder / "other");
   folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));

@@ -231,6 +231,7 @@ Object* ElementPlacer::Rebuild(Object* element, ClassDescriptorImpl& elementClas
   }
   ObjectAccessGuard from(element), to(made);
   if (!from->GetStoredId().IsEmpty()) to->SetIdAlone(from->GetStoredId().Share());
+  to->TakeReferencesTo(*from);
   // What a content means can depend on attributes.
   for (bool const isContent : {false, true}) {
     for (FieldData const& value : from->GetValues()) {

@@ -41,7 +41,7 @@ std::vector<Change> const& ChangeFinder::Find(Object* master, Object* modified) 
   FieldDescriptor* content = nullptr;
   auto const compare = [&](FieldDescriptor* field, FieldData const* was, FieldData const* is) {
     if (field->IsElement()) return;
-    if (field->GetType() == kExternalField) return AddExternal(was, is);
+    if (field->GetType() == kExternalField) return AddExternal(master, was, is);
     if (field->IsReference()) return AddReferences(field, was, is);
     if (IsIdentical(was, is)) return;
     if (field->IsContent()) {
@@ -83,7 +83,7 @@ void ChangeFinder::Add(String const& name, String const& before, String const& a
 }
 
 /// A reference to an external document shows itself as two attributes.
-void ChangeFinder::AddExternal(FieldData const* master, FieldData const* modified) {
+void ChangeFinder::AddExternal(Object const* owner, FieldData const* master, FieldData const* modified) {
   auto const getURI = [](FieldData const* value) {
     return value && value->IsSet() ? value->GetURIs()[0] : nullptr;
   };
@@ -91,7 +91,7 @@ void ChangeFinder::AddExternal(FieldData const* master, FieldData const* modifie
   ExternalRep const* const was = getURI(master);
   ExternalRep const* const is = getURI(modified);
   bool const isSame = was && is && standIns_.IsSame(was, is);
-  String const former = was ? EscapeLocator(was->GetString()) : String();
+  String const former = was ? EscapeLocator(was->GetString(owner)) : String();
   String const location = isSame ? former : is ? standIns_.GetLocation(is) : String();
   Add("location", former, location);
 

@@ -25,7 +25,7 @@ class ChangeFinder {
   std::vector<Change> const& Find(Object* master, Object* modified);
 
  private:
-  void AddExternal(FieldData const* master, FieldData const* modified);
+  void AddExternal(Object const* owner, FieldData const* master, FieldData const* modified);
   void AddReferences(FieldDescriptor* field, FieldData const* master, FieldData const* modified);
   void Add(String const& name, String const& before, String const& after);
 

@@ -58,7 +58,7 @@ void IdChanges::Apply(Object* element) const {
       }
     } else if (value.HoldsURIs()) {
       for (std::size_t i = value.GetURIs().size(); i-- > 0;) {
-        String const* const changed = find(value.GetURIs()[i]->GetFragment());
+        String const* const changed = find(value.GetURIs()[i]->GetFragment(element));
         if (changed)
           SetReference(*store, field, static_cast<int>(i), changed->IsEmpty() ? *changed : "#" + *changed);
       }
@@ -114,7 +114,7 @@ class LostReferences {
     Object* const target = uri->GetObject();
     if (target && !IsDeleted(target)) return false;
     ObjectAccessGuard const targetStore(target);
-    StoredId const id = target ? targetStore->GetStoredId() : uri->GetFragment();
+    StoredId const id = target ? targetStore->GetStoredId() : uri->GetFragment(store.GetObject());
     if (id.IsEmpty()) return target != nullptr;
     if (!ids_.Find(id)) return false;
     if (!store.ResolveId(id)) return true;

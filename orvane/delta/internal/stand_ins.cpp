@@ -23,7 +23,7 @@ bool IsIn(Object* root, Object* element) {
 Object* GetTarget(Object* root, ExternalRep const* uri) {
   Object* target = uri->GetObject();
   if (target) return target != root && IsIn(root, target) ? target : nullptr;
-  StoredId const fragment = uri->GetFragment();
+  StoredId const fragment = uri->GetFragment(root);
   target = fragment.IsUnset() ? nullptr : ObjectAccessGuard(root)->ResolveId(fragment);
   return target != root ? target : nullptr;
 }
@@ -118,7 +118,7 @@ bool StandIns::IsSame(StoredId master, StoredId modified) {
 bool StandIns::IsSame(ExternalRep const* master, ExternalRep const* modified) {
   Object* const target = master->GetObject();
   Object* const other = modified->GetObject();
-  if (!target || !other) return master->GetString() == modified->GetString();
+  if (!target || !other) return master->GetString(masterRoot_) == modified->GetString(modifiedRoot_);
   if (target == other) return true;
   return documentNames_.AreSame(target->GetRoot(), other->GetRoot()) && target->GetId() == other->GetId();
 }
@@ -160,7 +160,7 @@ String StandIns::GetText(ExternalRep* uri, Place place) {
   Object* const standIn = target ? Find(target) : nullptr;
   if (!standIn) {
     bool const isElsewhere = LeadsElsewhere(uri);
-    String const text = isElsewhere ? GetTextElsewhere(uri) : EscapeLocator(uri->GetString());
+    String const text = isElsewhere ? GetTextElsewhere(uri) : EscapeLocator(uri->GetString(modifiedRoot_));
     hasLoss_ |= isElsewhere && text.IsEmpty();
     return text;
   }
@@ -182,7 +182,8 @@ String StandIns::GetTextElsewhere(ExternalRep const* uri) {
   String const id = target == document ? String() : target->GetId();
   // Some references find whole documents by their names alone.
   bool const isNameEnough =
-      isInPackage || (uri->HasText() && uri->GetString().View().find(u'#') == std::u16string_view::npos);
+      isInPackage ||
+      (uri->HasText() && uri->GetString(modifiedRoot_).View().find(u'#') == std::u16string_view::npos);
   if (id.IsEmpty()) return EscapeLocator(name) + (isNameEnough ? "" : "#ORVANE(ORVANE-doc)");
   if (isInPackage || !IsPlainId(id.View())) return EscapeLocator(AddLocator(name, id).GetString());
   return EscapeLocator(name) + "#" + id;
@@ -190,7 +191,7 @@ String StandIns::GetTextElsewhere(ExternalRep const* uri) {
 
 String StandIns::GetLocation(ExternalRep const* modified) {
   String const text = LeadsElsewhere(modified) ? GetTextElsewhere(modified) : String();
-  return text.IsEmpty() ? EscapeLocator(modified->GetString()) : text;
+  return text.IsEmpty() ? EscapeLocator(modified->GetString(modifiedRoot_)) : text;
 }
 
 String StandIns::GetText(FieldData const* modified, Place place) {
@@ -233,8 +234,7 @@ void StandIns::ConnectReferences(Object* modified, Object* copy) {
         copiedUri.SetString(GetText(uri, kInCopy), true);
       } else if (LeadsElsewhere(uri)) {
         String const text = GetTextElsewhere(uri);
-        text.IsEmpty() ? SetTargetObject(copiedUri, copy, uri->GetObject(), true)
-                       : copiedUri.SetString(text, true);
+        text.IsEmpty() ? SetTargetObject(copiedUri, uri->GetObject(), true) : copiedUri.SetString(text, true);
       }
     }
   }

@@ -280,7 +280,7 @@ String Uris::Get(Object const& object, int index) const {
   Access access(object, *this);
   auto const uris = GetURIs(access);
   if (!IsInside(index, uris.size())) throw Exception(Exception::kOutOfRange);
-  return uris[index]->GetString();
+  return uris[index]->GetString(&object);
 }
 
 Result Uris::Set(Object& object, int index, Reference const& reference) const {

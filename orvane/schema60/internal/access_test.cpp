@@ -290,11 +290,11 @@ TEST(Accessors, AskingForOneURIResolvesAllThatHaveNoTarget) {
   static Product* target;
   static int count;
   auto& resolve = orvane_api::GetDocumentServices().resolve;
-  auto const former = std::exchange(
-      resolve, [](orvane_api::ExternalRep& uri, Object*, auto*, orvane_api::Configuration*, int, Result&) {
-        if (uri.GetString() != u"missing") uri.SetTarget(target);
-        ++count;
-      });
+  auto const former = std::exchange(resolve, [](orvane_api::ExternalRep& uri, Object* owner, auto*,
+                                                orvane_api::Configuration*, int, Result&) {
+    if (uri.GetString(owner) != u"missing") uri.SetTarget(target);
+    ++count;
+  });
   auto const countAfter = [&](Managed& managed, auto change) {
     change();
     count = 0;

@@ -86,12 +86,12 @@ ReferenceResolver::~ReferenceResolver() {
 
 bool ReferenceResolver::ResolveWithinFile(ExternalRep& value, Object* ownDocument,
                                           Array<Object*> const& documents) {
-  if (value.IsLost()) return true;
-  StoredId const id = value.GetFragment();
+  if (value.IsLost(ownDocument)) return true;
+  StoredId const id = value.GetFragment(ownDocument);
   if (id.IsUnset()) return false;
   Object* target = FindInFile(id, ownDocument, documents);
   if (!target && !id.IsNumber() && !IsPlainId(id.ToString().View())) {
-    Pointer const pointer(value.GetString());
+    Pointer const pointer(value.GetString(ownDocument));
     if (!IsLocalPointer(pointer)) return false;
     target = FindInFile(*OwnId(GetIdOfLocator(pointer.GetLocatorString())), ownDocument, documents);
   }
@@ -149,9 +149,10 @@ void ReferenceResolver::ResolveOutside(ExternalRep& value, ReferenceSite site, R
                                        ReferencesMode mode, Result& result) {
   if (mode == ReferencesMode::kOff) return;
   Object* related = nullptr;
-  String const formatOfOwner = FindOwnerFormat(site, value.GetString(), &related);
+  String const text = value.GetString(site.owner);
+  String const formatOfOwner = FindOwnerFormat(site, text, &related);
   if (!formatOfOwner.IsEmpty()) value.SetFormat(formatOfOwner);
-  ReferenceAddress const address(value.GetString(), formatOfOwner);
+  ReferenceAddress const address(text, formatOfOwner);
   auto getPointer = [&] { return AddLocator(address.MakePointer(), address.locator); };
   if (!permission_.IsGiven(URIResolver::kMayResolve, site, getPointer, result)) return;
 
@@ -169,7 +170,7 @@ void ReferenceResolver::ResolveOutside(ExternalRep& value, ReferenceSite site, R
     destination.state = FindPlace(value, site, getPointer(), referrer, destination.place, result);
   }
   if (destination.state == Destination::kWithoutFormat) {
-    return WarnOfMissingFormat(site.owner, site.field, value.GetString(), result);
+    return WarnOfMissingFormat(site.owner, site.field, text, result);
   }
   if (destination.state == Destination::kUnreachable) return;
 

@@ -53,7 +53,7 @@ std::set<String> ReadReferredFiles(Pointer const& place) {
     LoadStream(&stream, &defaults, documents, references, ignored);
     for (ReferenceData const& reference : references) {
       ReferenceData::Value const value = reference.FindValue();
-      if (value) files.insert(GetReferredFile(value->GetString(), place));
+      if (value) files.insert(GetReferredFile(value->GetString(reference.owner), place));
     }
   } catch (...) {
     // What can't be read refers to nothing.

@@ -50,7 +50,7 @@ void ForeignSave::SaveTarget(SavedNetwork::Document& document, ReferenceData con
   ReferenceSite const site{reference.owner, reference.field};
   ReferenceData::Value const value = reference.FindValue();
   String const format = GetTargetFormat(*value);
-  Pointer pointer(value->GetString());
+  Pointer pointer(value->GetString(reference.owner));
   pointer.EnsureFormat(format);
   if (!permission_.IsGiven(
           URIResolver::kMayResolve, site, [&] { return pointer; }, result))
@@ -77,8 +77,8 @@ void ForeignSave::SaveTarget(SavedNetwork::Document& document, ReferenceData con
                             .ownersId = site.owner->GetId()};
     // What was written to a file before goes there again.
     Pointer const former = network_.Follow(GetOwnPlace(document.root));
-    SavedPlaces::Choice const choice =
-        ChoosePlace(*adapter.GetAdapter(), source, GetReferredFile(value->GetString(), former));
+    SavedPlaces::Choice const choice = ChoosePlace(
+        *adapter.GetAdapter(), source, GetReferredFile(value->GetString(reference.owner), former));
     place = choice.place;
     auto const getPlace = [&] { return place; };
     bool const maySave = permission_.IsGiven(URIResolver::kMayLoad, site, getPlace, result);

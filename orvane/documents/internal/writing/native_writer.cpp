@@ -286,7 +286,7 @@ void NativeWriter::AppendURI(ReferenceData const& reference, ExternalRep& value)
     if (isOutside || hidesIds_ || id.IsEmpty()) hasLoss_ = hasLoss_ || !IsWrittenWithId(*store);
     if (!isOutside) return id.IsEmpty() ? void() : AppendFragment(id, value_);
   }
-  if (!appendReference_) return value.AppendText(value_);
+  if (!appendReference_) return value.AppendText(reference.owner, value_);
   if (!appendReference_(reference, value, value_)) hasLoss_ = true;
 }
 

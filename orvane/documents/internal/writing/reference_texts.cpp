@@ -16,15 +16,15 @@ namespace orvane_api {
 namespace {
 
 /// Appends a text that is as it was read or set.
-void AppendEscaped(ExternalRep const& value, TextBuffer& out) {
+void AppendEscaped(Object const* owner, ExternalRep const& value, TextBuffer& out) {
   std::size_t const start = out.size();
-  value.AppendText(out);
+  value.AppendText(owner, out);
   std::string_view const text = std::string_view(out).substr(start);
   bool const isPlain = text.find_first_of(" %?#", text.starts_with('#')) == text.npos;
   if (isPlain && std::ranges::none_of(text, IsControl)) return;
   out.resize(start);
-  if (StoredId const id = value.GetFragment(); !id.IsUnset()) return AppendFragment(id, out);
-  AppendUTF16(EscapeLocator(value.GetString()).View(), out);
+  if (StoredId const id = value.GetFragment(owner); !id.IsUnset()) return AppendFragment(id, out);
+  AppendUTF16(EscapeLocator(value.GetString(owner)).View(), out);
 }
 
 void AppendLocator(Pointer const& document, String const& locator, TextBuffer& out) {
@@ -38,7 +38,7 @@ Pointer FindSchema(Object* owner, ExternalRep const& value) {
   Pointer const document = GetPlacePointer(store->GetRoot());
   if (!store->GetClass()->HoldsSchemas() || !IsFile(document)) return Pointer();
   String name;
-  Pointer::UnescapeString(value.GetString(), name, Pointer::kLocator);
+  Pointer::UnescapeString(value.GetString(owner), name, Pointer::kLocator);
   if (!Pointer(name).IsRelative()) return Pointer();
   Pointer const schema(MakeAbsolute(document).GetBasePath() + "/" + name);
   return Exists(schema) ? schema : Pointer();
@@ -54,21 +54,21 @@ void ReferenceTexts::Begin(SavedNetwork::Document const& document) {
 bool ReferenceTexts::Append(ReferenceData const& reference, ExternalRep& value, TextBuffer& text) {
   std::size_t const start = text.size();
   if (!AppendText(reference, value, text)) return false;
-  if (!value.IsResolved() && !value.GetLastPlace()) return true;
+  if (!value.IsResolved() && !value.GetLastPlace(reference.owner)) return true;
   TextBuffer former;
-  value.AppendText(former);
+  value.AppendText(reference.owner, former);
   if (former != std::string_view(text).substr(start)) renamed_.push_back({current_, reference});
   return true;
 }
 
 bool ReferenceTexts::AppendText(ReferenceData const& reference, ExternalRep& value, TextBuffer& text) {
   Object* const target = value.GetObject();
-  if (!target && !value.IsLost()) {
+  if (!target && !value.IsLost(reference.owner)) {
     AppendPlace(reference, value, text);
     return true;
   }
   if (target && AppendTarget(reference, target, text)) return true;
-  if (isExcerpt_) AppendEscaped(value, text);
+  if (isExcerpt_) AppendEscaped(reference.owner, value, text);
   return false;
 }
 
@@ -78,15 +78,15 @@ void ReferenceTexts::AppendPlace(ReferenceData const& reference, ExternalRep con
     return AppendLocator(Pointer(GetRelativeText(schema, current_->place)), String(), text);
   }
   Handle first;
-  DocumentPlace const* const last = value.GetLastPlace();
-  if (!value.GetHandle(0, first) && !last) return AppendEscaped(value, text);
+  DocumentPlace const* const last = value.GetLastPlace(reference.owner);
+  if (!value.GetHandle(0, first) && !last) return AppendEscaped(reference.owner, value, text);
   auto const known = places_.find(reference);
-  Pointer const pointer = known == places_.end() ? Pointer(value.GetString()) : known->second;
+  Pointer const pointer = known == places_.end() ? Pointer(value.GetString(reference.owner)) : known->second;
   Object* const document = first.GetObject();
   Pointer const place = document ? GetPlacePointer(document->GetRoot())
                         : last   ? Pointer(last->GetLocator())
                                  : pointer;
-  if (!place.IsValid() || place.IsRelative()) return AppendEscaped(value, text);
+  if (!place.IsValid() || place.IsRelative()) return AppendEscaped(reference.owner, value, text);
   Pointer named = place;
   named.EnsureFormat(pointer.GetFormat());  // a locator means nothing without it
   AppendForeign(reference, named, pointer.GetLocatorString(), text);

@@ -231,7 +231,7 @@ bool SavedNetwork::Keep(Document& document) {
 
 /// The reference from which the document was reached first.
 Pointer SavedNetwork::GetReference(Document const& document) const {
-  Pointer reference(document.entrance.FindValue()->GetString());
+  Pointer reference(document.entrance.FindValue()->GetString(document.entrance.owner));
   reference.EnsureFormat(kNativeFormat);
   return reference;
 }

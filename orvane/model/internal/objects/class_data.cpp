@@ -111,6 +111,14 @@ ObjectLink* ClassData::ShareLink() {
   return link->Share();
 }
 
+void ClassData::TakeReferencesTo(ClassData& other) {
+  auto* const link = static_cast<ObjectLink*>(other.GetExtension(kLink));
+  if (!link) return;
+  SetExtension(kLink, link);
+  other.SetExtension(kLink, nullptr);
+  link->SetObject(object_);
+}
+
 void ClassData::MoveTo(StoreImage& image) {
   if (!image.IsMoved(values_)) {
     for (FieldData& value : GetValues()) value.MoveTo(image);

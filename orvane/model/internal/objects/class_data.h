@@ -101,6 +101,8 @@ class ClassData : public Allocator {
 
   /// What a reference to this object holds, made on first use; the caller gets a use of its own.
   ObjectLink* ShareLink();
+  /// Has all references to another object lead to this one, which takes its place and has none yet.
+  void TakeReferencesTo(ClassData& other);
   /// Whether references lead to an element that has no id to be named by.
   bool NeedsId() const { return id_.IsEmpty() && !id_.IsUnset() && owner_ && GetExtension(kLink); }
 
@@ -125,6 +127,9 @@ class ClassData : public Allocator {
   /// On a root: must be called when an element of its tree is about to lose the id by which it is found
   /// there.
   void NoteNewName(ClassData const& element);
+  /// Must be called when the object is about to go, or has left a document, with that one's place: references
+  /// tell it once the object is gone. Null leaves them the one before.
+  void NoteLastPlace(DocumentPlace* place) const;
   /// Takes over the id of an object that is about to be attached: only then it is entered in the tree.
   void SetIdAlone(StoredId id);
   /// The object of this tree that has the id; null when none has.

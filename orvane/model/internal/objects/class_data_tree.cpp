@@ -56,6 +56,11 @@ void ClassData::NoteNewName(ClassData const& element) {
   if (place && element.GetExtension(kLink)) place->NoteNewName();
 }
 
+void ClassData::NoteLastPlace(DocumentPlace* place) const {
+  auto* const link = place ? static_cast<ObjectLink*>(GetExtension(kLink)) : nullptr;
+  if (link) link->SetLastPlace(place->Share());
+}
+
 void ClassData::SetIdAlone(StoredId id) {
   id_.Release();
   id_ = id;

@@ -18,8 +18,8 @@ class Object;
 /// Whether an object is a document, not an element of one.
 bool IsDocument(Object* object);
 
-/// Where a document was last read from, or written to, as a whole. References to its elements go on knowing
-/// it when the document is gone.
+/// Where a document was last read from, or written to, as a whole, if it ever was. References to its elements
+/// go on knowing it when the document is gone.
 class DocumentPlace : public Allocator {
  public:
   /// The documents to which this one refers, each with the file that the references name: empty when nobody
@@ -44,6 +44,8 @@ class DocumentPlace : public Allocator {
 
   /// Must be called when an element that references name gets another id, or leaves the document.
   void NoteNewName() { lastNaming_ = GetNextTime(); }
+  /// Whether that has happened since the document came here.
+  bool HasNewNames() const { return lastNaming_ > time_; }
 
   /// As long as the document is the same as what lies here, these are all that it has. So a search for
   /// changed documents needn't go through its tree.
@@ -86,7 +88,7 @@ class DocumentPlace : public Allocator {
   std::atomic<std::uint32_t> uses_ = 1;
 };
 
-/// Null for a document that was neither read nor written yet.
+/// Null for a root that is no document, and was neither read nor written yet.
 DocumentPlace* GetPlaceRecord(Object* document);
 /// A use of a document's place for the caller; null when it has none.
 DocumentPlace* SharePlace(Object* document);

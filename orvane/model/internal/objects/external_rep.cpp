@@ -112,34 +112,52 @@ ExternalRep* ExternalRep::Copy() const {
   copy->isFragment_ = isFragment_;
   copy->format_ = format_.Share();
   copy->isToBeLoaded_ = isToBeLoaded_;
-  copy->isElsewhere_ = isElsewhere_;
   if (!hasHandles_ && link_) copy->link_ = link_->Share();
   return copy;
 }
 
-String ExternalRep::GetString() const {
-  if (DocumentPlace const* place = GetUntoldPlace()) {
+bool ExternalRep::IsFromElsewhere(Object const* owner) const {
+  return isFragment_ && IsTargetGone() && link_->GetLastPlace() != GetPlaceRecord(owner->GetRoot());
+}
+
+DocumentPlace const* ExternalRep::GetLastPlace(Object const* owner) const {
+  bool const tellsPlace = !isFragment_ && HasText() && IsTargetGone();
+  DocumentPlace const* const place = tellsPlace || IsFromElsewhere(owner) ? link_->GetLastPlace() : nullptr;
+  return place && !place->GetLocator().IsEmpty() ? place : nullptr;
+}
+
+String ExternalRep::GetString(Object const* owner) const {
+  DocumentPlace const* const place = isFragment_ ? GetLastPlace(owner) : nullptr;
+  if (place) {
     Pointer pointer(place->GetLocator());
     if (pointer.GetFormat().IsEmpty()) pointer.EnsureFormat(kNativeFormat);
-    pointer.SetLocatorString(text_.ToString());
+    // What lies there may have other ids than the text, or than the document had when it went.
+    StoredId const lastId = StoredId::FromBits(link_->GetLastId());
+    pointer.SetLocatorString((lastId.IsEmpty() || place->HasNewNames() ? text_ : lastId).ToString());
     return pointer.GetString();
   }
+  return GetOwnString();
+}
+
+String ExternalRep::GetOwnString() const {
   String text(isFragment_ && HasText() ? u"#" : u"");
   text += text_.ToString();
   return text;
 }
 
-void ExternalRep::AppendText(TextBuffer& out) const {
-  if (GetUntoldPlace()) return AppendUTF16(GetString().View(), out);
+void ExternalRep::AppendText(Object const* owner, TextBuffer& out) const {
+  if (IsFromElsewhere(owner)) return AppendUTF16(GetString(owner).View(), out);
   if (isFragment_ && HasText()) out += '#';
   text_.AppendTo(out);
 }
 
-StoredId ExternalRep::GetFragment() const { return isFragment_ && !GetUntoldPlace() ? text_ : StoredId(); }
+StoredId ExternalRep::GetFragment(Object const* owner) const {
+  return isFragment_ && !IsFromElsewhere(owner) ? text_ : StoredId();
+}
 
 void ExternalRep::SetString(std::u16string_view text, bool dropTarget) {
-  if (dropTarget) DropTarget();
-  if (HasText() && GetString().View() == text) return;
+  if (dropTarget || IsTargetGone()) DropTarget();  // one that is gone would still tell its place
+  if (HasText() && GetOwnString().View() == text) return;
   StoreText(text);
   if (GetObject() && !NamesTarget()) DropTarget();
 }
@@ -164,7 +182,6 @@ void ExternalRep::TakeText(StoredId text, bool isFragment) {
   text_.Release();
   text_ = text;
   isFragment_ = isFragment;
-  isElsewhere_ = false;
 }
 
 void ExternalRep::SetFormat(String const& format) {
@@ -177,18 +194,16 @@ void ExternalRep::SetFormat(String const& format) {
   }
 }
 
-void ExternalRep::SetObject(Object* target, bool isElsewhere, bool keepText) {
+void ExternalRep::SetObject(Object* target, bool keepText) {
   SetTarget(target);
-  if (!keepText || !HasText()) {
-    ObjectAccessGuard const store(target);
-    StoredId const id = store->GetStoredId();
-    bool const willHaveId = id.IsEmpty() && !id.IsUnset();
-    StoredId const text = willHaveId ? StoredId::FromLink(link_->Share()) : id.Share();
-    text_.Release();
-    text_ = text;
-    isFragment_ = !text.IsEmpty();
-  }
-  isElsewhere_ = isElsewhere && isFragment_;
+  if (keepText && HasText()) return;
+  ObjectAccessGuard const store(target);
+  StoredId const id = store->GetStoredId();
+  bool const willHaveId = id.IsEmpty() && !id.IsUnset();
+  StoredId const text = willHaveId ? StoredId::FromLink(link_->Share()) : id.Share();
+  text_.Release();
+  text_ = text;
+  isFragment_ = !text.IsEmpty();
 }
 
 void ExternalRep::SetTarget(Object* target) {
@@ -218,7 +233,6 @@ void ExternalRep::DropTarget() {
   }
   link_ = nullptr;
   hasHandles_ = false;
-  isElsewhere_ = false;
 }
 
 void ExternalRep::GetHandles(Array<Handle>& handles) const {
@@ -246,15 +260,16 @@ bool ExternalRep::GetHandle(int index, Handle& handle) const {
 
 bool ExternalRep::MayContain(char character) const {
   char buffer[16];
-  return !HasOnlyText() || text_.GetUTF8(buffer).find(character) != std::string_view::npos;
+  bool const isOnlyText = !text_.IsLink() && !IsTargetGone();
+  return !isOnlyText || text_.GetUTF8(buffer).find(character) != std::string_view::npos;
 }
 
-bool ExternalRep::IsSameAs(ExternalRep const& other) const {
-  return GetObject() ? !other.hasHandles_ && other.link_ == link_ : ReadsAs(other);
+bool ExternalRep::IsSameAs(ExternalRep const& other, Object const* owner) const {
+  return GetObject() ? !other.hasHandles_ && other.link_ == link_ : ReadsAs(other, owner);
 }
 
-bool ExternalRep::ReadsAs(ExternalRep const& other) const {
-  if (!HasOnlyText() || !other.HasOnlyText()) return GetString() == other.GetString();
+bool ExternalRep::ReadsAs(ExternalRep const& other, Object const* owner) const {
+  if (!HasOnlyText(owner) || !other.HasOnlyText(owner)) return GetString(owner) == other.GetString(owner);
   return isFragment_ == other.isFragment_ && text_.Equals(other.text_);
 }
 
@@ -262,16 +277,16 @@ bool ExternalRep::IsResolved() const {
   return hasHandles_ ? GetHandleList().GetSize() > 0 : GetObject() != nullptr;
 }
 
-void ExternalRep::GetReference(Reference& reference) const {
+void ExternalRep::GetReference(Object const* owner, Reference& reference) const {
   if (hasHandles_) {
-    reference.Set(GetString(), GetHandleList());
+    reference.Set(GetString(owner), GetHandleList());
   } else {
-    reference.Set(GetString(), GetObject());
+    reference.Set(GetString(owner), GetObject());
   }
 }
 
 bool ExternalRep::IsConsistent() const {
-  return !isFragment_ || NamesTarget() || !IsLocalPointer(Pointer(GetString()));
+  return !isFragment_ || NamesTarget() || !IsLocalPointer(Pointer(GetOwnString()));
 }
 
 bool ExternalRep::NamesTarget() const {
@@ -280,7 +295,7 @@ bool ExternalRep::NamesTarget() const {
   ObjectAccessGuard const store(target);
   StoredId const id = store->GetStoredId();
   if (id.Equals(text_)) return true;
-  Pointer const pointer(GetString());
+  Pointer const pointer(GetOwnString());
   return IsLocalPointer(pointer) && id.ToString() == pointer.GetLocatorString();
 }
 

@@ -39,23 +39,27 @@ class ExternalRep : public Allocator {
   /// A copy with the same text, format, load flag and target object; handles stay with the original.
   ExternalRep* Copy() const;
 
+  // Whoever has a reference may come into another document, and so may its target. So what depends on their
+  // places is found out when it is asked for, with the element that has the reference.
+
   /// A reference that was made to an element without an id reads like that element's id from when it has one.
   /// One to an element of another document tells that document's place, too, once the element is gone.
-  String GetString() const;
+  String GetString(Object const* owner) const;
   bool HasText() const { return text_.IsLink() ? !text_.IsEmptyInValue() : isFragment_ || !text_.IsEmpty(); }
   bool IsSet() const { return HasText() || isToBeLoaded_ || IsResolved(); }
   /// False when the text certainly lacks the character: the quick test before a comparison of many texts.
   bool MayContain(char character) const;
   /// Appends the text as UTF-8.
-  void AppendText(TextBuffer& out) const;
+  void AppendText(Object const* owner, TextBuffer& out) const;
   /// Stores the text unescaped. With `dropTarget` a former target is forgotten, also when the text stays the
   /// same.
   void SetString(std::u16string_view text, bool dropTarget);
   void SetString(String const& text, bool dropTarget) { SetString(text.View(), dropTarget); }
   /// Names the target differently: it stays. Unescaped as well.
   void StoreText(std::u16string_view text);
-  /// What follows the "#" of a text that begins with one; unset for any other text. Not a use of its own.
-  StoredId GetFragment() const;
+  /// The id by which the text names an element of the owner's document; unset for any other text. Not a use
+  /// of its own.
+  StoredId GetFragment(Object const* owner) const;
   /// Names another element of the document, by an id that it takes over. The target stays.
   void SetFragment(StoredId id) { TakeText(id, true); }
 
@@ -67,9 +71,8 @@ class ExternalRep : public Allocator {
   Object* GetObject() const { return hasHandles_ || !link_ ? nullptr : link_->GetObject(); }
   bool GetHandle(int index, Handle& handle) const;
   void GetHandles(Array<Handle>& handles) const;
-  /// The object's id becomes the text, unless there is one to keep. `isElsewhere` says that it belongs to
-  /// another document.
-  void SetObject(Object* target, bool isElsewhere, bool keepText);
+  /// The object's id becomes the text, unless there is one to keep.
+  void SetObject(Object* target, bool keepText);
   /// Makes an object the target and leaves the text as it is.
   void SetTarget(Object* target);
   void SetHandles(Array<Handle> const& handles);
@@ -77,11 +80,11 @@ class ExternalRep : public Allocator {
   void DropTarget();
   bool RefersTo(Object const* object) const { return object && GetObject() == object; }
   /// Whether both lead to the same object or, where this one leads to none, read the same.
-  bool IsSameAs(ExternalRep const& other) const;
-  bool ReadsAs(ExternalRep const& other) const;
+  bool IsSameAs(ExternalRep const& other, Object const* owner) const;
+  bool ReadsAs(ExternalRep const& other, Object const* owner) const;
   /// Nothing while the text depends on the target.
-  std::optional<std::uint32_t> HashText() const {
-    return HasOnlyText() ? std::optional(2 * text_.Hash() + isFragment_) : std::nullopt;
+  std::optional<std::uint32_t> HashText(Object const* owner) const {
+    return HasOnlyText(owner) ? std::optional(2 * text_.Hash() + isFragment_) : std::nullopt;
   }
   /// The number changes with the text and with the target of each reference that is watched.
   void Watch() { isWatched_ = true; }
@@ -89,14 +92,11 @@ class ExternalRep : public Allocator {
   /// Whether no other reference leads to the target object. Says no when it isn't certain.
   bool IsFirstToTarget() const { return GetObject() && !link_->IsSharedFurther(); }
   bool IsResolved() const;
-  /// Where the document of a target lay that is gone; null when that is the reference's own document.
-  DocumentPlace const* GetLastPlace() const {
-    bool const isGone = link_ && !hasHandles_ && !link_->GetObject();
-    return isGone && (isElsewhere_ || !isFragment_) ? link_->GetLastPlace() : nullptr;
-  }
+  /// Where the document of a target lay that is gone; null when that is the owner's own, or lay nowhere.
+  DocumentPlace const* GetLastPlace(Object const* owner) const;
   /// Whether the target is gone, and its document lay nowhere: no text leads to it any more.
-  bool IsLost() const { return isElsewhere_ && !link_->GetObject() && !link_->GetLastPlace(); }
-  void GetReference(Reference& reference) const;
+  bool IsLost(Object const* owner) const { return IsFromElsewhere(owner) && !GetLastPlace(owner); }
+  void GetReference(Object const* owner, Reference& reference) const;
   /// Whether a reference within the document names the id that its target has.
   bool IsConsistent() const;
 
@@ -122,10 +122,13 @@ class ExternalRep : public Allocator {
   void NoteChange() {
     if (std::exchange(isWatched_, false)) changes_.fetch_add(1, std::memory_order_relaxed);
   }
-  /// The last place of a target, unless the text tells it.
-  DocumentPlace const* GetUntoldPlace() const { return isElsewhere_ ? GetLastPlace() : nullptr; }
+  bool IsTargetGone() const { return link_ && !hasHandles_ && !link_->GetObject(); }
+  /// Whether the id in the text is that of an element which is gone, and lay in another document.
+  bool IsFromElsewhere(Object const* owner) const;
   /// Whether the text is all that there is to read.
-  bool HasOnlyText() const { return !text_.IsLink() && !isElsewhere_; }
+  bool HasOnlyText(Object const* owner) const { return !text_.IsLink() && !IsFromElsewhere(owner); }
+  /// The text alone.
+  String GetOwnString() const;
   /// Whether the text leads to the target by the id that it has.
   bool NamesTarget() const;
   /// Without those of objects that are gone.
@@ -140,7 +143,6 @@ class ExternalRep : public Allocator {
   bool isFragment_ = false;
   bool hasHandles_ = false;
   bool isToBeLoaded_ = false;
-  bool isElsewhere_ = false;  // the link leads to another document, which the text doesn't tell
   bool isWatched_ = false;
 
   static inline constinit std::atomic<std::uint32_t> changes_ = 0;

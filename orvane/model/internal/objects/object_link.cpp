@@ -5,6 +5,11 @@
 
 namespace orvane_api {
 
+void ObjectLink::SetLastPlace(DocumentPlace* place) {
+  if (lastPlace_) lastPlace_->Release();
+  lastPlace_ = place;
+}
+
 void ObjectLink::Detach(std::uint64_t lastId) {
   targets.End();
   object_ = nullptr;

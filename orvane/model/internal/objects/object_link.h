@@ -24,14 +24,18 @@ class ObjectLink : public Allocator {
 
   /// Null once the object is gone.
   Object* GetObject() const { return object_; }
+  void SetObject(Object* object) {
+    targets.End();
+    object_ = object;
+  }
   /// The bits of the `StoredId` that an object which is gone had.
   std::uint64_t GetLastId() const { return lastId_; }
 
-  /// Null when that lay nowhere, and as long as the object lives.
+  /// That of the last document which the object left, or went with. Null when it has never lain in one.
   DocumentPlace const* GetLastPlace() const { return lastPlace_; }
 
-  /// Must come before `Detach`; takes over one use of the place.
-  void SetLastPlace(DocumentPlace* place) { lastPlace_ = place; }
+  /// Takes over one use of the place.
+  void SetLastPlace(DocumentPlace* place);
   /// Ends the object's own use; takes over the id.
   void Detach(std::uint64_t lastId);
 

@@ -15,15 +15,6 @@
 #include "orvane/model/internal/values/document_stamp.h"
 
 namespace orvane_api {
-namespace {
-
-/// Has references to an object that is about to go know where its document lies.
-void LeavePlace(ClassData const& store, DocumentPlace* place) {
-  auto* const link = place ? static_cast<ObjectLink*>(store.GetExtension(ClassData::kLink)) : nullptr;
-  if (link) link->SetLastPlace(place->Share());
-}
-
-}  // namespace
 
 ClassData::ClassData(Object* object) : object_(object) {
   // The constructors of generated classes tell the values that the registration gives out.
@@ -39,6 +30,8 @@ void ClassData::Bind(ClassDescriptorImpl& objectClass) {
     return;
   }
   if (GetJavaServices().collectsDocuments()) MakeCollectable(object_);
+  // References tell documents apart by these.
+  if (!GetExtension(kPlace)) SetExtension(kPlace, New<DocumentPlace>());
   DescribeDocument(*this);
 }
 
@@ -64,7 +57,7 @@ void ClassData::Destroy() {
   } else if (!(flags_ & kNetworkGoes)) {
     DeleteDocumentNetwork(object_);
   }
-  LeavePlace(*this, place);
+  NoteLastPlace(place);
   ReleaseExtensions();
 
   // Trees can be deeper than the stack. So the stores of objects that are gone wait for those below them.
@@ -89,7 +82,7 @@ void ClassData::Destroy() {
     below->owner_ = nullptr;
     below->flags_ |= kBeingDestroyed;
     ForgetRoots();
-    LeavePlace(*below, place);
+    below->NoteLastPlace(place);
     delete child;
     below->waiting_ = store;
     store = below;

@@ -208,7 +208,7 @@ class Copier {
       Object* const copied = id.IsEmpty() || (flags_ & kCopyWithoutIds)
                                  ? FindCopy(target)
                                  : ObjectAccessGuard(root_)->ResolveId(id);
-      if (copied) SetTargetObject(*reference, copy.GetObject(), copied);
+      if (copied) SetTargetObject(*reference, copied);
     }
   }
 

@@ -8,6 +8,7 @@
 
 #include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/memory.h"
+#include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/objects/tree_walker.h"
 
@@ -81,7 +82,9 @@ bool NamesChanged(Object* object, IdChanges const& changes) {
   auto const isChanged = [&](StoredId id) { return !changes.Find(id).IsUnset(); };
   return std::ranges::any_of(store->GetValues(), [&](FieldData const& value) {
     if (value.HoldsIds()) return std::ranges::any_of(value.GetIds(), isChanged);
-    return value.HoldsURIs() && std::ranges::any_of(value.GetURIs(), isChanged, &ExternalRep::GetFragment);
+    return value.HoldsURIs() && std::ranges::any_of(value.GetURIs(), [&](ExternalRep const* reference) {
+             return isChanged(reference->GetFragment(object));
+           });
   });
 }
 
@@ -92,8 +95,8 @@ void ReplaceId(StoredId& id, IdChanges const& changes) {
   id = changed;
 }
 
-void ReplaceFragment(ExternalRep& reference, IdChanges const& changes) {
-  StoredId const changed = changes.Find(reference.GetFragment());
+void ReplaceFragment(Object const* owner, ExternalRep& reference, IdChanges const& changes) {
+  StoredId const changed = changes.Find(reference.GetFragment(owner));
   if (changed.IsUnset()) return;
   // A target of that id in another tree keeps its id.
   Object* target = reference.GetObject();
@@ -106,7 +109,7 @@ void ReplaceReferences(Object* object, IdChanges const& changes) {
     if (value.HoldsIds()) {
       for (StoredId& id : value.EditIds()) ReplaceId(id, changes);
     } else if (value.HoldsURIs()) {
-      for (ExternalRep* reference : value.GetURIs()) ReplaceFragment(*reference, changes);
+      for (ExternalRep* reference : value.GetURIs()) ReplaceFragment(object, *reference, changes);
     }
   }
 }
@@ -150,9 +153,11 @@ std::vector<Object*> PrepareToSplitIds(Object* object, Object* root) {
 
 void SplitIds(std::vector<Object*> const& named, Object* formerRoot) {
   ObjectAccessGuard const root(formerRoot);
+  DocumentPlace* const place = GetPlaceRecord(formerRoot);
   for (Object* member : named) {
     ObjectAccessGuard const store(member);
     root->NoteNewName(*store);
+    store->NoteLastPlace(place);
     root->GetIdTable()->Remove(store->GetStoredId(), member);
   }
 }

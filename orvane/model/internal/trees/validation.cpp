@@ -155,8 +155,8 @@ class Validator {
 
     auto references = getReferences();
     ForEachEqualPair(targets, [&](std::size_t i, std::size_t j) {
-      Fail(u"Element id=", GetId(), u" has duplicate uri references ", references[i]->GetString(), u" and ",
-           references[j]->GetString(), u" in field ", field->GetName());
+      Fail(u"Element id=", GetId(), u" has duplicate uri references ", references[i]->GetString(object_),
+           u" and ", references[j]->GetString(object_), u" in field ", field->GetName());
       return TakeFurtherPair();
     });
     for (std::size_t i = 0; i < targets.size(); ++i) CheckURI(field, *references[i], targets[i]);
@@ -176,7 +176,7 @@ class Validator {
   }
 
   void CheckURI(FieldDescriptor* field, ExternalRep const& reference, Handle const& target) {
-    String const text = reference.GetString();
+    String const text = reference.GetString(object_);
     if (IsEmpty(target)) {
       auto const severity = text.StartsWith("#") ? ErrorSeverity::Error : ErrorSeverity::Warning;
       return findings_.Add(severity, u"<", className_, u"> id=\"", GetId(), u"\" has unresolved reference (",

@@ -36,9 +36,9 @@ class ValidationTest : public ::testing::Test {
     };
     GetDocumentServices().resolve = [](ExternalRep& value, Object* owner, FieldDescriptor*, Configuration*,
                                        int, Result&) {
-      String text = value.GetString();
+      String text = value.GetString(owner);
       Object* target = text.StartsWith("#") ? owner->ResolveId(text.Substring(1)) : nullptr;
-      if (!value.IsResolved() && target) SetTargetObject(value, owner, target);
+      if (!value.IsResolved() && target) SetTargetObject(value, target);
     };
     box_.SetId("box");
     for (char const* className : {"test:Item", "test:Tool", "test:Lid"}) {

@@ -76,19 +76,20 @@ class IdSearch {
 /// Finds references by URI in a long list: by their targets, and by their texts.
 class URISearch {
  public:
-  URISearch(std::span<ExternalRep* const> uris, ListIndex& index) : uris_(uris), index_(index) {
+  URISearch(Object const* owner, std::span<ExternalRep* const> uris, ListIndex& index)
+      : owner_(owner), uris_(uris), index_(index) {
     for (std::uint32_t next = index.GetCount(); next < uris.size(); index.SetCount(++next)) {
       ExternalRep& uri = *uris[next];
       uri.Watch();
       if (uri.GetObject() && !FindsTarget(uri)) index.Add(HashTarget(uri), next);
-      if (!FindsText(uri)) index.Add(uri.HashText().value_or(kDependent), next);
+      if (!FindsText(uri)) index.Add(uri.HashText(owner).value_or(kDependent), next);
     }
   }
 
   bool Finds(ExternalRep const& uri) const {
     if (uri.GetObject()) return FindsTarget(uri);
-    if (uri.HashText() && !HoldsDependentTexts()) return FindsText(uri);
-    return std::ranges::any_of(uris_, [&](ExternalRep const* other) { return uri.ReadsAs(*other); });
+    if (uri.HashText(owner_) && !HoldsDependentTexts()) return FindsText(uri);
+    return std::ranges::any_of(uris_, [&](ExternalRep const* other) { return uri.ReadsAs(*other, owner_); });
   }
 
  private:
@@ -98,30 +99,33 @@ class URISearch {
     return static_cast<std::uint32_t>(reinterpret_cast<std::uintptr_t>(uri.GetObject()) >> 4);
   }
   bool FindsTarget(ExternalRep const& uri) const {
-    return index_.Any(HashTarget(uri), [&](std::uint32_t item) { return uri.IsSameAs(*uris_[item]); });
+    return index_.Any(HashTarget(uri),
+                      [&](std::uint32_t item) { return uri.IsSameAs(*uris_[item], owner_); });
   }
   bool HoldsDependentTexts() const {
-    return index_.Any(kDependent, [&](std::uint32_t item) { return !uris_[item]->HashText(); });
+    return index_.Any(kDependent, [&](std::uint32_t item) { return !uris_[item]->HashText(owner_); });
   }
   bool FindsText(ExternalRep const& uri) const {
-    std::optional const hash = uri.HashText();
+    std::optional const hash = uri.HashText(owner_);
     if (!hash) return HoldsDependentTexts();
-    return index_.Any(*hash, [&](std::uint32_t item) { return uri.ReadsAs(*uris_[item]); });
+    return index_.Any(*hash, [&](std::uint32_t item) { return uri.ReadsAs(*uris_[item], owner_); });
   }
 
+  Object const* owner_;
   std::span<ExternalRep* const> uris_;
   ListIndex& index_;
 };
 
-bool Holds(StoredList<StoredId>& list, StoredId id) {
+bool Holds(Object const*, StoredList<StoredId>& list, StoredId id) {
   if (ListIndex* const index = list.UseIndex()) return IdSearch(list.GetAll(), *index).Finds(id);
   return std::ranges::any_of(list.GetAll(), [&](StoredId other) { return id.Equals(other); });
 }
-bool Holds(StoredList<ExternalRep*>& list, ExternalRep const* uri) {
+bool Holds(Object const* owner, StoredList<ExternalRep*>& list, ExternalRep const* uri) {
   if (uri->IsFirstToTarget()) return false;
   ListIndex* const index = list.UseIndex(ExternalRep::CountChanges());
-  if (index) return URISearch(list.GetAll(), *index).Finds(*uri);
-  return std::ranges::any_of(list.GetAll(), [&](ExternalRep const* other) { return uri->IsSameAs(*other); });
+  if (index) return URISearch(owner, list.GetAll(), *index).Finds(*uri);
+  return std::ranges::any_of(list.GetAll(),
+                             [&](ExternalRep const* other) { return uri->IsSameAs(*other, owner); });
 }
 
 void AppendId(StoredId id, FieldData& made) {
@@ -131,13 +135,13 @@ void AppendId(StoredId id, FieldData& made) {
 void Free(StoredId id) { id.Release(); }
 void Free(ExternalRep* uri) { delete uri; }
 
-/// Moves the items to the end of a list, except, when asked, those that it holds already. Answers how many it
-/// took.
+/// Moves the items to the end of a list of the owner's, except, when asked, those that it holds already.
+/// Answers how many it took.
 template <class Item>
-std::size_t MoveItems(StoredList<Item>& from, StoredList<Item>& to, bool onlyNew) {
+std::size_t MoveItems(Object const* owner, StoredList<Item>& from, StoredList<Item>& to, bool onlyNew) {
   std::size_t const before = to.GetSize();
   for (Item const item : from.GetAll()) {
-    bool const isKnown = onlyNew && Holds(to, item);
+    bool const isKnown = onlyNew && Holds(owner, to, item);
     isKnown ? Free(item) : to.Append(item);
   }
   from.Free();
@@ -217,7 +221,7 @@ Result ReadReferences(ClassData& store, FieldDescriptor* field, bool resolve, Co
     if (resolve && find) find(*uri, store.GetObject(), field, options, 0, result);
     value = store.FindValue(field);  // loading documents may have moved it
     Reference reference;
-    uri->GetReference(reference);
+    uri->GetReference(store.GetObject(), reference);
     use(reference);
   }
   return result;
@@ -276,7 +280,7 @@ bool MakeId(ClassData& store, FieldDescriptor const* field, Handle const& handle
 class FormerURIs {
  public:
   FormerURIs() = default;
-  explicit FormerURIs(std::span<ExternalRep* const> uris) : uris_(uris) {}
+  FormerURIs(Object const* owner, std::span<ExternalRep* const> uris) : owner_(owner), uris_(uris) {}
 
   ExternalRep* Make(String const& text) {
     ExternalRep const* const former = text.View().find(u'%') == text.View().npos ? nullptr : Find(text);
@@ -288,12 +292,13 @@ class FormerURIs {
  private:
   ExternalRep const* Find(String const& text) {
     for (ExternalRep const* uri : std::exchange(uris_, {})) {
-      if (uri->MayContain('%')) encoded_.emplace(uri->GetString().View(), uri);
+      if (uri->MayContain('%')) encoded_.emplace(uri->GetString(owner_).View(), uri);
     }
     auto const found = encoded_.find(std::u16string(text.View()));
     return found == encoded_.end() ? nullptr : found->second;
   }
 
+  Object const* owner_ = nullptr;
   std::span<ExternalRep* const> uris_;  // those that weren't looked at yet
   std::unordered_map<std::u16string, ExternalRep const*> encoded_;
 };
@@ -305,7 +310,7 @@ bool AppendTarget(ClassData& store, Handle const& handle, String const& text, Fo
     if (!IsIdObject(handle)) return false;
     ExternalRep* const uri = former.Make(text);
     made.UseURIList().Append(uri);
-    SetTargetObject(*uri, store.GetObject(), handle.GetObject(), true);
+    SetTargetObject(*uri, handle.GetObject(), true);
     HoldTarget(store.GetObject(), handle.GetObject());
     return true;
   }
@@ -355,7 +360,8 @@ Result StoreReferences(ClassData& store, FieldKey key, std::span<Reference const
                        FieldDescriptor* field, bool areEntries) {
   FieldData made(field);
   FieldData const* const stored = store.FindValue(field);
-  FormerURIs former(stored && stored->HoldsURIs() ? stored->GetURIs() : std::span<ExternalRep* const>());
+  FormerURIs former(store.GetObject(),
+                    stored && stored->HoldsURIs() ? stored->GetURIs() : std::span<ExternalRep* const>());
   for (Reference const& value : values) {
     Result result = AppendReference(store, value, former, made, areEntries);
     if (!result.HasError()) continue;
@@ -379,12 +385,13 @@ Result SetURI(ClassData& store, FieldDescriptor* field, Reference const& value) 
   ExternalRep* const uri = UseURI(store, field);
   if (count == 1 && IsIdObject(handles[0])) {
     Object* const target = handles[0].GetObject();
-    String const text =
-        value.GetString().IsEmpty() && uri->RefersTo(target) ? uri->GetString() : value.GetString();
+    String const text = value.GetString().IsEmpty() && uri->RefersTo(target)
+                            ? uri->GetString(store.GetObject())
+                            : value.GetString();
     // Once another document is gone, nothing but the text tells where it is.
     bool const keepsText = NamesPlace(text) && ObjectAccessGuard(target)->GetRoot() != store.GetRoot();
     if (keepsText) uri->SetString(text, false);
-    SetTargetObject(*uri, store.GetObject(), target, keepsText);
+    SetTargetObject(*uri, target, keepsText);
     TellFileFormat(store.GetObject(), field, *uri);
     HoldTarget(store.GetObject(), target);
   } else {
@@ -438,7 +445,7 @@ Result AddReference(ClassData& store, FieldKey key, Reference const& value, unsi
   stored = store.FindValue(field);  // a reference to the object itself moves its values
   auto const add = [&](auto& from, auto& to) {
     std::size_t const offered = from.GetSize();
-    std::size_t const taken = MoveItems(from, to, flags == kUnique);
+    std::size_t const taken = MoveItems(store.GetObject(), from, to, flags == kUnique);
     if (taken > 0) store.MarkRootChanged();
     return taken == offered ? Result() : kExistsAlready();
   };
@@ -459,7 +466,7 @@ Result AddReferenceTo(ClassData& store, FieldKey key, Object* target) {
     AppendId(id, *store.GetOrAddValue(field));
   } else {
     std::unique_ptr<ExternalRep> uri(New<ExternalRep>());
-    SetTargetObject(*uri, store.GetObject(), target);
+    SetTargetObject(*uri, target);
     TellFileFormat(store.GetObject(), field, *uri);
     HoldTarget(store.GetObject(), target);
     FieldData& value = *store.GetOrAddValue(field);
@@ -483,8 +490,8 @@ Result ReplaceReference(ClassData& store, FieldKey key, int index, Reference con
     return kNoSuchIndex();
   }
   FieldData made(field);
-  FormerURIs former(stored->HoldsURIs() ? stored->GetURIs().subspan(index, 1)
-                                        : std::span<ExternalRep* const>());
+  FormerURIs former(store.GetObject(), stored->HoldsURIs() ? stored->GetURIs().subspan(index, 1)
+                                                           : std::span<ExternalRep* const>());
   Result result = value ? AppendReference(store, *value, former, made, true) : Result();
   bool const isOne = value && !IsEmpty(*value);
   if (result.Ok() && isOne && CountReferences(made) != 1) result = kRefused(field->GetName());

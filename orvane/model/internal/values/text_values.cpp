@@ -319,7 +319,8 @@ void AppendText(ClassData& store, FieldData const& value, TextBuffer& out) {
       return AppendAll(value.GetIds(), out, [&](StoredId id) { id.AppendTo(out); });
     case ValueForm::kUri:
     case ValueForm::kUris:
-      return AppendAll(value.GetURIs(), out, [&](ExternalRep* uri) { uri->AppendText(out); });
+      return AppendAll(value.GetURIs(), out,
+                       [&](ExternalRep* uri) { uri->AppendText(store.GetObject(), out); });
     case ValueForm::kNone:
     case ValueForm::kElement:
     case ValueForm::kElements:
