@@ -281,6 +281,8 @@ TEST_F(CreateTest, ArrangementsThatDontFitAreRefused) {
       "<Occurrence id='b1' partRef='#sub'/><Occurrence id='b2'/></ProductView>"
       "<ProductView id='two' usage='arrangement' definition='overlay' rootRefs='t1 t1'>"
       "<Occurrence id='t1' partRef='#top'/></ProductView>"
+      "<ProductView id='other' usage='arrangement' definition='overlay' rootRefs='o1'>"
+      "<Occurrence id='o1' partRef='#d'/></ProductView>"
       "<ProductView id='none' usage='arrangement' definition='overlay'/><ProductView id='plain'/>"
       "<StructureDef id='d'/>");
   struct Case {
@@ -306,6 +308,7 @@ TEST_F(CreateTest, ArrangementsThatDontFitAreRefused) {
                 "by partRef or "
                 "instanceRef attribute of Instance."},
            Case{"a", "i", "a", "!2 instance is not an Instance of subAssyArrangement."},
+           Case{"other", "i", "b", "!525 \"instanceRefs\" is not an allowed attribute of: \"StructureDef\"."},
            Case{"two", "i", "b", "!2 rootRefs attribute of assyArrangement is set incorrectly."},
        }) {
     EXPECT_EQ(JoinMessages(SetInstanceArrangement(Get(assembly), Get(instance), Get(subAssembly), made)),

@@ -16,6 +16,7 @@ class IdList {
   Object* GetOwner() const { return owner_; }
   FieldDescriptor* GetField() const { return field_; }
   std::size_t GetSize() const {
+    if (!field_) return 0;  // a wrong reference may lead to any class
     ObjectAccessGuard const store(owner_);
     FieldData const* const value = store->FindValue(field_);
     return value && value->HoldsIds() ? value->GetIds().size() : 0;
