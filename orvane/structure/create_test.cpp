@@ -1,6 +1,7 @@
 #include "orvane/structure/create.h"
 
 #include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/structure/query.h"
 #include "orvane/structure/testing/structure_test.h"
 
 namespace orvane_api {
@@ -63,6 +64,18 @@ TEST_F(CreateTest, ProductsAreFoundWhateverHappenedToThemSinceTheLastCall) {
 
   other->SetAttributeValue("productId", String("renamed"));
   EXPECT_EQ(make(root, "renamed"), other);  // of two the first counts
+
+  // What a reference leads to can be found out in between.
+  Object* revision = nullptr;
+  root->AddElement("ProductRevision", "", revision);
+  revision->SetAttributeValue("revision", String("B"));
+  revision->SetAttributeValue("masterRef", String("#q"));
+  Array<Object*> revisions;
+  EXPECT_EQ(JoinMessages(GetRevisions(other, revisions)), "");
+  EXPECT_EQ(JoinMessages(CreateProduct(root, "renamed", "B", made)), "");
+  Reference ofView;
+  made->GetAttributeValue("revisionRef", ofView);
+  EXPECT_EQ(ofView.GetHandle().GetObject(), revision);
 
   // Products of documents that this one refers to are found, too.
   std::unique_ptr<Object> const first = std::move(document);

@@ -34,6 +34,9 @@ std::optional<std::vector<Object*>> StructureIndex::Find(Object* document, std::
   StructureIndex& index = Use(document);
   if (index.leadsAway_ || index.leadsAstray_) return std::nullopt;
   std::vector<Object*> found;
+  // What has got another key meanwhile may have got one of these, so all are put right before any counts.
+  for (Key const key : keys) index.MoveTo(found, key);
+  found.clear();
   for (Key const key : keys) index.MoveTo(found, key);
   return found;
 }
