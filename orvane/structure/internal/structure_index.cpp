@@ -116,7 +116,8 @@ void StructureIndex::Drop() {
 
 void StructureIndex::Join(Object* object) noexcept {
   if (!isComplete_) return;
-  if (leadsAstray_) return Drop();
+  if (leadsAstray_ && object != stray_) return Drop();
+  leadsAstray_ = false;  // what was sought outside has come
   try {
     AddTree(object);
   } catch (...) {
@@ -147,7 +148,13 @@ void StructureIndex::Change(Object* object) noexcept {
 
 void StructureIndex::LeadTo(Object* target) noexcept {
   try {
-    (target->GetDocumentBase() ? leadsAway_ : leadsAstray_) = true;
+    if (target->GetDocumentBase()) {
+      leadsAway_ = true;
+      return;
+    }
+    Object const* const root = target->GetRoot();
+    stray_ = !leadsAstray_ || stray_ == root ? root : nullptr;
+    leadsAstray_ = true;
   } catch (...) {
     leadsAway_ = true;
   }

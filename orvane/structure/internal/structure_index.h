@@ -48,8 +48,9 @@ class StructureIndex final : public TreeObserver {
   std::set<std::pair<Key, Object*>> objects_;  // also by keys that they no longer have
   std::unordered_map<short, Kind> kinds_;      // of classes
   bool isComplete_ = false;
-  bool leadsAway_ = false;    // to another document
-  bool leadsAstray_ = false;  // to what lies in no document, and may soon be in any
+  bool leadsAway_ = false;         // to another document
+  bool leadsAstray_ = false;       // to what lies in no document, and may soon be in any
+  Object const* stray_ = nullptr;  // the root of that, if it is a single tree
 };
 
 }  // namespace orvane_api
