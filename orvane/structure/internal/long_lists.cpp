@@ -21,6 +21,15 @@ class IdList {
     FieldData const* const value = store->FindValue(field_);
     return value && value->HoldsIds() ? value->GetIds().size() : 0;
   }
+  /// Without finding what the ids lead to.
+  bool Names(Object const* object) const {
+    ObjectAccessGuard const store(owner_), target(object);
+    StoredId const id = target->GetStoredId();
+    return std::ranges::any_of(store->FindValue(field_)->GetIds(), [&](StoredId const each) {
+      Object const* const linked = each.GetObject();
+      return linked ? linked == object : each.Equals(id);
+    });
+  }
   /// Null for an id that leads nowhere.
   Object* operator[](std::size_t index) const {
     ObjectAccessGuard const store(owner_);
@@ -103,13 +112,20 @@ Result LongLists::Remove(Object* owner, char16_t const* attribute, Object const*
 std::size_t LongLists::FindIndex(IdList const& ids, Object const* sought, By by) {
   List& list = lists_[ids.GetOwner()];
   for (bool isAnew : {false, true}) {
+    if (isAnew && by == By::kObject && !ids.Names(sought)) break;
     if (isAnew) list = List();
     Read(ids, by, list);
     auto const known = list.numbers.find(sought);
     if (known != list.numbers.end()) {
       std::size_t const index = std::ranges::lower_bound(list.order, known->second) - list.order.begin();
       if (GetKey(ids[index], by) == sought) return index;
-    } else if (list.isComplete) {
+    } else if (list.isCurrent) {
+      for (std::uint32_t const number : list.open) {
+        auto const place = std::ranges::lower_bound(list.order, number);
+        if (place == list.order.end() || *place != number) continue;
+        std::size_t const index = place - list.order.begin();
+        if (GetKey(ids[index], by) == sought) return index;
+      }
       break;
     }
   }
@@ -124,8 +140,7 @@ void LongLists::Read(IdList const& ids, By by, List& list) {
     Object* const entry = ids[i];
     Object const* const key = GetKey(entry, by);
     if (entry && by == By::kInstance) instances_[entry] = key;
-    bool const isFirst = !key || list.numbers.emplace(key, list.next).second;
-    list.isComplete = list.isComplete && entry && isFirst;
+    if (!key || !list.numbers.emplace(key, list.next).second) list.open.push_back(list.next);
     list.order.push_back(list.next++);
   }
 }
@@ -152,7 +167,7 @@ void LongLists::Leave(Object* object) noexcept {
 void LongLists::Change(Object* object) noexcept {
   if (isOwnChange_) return;
   auto const list = lists_.find(object);
-  if (list != lists_.end()) list->second.isComplete = false;
+  if (list != lists_.end()) list->second.isCurrent = false;
   auto const instance = instances_.find(object);
   if (instance == instances_.end()) return;
   try {

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <deque>
 #include <unordered_map>
+#include <vector>
 
 #include "orvane/core/result.h"
 #include "orvane/model/internal/objects/tree_observer.h"
@@ -34,7 +35,8 @@ class LongLists final : public TreeObserver {
     std::unordered_map<Object const*, std::uint32_t> numbers;  // by what each is found by
     std::deque<std::uint32_t> order;                           // the numbers of those that are left
     std::uint32_t next = 0;
-    bool isComplete = true;  // whatever isn't known isn't there
+    std::vector<std::uint32_t> open;  // the numbers of those that aren't among them
+    bool isCurrent = true;            // whatever isn't known can only be one of these
   };
   static constexpr std::size_t kNone = SIZE_MAX;
 
