@@ -46,17 +46,21 @@ std::size_t CountReferences(FieldData const& value) {
   return value.HoldsIds() ? value.GetIds().size() : value.GetURIs().size();
 }
 
-/// Finds ids in a long list. A link is found by itself and by what it stood for when it was entered.
+/// Finds ids in a long list. A link is found by itself, by what it stood for when it was entered, and by the
+/// id that its target has got since, if that lies in the owner's tree.
 class IdSearch {
  public:
-  IdSearch(std::span<StoredId const> ids, ListIndex& index) : ids_(ids), index_(index) {
+  IdSearch(Object const* owner, std::span<StoredId const> ids, ListIndex& index)
+      : owner_(owner), ids_(ids), index_(index) {
     for (std::uint32_t next = index.GetCount(); next < ids.size(); index.SetCount(++next)) {
       Enter(ids[next], next);
       if (ids[next].IsLink()) Enter(*IdValue(ids[next]), next);
     }
   }
 
-  bool Finds(StoredId id) const { return FindsForm(id) || (id.IsLink() && FindsForm(*IdValue(id))); }
+  bool Finds(StoredId id) const {
+    return FindsForm(id) || (id.IsLink() ? FindsForm(*IdValue(id)) : FindsLinkTo(id));
+  }
 
  private:
   static std::uint32_t Hash(StoredId id) {
@@ -65,10 +69,16 @@ class IdSearch {
   bool FindsForm(StoredId id) const {
     return index_.Any(Hash(id), [&](std::uint32_t item) { return id.Equals(ids_[item]); });
   }
+  bool FindsLinkTo(StoredId id) const {
+    Object* const target = ObjectAccessGuard(owner_)->ResolveId(id);
+    void* const link = target ? ObjectAccessGuard(target)->GetExtension(ClassData::kLink) : nullptr;
+    return link && FindsForm(StoredId::FromLink(static_cast<ObjectLink*>(link)));
+  }
   void Enter(StoredId id, std::uint32_t item) {
     if (!FindsForm(id)) index_.Add(Hash(id), item);
   }
 
+  Object const* owner_;
   std::span<StoredId const> ids_;
   ListIndex& index_;
 };
@@ -116,8 +126,8 @@ class URISearch {
   ListIndex& index_;
 };
 
-bool Holds(Object const*, StoredList<StoredId>& list, StoredId id) {
-  if (ListIndex* const index = list.UseIndex()) return IdSearch(list.GetAll(), *index).Finds(id);
+bool Holds(Object const* owner, StoredList<StoredId>& list, StoredId id) {
+  if (ListIndex* const index = list.UseIndex()) return IdSearch(owner, list.GetAll(), *index).Finds(id);
   return std::ranges::any_of(list.GetAll(), [&](StoredId other) { return id.Equals(other); });
 }
 bool Holds(Object const* owner, StoredList<ExternalRep*>& list, ExternalRep const* uri) {

@@ -611,6 +611,20 @@ TEST_F(ReferencesTest, LongListsKnowWhatTheyHold) {
   for (char const* gone : {"item 0", "item 5"}) EXPECT_EQ(add(Reference(gone)), 0) << gone;
 }
 
+TEST_F(ReferencesTest, LongListsKnowTheNewIdsOfTheirTargets) {
+  test::Box box;
+  auto const add = [&](Reference const& reference) {
+    return box.AddAttributeValue("itemRefs", reference, 2).GetCode();
+  };
+  Object* item = nullptr;
+  for (int i = 0; i < 300; ++i) {
+    ASSERT_TRUE(box.AddElement("test:Item", "", item).Ok());
+    ASSERT_EQ(add(Handle(item)), 0) << i;
+  }
+  item->SetId("new");
+  EXPECT_EQ(add(Reference("new")), 20);
+}
+
 TEST_F(ReferencesTest, LongListsHearWhatBecomesOfTheirReferences) {
   constexpr unsigned kUnique = 2;
   auto const add = [&](Reference const& reference) {
