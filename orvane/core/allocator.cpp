@@ -82,6 +82,21 @@ HeapBlocks& GetHeapBlocks() {
   std::free(block);
 }
 
+/// Those that stay for good. Few programs ever have one.
+constinit std::atomic<bool> hasLastingBlocks = false;
+std::mutex lastingBlocksMutex;
+
+std::unordered_set<void*>& GetLastingBlocks() {
+  static auto& blocks = *new std::unordered_set<void*>;
+  return blocks;
+}
+
+bool StaysForGood(void* block) {
+  if (!hasLastingBlocks.load(std::memory_order_relaxed)) return false;
+  std::lock_guard lock(lastingBlocksMutex);
+  return GetLastingBlocks().contains(block);
+}
+
 constinit std::atomic<AllocatorBase*> registeredAllocator = nullptr;
 constinit std::atomic<DeAllocatorBase*> registeredDeallocator = nullptr;
 
@@ -102,7 +117,18 @@ void* Allocator::allocate(std::size_t size) noexcept {
 }
 
 void Allocator::deallocate(void* block) noexcept {
+  if (StaysForGood(block)) return;
   if (!slabs::Deallocate(block)) DeallocateElsewhere(block, registeredDeallocator);
+}
+
+void KeepForGood(void* block) noexcept {
+  std::lock_guard lock(lastingBlocksMutex);
+  try {
+    GetLastingBlocks().insert(block);
+    hasLastingBlocks = true;
+  } catch (std::bad_alloc const&) {
+    // It goes like any other.
+  }
 }
 
 std::size_t GetBlockSize(std::size_t size) {

@@ -85,7 +85,9 @@ Object::~Object() {
   try {
     (IdleStores::IsTicket(m_pImpl) ? IdleStores::Open(m_pImpl) : m_pImpl)->Destroy();
   } catch (...) {
-    IdleStores::Abandon(m_pImpl);  // with what lay below it, which is out of reach
+    // With what lay below it, which is out of reach.
+    m_pImpl = IdleStores::Abandon(m_pImpl);
+    KeepForGood(this);
   }
 }
 

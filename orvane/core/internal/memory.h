@@ -24,6 +24,9 @@ T* New(Arguments&&... arguments) {
   return made;
 }
 
+/// Has a block stay for good, though `Allocator` is told to take it back.
+void KeepForGood(void* block) noexcept;
+
 struct Deallocate {
   void operator()(void* block) const { Allocator::deallocate(block); }
 };

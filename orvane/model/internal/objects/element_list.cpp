@@ -13,6 +13,13 @@
 
 namespace orvane_api {
 
+namespace {
+
+/// Whether there is a child to be shown.
+bool IsThere(Object const* child) { return child && !ObjectAccessGuard::IsGone(child); }
+
+}  // namespace
+
 /// Lies in front of the places for children, which are null where there is none.
 ///
 /// The number of a child is its place, until the children move into another block without their gaps. Walks
@@ -82,13 +89,15 @@ class ElementList::Block {
 // --- The list ---
 
 ElementList::Iterator& ElementList::Iterator::operator++() {
-  child_ = list_->IsBlock() ? list_->GetBlock()->GetFrom(place_) : place_++ == 0 ? list_->child_ : nullptr;
+  child_ = list_->IsBlock() ? list_->GetBlock()->GetFrom(place_)
+           : place_++ == 0  ? list_->GetFirst()
+                            : nullptr;
   return *this;
 }
 
 Object* ElementList::GetFirst() const {
   std::uint32_t place = 0;
-  return IsBlock() ? GetBlock()->GetFrom(place) : child_;
+  return IsBlock() ? GetBlock()->GetFrom(place) : IsThere(child_) ? child_ : nullptr;
 }
 
 Object* ElementList::GetAt(std::uint32_t index) const {
@@ -97,7 +106,7 @@ Object* ElementList::GetAt(std::uint32_t index) const {
 }
 
 Object* ElementList::Next(std::uint32_t& next) const {
-  if (!IsBlock()) return next++ == 0 ? child_ : nullptr;
+  if (!IsBlock()) return next++ == 0 ? GetFirst() : nullptr;
   std::uint32_t place = GetBlock()->FindPlace(next);
   Object* const child = GetBlock()->GetFrom(place);
   if (child) next = GetBlock()->GetNumber(place - 1) + 1;
@@ -114,7 +123,7 @@ Object* ElementList::FindOfClass(ClassFilter filter, std::uint32_t& number) cons
 }
 
 Object* ElementList::Previous(std::uint32_t& end) const {
-  if (!IsBlock()) return std::exchange(end, 0) > 0 ? child_ : nullptr;
+  if (!IsBlock()) return std::exchange(end, 0) > 0 ? GetFirst() : nullptr;
   std::uint32_t place = GetBlock()->FindPlace(end);
   Object* const child = GetBlock()->GetBefore(place);
   if (child) end = GetBlock()->GetNumber(place);
@@ -171,10 +180,12 @@ Object* ElementList::TakeFirst() {
   if (IsBlock()) {
     Object* const first = GetBlock()->GetFrom(place);
     GetBlock()->DropCounts();
-    RemoveAt(place - 1);
+    first ? RemoveAt(place - 1) : Free();
     return first;
   }
-  return std::exchange(child_, nullptr);
+  Object* const only = GetFirst();
+  child_ = nullptr;
+  return only;
 }
 
 void ElementList::RemoveAt(std::uint32_t place) {
@@ -244,7 +255,7 @@ ElementList::Block* ElementList::Block::Rebuild() {
 Object* ElementList::Block::GetFrom(std::uint32_t& place) const {
   place = std::max(place, begin_);
   while (place < end_) {
-    if (Object* const child = GetPlaces()[place++]) return child;
+    if (Object* const child = GetPlaces()[place++]; IsThere(child)) return child;
   }
   return nullptr;
 }
@@ -253,7 +264,7 @@ Object* ElementList::Block::GetFrom(std::uint32_t& place) const {
 Object* ElementList::Block::GetBefore(std::uint32_t& place) const {
   place = std::min(place, end_);
   while (place > begin_) {
-    if (Object* const child = GetPlaces()[--place]) return child;
+    if (Object* const child = GetPlaces()[--place]; IsThere(child)) return child;
   }
   return nullptr;
 }

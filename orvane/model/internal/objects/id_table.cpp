@@ -28,7 +28,9 @@ std::uint32_t GetHash(StoredId id) {
   return std::max(spread, kGroup) + hash % kGroup;
 }
 
-bool HasId(Object const* object, StoredId id) { return ObjectAccessGuard(object)->GetStoredId().Equals(id); }
+bool HasId(Object const* object, StoredId id) {
+  return !ObjectAccessGuard::IsGone(object) && ObjectAccessGuard(object)->GetStoredId().Equals(id);
+}
 
 }  // namespace
 
@@ -230,7 +232,8 @@ bool IdTable::Put(std::uint32_t hash, Object* object, Place place) {
 /// Enters all objects of a table that have their ids to themselves or first. There is room for them.
 void IdTable::PutAll(IdTable const& other, Place place) {
   for (std::uint32_t slot = 0; slot < other.GetCapacity(); ++slot) {
-    if (other.hashes_[slot]) Put(other.hashes_[slot], other.objects_[slot], place);
+    if (other.hashes_[slot] && !ObjectAccessGuard::IsGone(other.objects_[slot]))
+      Put(other.hashes_[slot], other.objects_[slot], place);
   }
 }
 

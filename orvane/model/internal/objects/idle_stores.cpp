@@ -364,9 +364,17 @@ void IdleStores::Start(Settings const& settings) { State::Get().Start(settings);
 void IdleStores::Stop() { isOn_ = false; }
 void IdleStores::Terminate() { State::Get().Terminate(); }
 ClassData* IdleStores::Make(Object* object) { return State::Get().Make(object); }
-ClassData* IdleStores::Open(ClassData* ticket) { return State::Get().Open(ticket); }
+ClassData* IdleStores::Open(ClassData* ticket) {
+  if (IsAbandoned(ticket)) throw Exception(kStoreFailure, "The object is gone.");
+  return State::Get().Open(ticket);
+}
 void IdleStores::Close(ClassData* ticket) noexcept { State::Get().Close(ticket); }
-void IdleStores::Abandon(ClassData* ticket) noexcept { State::Get().Abandon(ticket); }
+ClassData* IdleStores::Abandon(ClassData* ticket) noexcept {
+  if (IsAbandoned(ticket)) return ticket;
+  State::Get().Abandon(ticket);
+  hasAbandoned_ = true;
+  return GetAbandonedTicket();
+}
 void IdleStores::Delete(ClassData* store) noexcept { State::Get().Delete(store); }
 
 }  // namespace orvane_api

@@ -43,14 +43,22 @@ class IdleStores {
   static void Close(ClassData* ticket) noexcept;
   /// Ends an open store that has a ticket.
   static void Delete(ClassData* store) noexcept;
-  /// Gives up a store, which may have a ticket, because its object goes though something can't be read.
-  static void Abandon(ClassData* ticket) noexcept;
+  /// Gives up a store, which may have a ticket, because its object goes though something can't be read. The
+  /// owner's list still holds the object, so that has to stay, and gets the ticket that this answers.
+  static ClassData* Abandon(ClassData* ticket) noexcept;
+  /// Whether an object with this ticket is gone.
+  static bool IsAbandoned(ClassData const* ticket) {
+    return hasAbandoned_.load(std::memory_order_relaxed) && ticket == GetAbandonedTicket();
+  }
 
  private:
   class State;
   friend union LastingState;
 
+  static ClassData* GetAbandonedTicket() { return reinterpret_cast<ClassData*>(~std::uintptr_t{0}); }
+
   static inline constinit std::atomic<bool> isOn_ = false;
+  static inline constinit std::atomic<bool> hasAbandoned_ = false;
 };
 
 }  // namespace orvane_api

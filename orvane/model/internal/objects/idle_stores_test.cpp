@@ -270,6 +270,21 @@ TEST_F(IdleStoresTest, LoseNothingWhenAProgramRefuses) {
   callback_.refusesReads = false;
 }
 
+TEST_F(IdleStoresTest, GoWithTheirObjectsThoughTheirOwnersCannotBeTold) {
+  IdleStores::Start({.threshold = 0, .lastUsed = 0, .folder = {}, .callback = &callback_});
+  auto const box = MakeBox(99);
+  Array<Object*> items, left;
+  box->GetElements(items);
+  callback_.refusesReads = true;
+  for (int i : {10, 50, 90}) delete items[i];
+  callback_.refusesReads = false;
+  box->GetElements(left);
+  EXPECT_EQ(left.GetSize(), items.GetSize() - 3);
+  for (Object* item : left) EXPECT_EQ(box->ResolveId(item->GetId()), item);
+  ASSERT_TRUE(box->AddElement("test:Item", "Item", items[0]).Ok());
+  EXPECT_EQ(box->ResolveId(items[0]->GetId()), items[0]);
+}
+
 TEST_F(IdleStoresTest, AreNotTakenForLostOnes) {
   IdleStores::Start({.threshold = 0, .lastUsed = 0, .folder = {}, .callback = &callback_});
   std::optional<Item> item(std::in_place);

@@ -14,6 +14,8 @@ class ObjectAccessGuard {
   explicit ObjectAccessGuard(Object const* object) : address_(object ? object->m_pImpl : nullptr) {
     store_ = IdleStores::IsTicket(address_) ? IdleStores::Open(address_) : address_;
   }
+  /// Whether an object is gone, though its owner still has it: see `IdleStores::Abandon`.
+  static bool IsGone(Object const* object) { return IdleStores::IsAbandoned(object->m_pImpl); }
   ~ObjectAccessGuard() {
     if (IdleStores::IsTicket(address_)) IdleStores::Close(address_);
   }

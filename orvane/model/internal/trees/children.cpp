@@ -104,7 +104,9 @@ Result DeleteElementsByField(Object* owner, FieldKey field) {
   ObjectAccessGuard store(owner);
   FieldDescriptor* known = FindField(*store, field, kElements);
   while (FieldData* value = known ? FindElements(*store, known) : nullptr) {
-    delete value->GetElements().GetFirst();
+    Object* const child = value->GetElements().GetFirst();
+    if (!child) break;
+    delete child;
   }
   return Result();
 }
