@@ -59,6 +59,7 @@ bool FileReplacements::File::Place() {
   hasReplacedNone = RenameToFreeName(written, target);
   if (hasReplacedNone || isNew) return hasReplacedNone;
   std::error_code isUnsupported;
+  unlink(former.c_str());  // a killed process with the same number may have left one
   fs::create_hard_link(target, former, isUnsupported);
   return std::rename(written.c_str(), target.c_str()) == 0;
 }

@@ -23,6 +23,7 @@ TEST(FileReplacements, TakeTheirPlacesTogetherOrNotAtAll) {
                      {"last", true, Outcome::kDone}};
   for (auto const& [last, isNew, outcome] : cases) {
     folder.Write("replaced", "old");
+    folder.Write("written-replaced-former", "left by a killed process");
     FileReplacements files;
     for (auto const& [name, mustBeNew] : {std::pair{"replaced", false}, {"new", true}, {last, isNew}}) {
       files.Add(folder.Write(std::string("written-") + name, "new"), folder / name, mustBeNew);
