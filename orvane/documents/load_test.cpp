@@ -343,6 +343,19 @@ TEST_F(DocumentTest, KnowsAllDocumentsOfAFileThatIsThereAlready) {
   for (Object* document : first) delete document;
 }
 
+TEST_F(DocumentTest, FindsTheDocumentThatWasSavedInThePlaceOfAnother) {
+  URIResolver resolver;
+  options.Set("uri_resolver/instance", "", &resolver);
+  std::string const place = folder.Write("a.xml", MakeDocument({}));
+  Object *first = nullptr, *second = nullptr, *found = nullptr;
+  LoadDocument(place.c_str(), options, first);
+  LoadDocument(MakeDocument({}).c_str(), options, second);
+  std::unique_ptr<Object> const owners[] = {std::unique_ptr<Object>(first), std::unique_ptr<Object>(second)};
+  EXPECT_EQ(Save(second, place), "");
+  LoadDocument(place.c_str(), options, found);
+  EXPECT_EQ(found, second);
+}
+
 TEST_F(DocumentTest, GivesSeveralDocumentsBackWithTheLastReferenceToThem) {
   URIResolver resolver;
   options.Set("uri_resolver/instance", "", &resolver);

@@ -88,6 +88,12 @@ void DocumentPlaces::Find(Pointer const& place, Array<Handle>& documents) {
       entry = Erase(entry);
       continue;
     }
+    Object* const object = entry->second.document.GetObject();
+    DocumentPlace const* const record = object ? GetPlaceRecord(object) : nullptr;
+    if (record && record->IsTaken()) {  // another document lies there now
+      ++entry;
+      continue;
+    }
     if (entry->first != found) documents.Add(entry->second.document);
     found = entry->first;
     ++entry;
