@@ -168,17 +168,18 @@ void Adapter::OpenStream(PluginProcessData const& data) {
   URIResolverRef resolver(given ? given : FindAttachedResolver(configuration));
   unsigned requested = mode ? *mode : kReadMode;
   if (IsForReference(*reader)) requested |= kRegularFileMode;
+  String const asked = GetFilePath(Pointer(path));  // now, since memory may run out
   PluginProcessData request(URIResolver::kOpen);
   for (int key : {kResultKey, kConfigurationKey, kStreamKey}) request.Set(key, data.Get<void>(key));
   request.Set(kModeKey, &requested);
   request.Set(kPathKey, &path);
-  Send(*resolver.Get(), request);
   reader->SetContext(name);
+  Send(*resolver.Get(), request);
   auto* const stream = data.Get<Stream*>(kStreamKey);
   auto* const file = stream ? dynamic_cast<ReplacingFileStream*>(*stream) : nullptr;
   if (!file || !record_->replacements) return;
   // A resolver that leads elsewhere knows itself what may be replaced there.
-  bool const isAsked = file->GetName() == GetFilePath(Pointer(path));
+  bool const isAsked = file->GetName() == asked;
   file->WaitFor(*record_->replacements, record_->opensNewFiles && isAsked);
 }
 
