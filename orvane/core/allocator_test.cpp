@@ -1,6 +1,9 @@
 #include "orvane/core/allocator.h"
 
 #include <gmock/gmock.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <cstdint>
 #include <cstdlib>
@@ -114,6 +117,23 @@ TEST(Allocator, UsesTheMemoryOfEndedThreadsAgain) {
     }).join();
   }
   EXPECT_LT(ResidentMemory(), before + 60 * kMiB);
+}
+
+TEST(Allocator, HasSlabsAlsoWhereAddressesAreLimited) {
+  constexpr char kIsLimited[] = "ORVANE_TEST_IS_LIMITED";
+  if (std::getenv(kIsLimited)) _exit(HasSlabs() ? 0 : 1);
+  if (!HasSlabs()) GTEST_SKIP();
+  pid_t const child = fork();
+  if (child == 0) {
+    rlimit const limit = {std::size_t{8} << 30, std::size_t{8} << 30};
+    setrlimit(RLIMIT_AS, &limit);
+    setenv(kIsLimited, "", 1);
+    execl("/proc/self/exe", "test", "--gtest_filter=*.HasSlabsAlsoWhereAddressesAreLimited", nullptr);
+    _exit(2);
+  }
+  int status = -1;
+  ASSERT_EQ(waitpid(child, &status, 0), child);
+  EXPECT_EQ(status, 0);
 }
 
 TEST(Allocator, ServesThreadsThatAreEnding) {

@@ -1,6 +1,7 @@
 #include "orvane/core/internal/slabs.h"
 
 #include <sys/mman.h>
+#include <sys/resource.h>
 
 #include <array>
 #include <cstdint>
@@ -110,12 +111,19 @@ struct Range {
 
   Range() {
     if (&__asan_init) return;
+    // A process whose addresses are limited gets at most half of them.
+    rlimit limit{};
+    std::size_t size = kRangeSize;
+    if (getrlimit(RLIMIT_AS, &limit) == 0 && limit.rlim_cur != RLIM_INFINITY) {
+      while (size > limit.rlim_cur / 2) size /= 2;
+      if (size < kChunksInStep * kChunkSize) return;
+    }
     void* reserved =
-        mmap(nullptr, kRangeSize + kChunkSize, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+        mmap(nullptr, size + kChunkSize, PROT_NONE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
     if (reserved == MAP_FAILED) return;
     begin = (reinterpret_cast<std::uintptr_t>(reserved) / kChunkSize + 1) * kChunkSize;
-    end = begin + kRangeSize;
-    madvise(reserved, kRangeSize + kChunkSize, MADV_HUGEPAGE);
+    end = begin + size;
+    madvise(reserved, size + kChunkSize, MADV_HUGEPAGE);
   }
 };
 
