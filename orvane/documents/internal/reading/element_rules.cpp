@@ -230,6 +230,11 @@ ElementRule ElementRules::MakeForUnknown(ClassDescriptorImpl& parentClass, Class
                                          Element const& element) {
   FieldDescriptor* field = FindFieldForUnknown(parentClass);
   if (!field) return Skip(ErrorSeverity::Unset);
+  if (!TakesAnyElements(field)) {  // its class would read a text as numbers, or ask for attributes
+    if (!objectClass) objectClass = MakeClass(element);
+    if (!objectClass) return Skip(ErrorSeverity::Error);
+    return MakeObject(*objectClass, UseChildField(parentClass, element.name, *objectClass), element.name);
+  }
   if (!objectClass) objectClass = MakeClass(element, field->GetFieldClass());
   return objectClass ? MakeObject(*objectClass, field, element.name) : Skip(ErrorSeverity::Error);
 }
@@ -251,8 +256,12 @@ FieldDescriptor* ElementRules::FindFieldByName(ClassDescriptorImpl& parentClass,
     ClassDescriptorImpl* fieldClass = mayBe ? field->GetFieldClass() : nullptr;
     return fieldClass && fieldClass->GetOutputName().View() == element.name && !isOfNamespace(fieldClass);
   };
+  // A field that a described class got for an unknown element stays when that one's class goes.
+  auto const isLeftOver = [](FieldDescriptor* field) {
+    return field->IsElement() && !field->GetOwner()->IsGeneric() && !field->GetFieldClass();
+  };
   for (FieldDescriptor* field : parentClass.GetAllFields()) {
-    if (field->GetName().View() != element.name) continue;
+    if (field->GetName().View() != element.name || isLeftOver(field)) continue;
     bool isChild = field->IsElement() || field->GetType() == kContentElementField;
     if (isChild && isOfNamespace(field->GetOwner()) && !isNamesake(field)) return field;
   }

@@ -311,6 +311,12 @@ TEST(LoadStreamTest, MakesClassesForUnknownElements) {
                          R"(<Foo id="id1" colour="red"><Bar>text</Bar><Bar></Bar></Foo>)"},
              UnknownCase{R"(<Text id="id1"><Odd a="1" xsi:schemaLocation="x y" b="2"/></Text>)",
                          R"(<Text id="id1"><Odd xsi:schemaLocation="x y" a="1" b="2"></Odd></Text>)"},
+             UnknownCase{"<ProductRevisionView id=\"id1\"><MassProperties id=\"id2\"><Weight>heavy</Weight>"
+                         "<Weight>9</Weight></MassProperties></ProductRevisionView>",
+                         "<ProductRevisionView id=\"id1\"><MassProperties id=\"id2\"><Weight>heavy</Weight>"
+                         "<Weight>9</Weight></MassProperties></ProductRevisionView>"},
+             UnknownCase{R"(<Product id="id1"><Metal>steel</Metal><Metal>brass</Metal></Product>)",
+                         R"(<Product id="id1"><Metal>steel</Metal><Metal>brass</Metal></Product>)"},
              UnknownCase{R"(<x:Box xmlns:x="urn:x"><ProductDef id="id1"/></x:Box>)",
                          R"(<x:Box><ProductDef id="id1"></ProductDef></x:Box>)"},
              UnknownCase{R"(<a:Crate xmlns:a="urn:a" xmlns:b="urn:b"><b:Lid/><a:Lid/></a:Crate>)",
@@ -364,6 +370,11 @@ TEST(LoadStreamTest, MakesClassesForUnknownElements) {
   EXPECT_EQ(reading.GetContent(),
             "<c:Top><c:Same></c:Same><c:Same></c:Same></c:Top><Same xmlns=\"\"></Same>");
   ClassDescriptor::Reset();
+  Reading const later(
+      InDocument("<ProductRevisionView id='id1'><MassProperties id='id2'><Weight/><Volume>1</Volume>"
+                 "</MassProperties></ProductRevisionView>"));
+  EXPECT_EQ(JoinMessages(later.result), "520 Unknown element: Weight");
+  EXPECT_THAT(later.GetContent(), HasSubstr("<Volume>1</Volume>"));
 }
 
 TEST(LoadStreamTest, LeavesClassesForLaterDocuments) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "orvane/documents/internal/reading/document_namespaces.h"
+#include "orvane/model/field_info.h"
 #include "orvane/model/generic_object.h"
 #include "orvane/model/internal/classes/class_registry.h"
 
@@ -52,12 +53,24 @@ FieldDescriptor* UseChildField(ClassDescriptorImpl& parentClass, std::u16string_
   return made;
 }
 
+bool TakesAnyElements(FieldDescriptor* field) {
+  ClassDescriptorImpl* const fieldClass = field->GetFieldClass();
+  if (field->GetType() != kElementsField || !fieldClass || fieldClass->IsGeneric()) return false;
+  FieldDescriptor* const content = fieldClass->GetContentField();
+  return (!content || content->GetType() == kStringField) &&
+         std::ranges::none_of(fieldClass->GetAllFields(),
+                              [](FieldDescriptor* each) { return FieldInfo(each).IsRequired() != 0; });
+}
+
 FieldDescriptor* FindFieldForUnknown(ClassDescriptorImpl& parentClass) {
+  auto const getRank = [](FieldDescriptor* field) {
+    return TakesAnyElements(field) ? 2 : field->GetType() == kElementsField ? 1 : 0;
+  };
   FieldDescriptor* found = nullptr;
   for (FieldDescriptor* field : parentClass.GetAllFields()) {
-    if (found && found->GetOwner() != field->GetOwner()) break;
-    bool isBetter = !found || found->GetType() == kElementField || field->GetType() == kElementsField;
-    if (field->IsElement() && isBetter) found = field;
+    if (!field->IsElement()) continue;
+    if (found && getRank(found) == 2 && found->GetOwner() != field->GetOwner()) break;
+    if (!found || getRank(field) >= getRank(found)) found = field;
   }
   return found;
 }

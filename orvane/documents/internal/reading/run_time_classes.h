@@ -21,8 +21,12 @@ ClassDescriptorImpl* MakeRunTimeClass(std::u16string_view name, DocumentNamespac
 FieldDescriptor* UseChildField(ClassDescriptorImpl& parentClass, std::u16string_view name,
                                ClassDescriptorImpl& childClass);
 
-/// The field of a described class among whose children an element of an unknown name goes best: a list, in
-/// the nearest class that has any. Null when none has children.
+/// Whether elements fit among the described ones of a field in any number, with any text, and without
+/// attributes that these require.
+bool TakesAnyElements(FieldDescriptor* field);
+
+/// The field of a described class among whose children an element of an unknown name goes best: one that
+/// takes any, in the nearest class that has such a field, or else a list. Null when none has children.
 FieldDescriptor* FindFieldForUnknown(ClassDescriptorImpl& parentClass);
 
 /// The field for an attribute without a prefix, null when there is none. The attributes of foreign elements
