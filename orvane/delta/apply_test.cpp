@@ -69,6 +69,8 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
       {"<Delete targetRefs='#ORVANE(ORVANE-doc/.)'/>", "", "!2 The target itself must stay."},
       {R"x(<Delete targetRefs="#ORVANE(ORVANE-doc///*[@id='data']/UserValue[2])"/>)x",
        "-UserValue -title=b -value=2"},
+      // Where the element has gone by itself, a new one has its id.
+      {"<Add parentRef='#use'><UserData id='gone'/></Add><Delete targetRefs='#gone'/>", "+UserData +id=gone"},
       // A replacement takes over the id, and with it the references.
       {"<Replace targetRef='#bolt'><ProductRevisionView id='nut' name='nut'/></Replace>",
        "-Bound -id=size -name=bolt -values=0 0 0 1 1 1 +name=nut"},

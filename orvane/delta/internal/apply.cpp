@@ -120,7 +120,8 @@ class Application {
 
   void FindDeleted(orvane60::DeltaDelete& deletion) {
     for (Object* element : Find(&deletion, "targetRefs")) {
-      if (MayGo(element)) deleted_.insert(element);
+      // Where the target has lost the element, a new one can have its id.
+      if (element->GetRoot() != &delta_ && MayGo(element)) deleted_.insert(element);
     }
   }
 
