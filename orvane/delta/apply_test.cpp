@@ -193,6 +193,12 @@ TEST(ApplyDeltaTest, MovesElements) {
        "Transform to parent of type: ProductInstance."},
       {"data", "<Delete targetRefs='#graph'/><Modify targetRef='#data' op='setOwner' valueRefs='#top'/>",
        "def", "!2 The new owner isn't in the target."},
+      {"place", "<Delete targetRefs='#use'/><Modify targetRef='#place' op='setOwner' valueRefs='#nobody'/>",
+       "use", "526 No objects selected: #nobody|!2 The new owner isn't in the target."},
+      {"place",
+       "<Delete targetRefs='#use'/><Modify targetRef='#place' op='setOwner' valueRefs='#nobody'/>"
+       "<Add parentRef='#graph'><ProductInstance id='use'/></Add>",
+       "use", "526 No objects selected: #nobody|!2 The new owner isn't in the target."},
   };
   for (Move const& each : moves) {
     SCOPED_TRACE(each.operations);

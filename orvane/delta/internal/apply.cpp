@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <memory>
+#include <set>
 #include <unordered_set>
 #include <vector>
 
@@ -150,9 +151,10 @@ class Application {
       std::ranges::copy(owners, std::back_inserter(modifications_.back().valueTargets));
     } else if (!(modify.GetOp() == orvane60::eDeltaModifyOpTypeSetOwner)) {
       modifications_.push_back({&modify, element, std::move(owners)});
-    } else if (!modify.HasValueURIs() || !owners.empty()) {
+    } else if (!modify.HasValueURIs() || !owners.empty() || IsDeleted(element)) {
       if (!MayGo(element)) return;
-      Object* const owner = owners.empty() ? target_ : owners[0];
+      bool const isLost = modify.HasValueURIs() && owners.empty();  // then it stays where it is
+      Object* const owner = isLost ? nullptr : owners.empty() ? target_ : owners[0];
       moved_.insert(element);
       arrivals_.push_back({element, owner, element->GetElementName(), element->GetRoot() == &delta_});
     }
@@ -237,13 +239,14 @@ class Application {
     }
     LetDeletedGo();
     ReturnLost();
+    SeparateIds();
     newIds_.ReportLost();
   }
 
   /// Whether elements can be put into an owner that will lie in the target.
   bool CanOwn(Object* owner) {
-    Object* const root = owner->GetRoot();
-    bool const canOwn = root != &delta_ && !loose_.Contains(root);
+    Object* const root = owner ? owner->GetRoot() : nullptr;
+    bool const canOwn = root && root != &delta_ && !loose_.Contains(root);
     if (!canOwn) result_.AddError(kFailure, "The new owner isn't in the target.");
     return canOwn;
   }
@@ -258,10 +261,45 @@ class Application {
   }
 
   void PutInMoved(Arrival const& arrival) {
-    Object* const owner = placer_.GetPlaced(arrival.owner);
+    Object* const owner = arrival.owner ? placer_.GetPlaced(arrival.owner) : nullptr;
     formerPlaces_.TakeOut(arrival.element);  // it can be moved twice
     bool const isPlaced = CanOwn(owner) && placer_.Move(arrival.element, arrival.name, owner, result_);
-    if (!isPlaced) formerPlaces_.Return(arrival.element, result_);
+    if (!isPlaced) PutBack(arrival.element);
+  }
+
+  /// Where the former place goes, the element would go with it. So that stays, too.
+  void PutBack(Object* element) {
+    formerPlaces_.Return(element, result_);
+    for (Object* top = element->GetRoot(); deleted_.contains(top); top = element->GetRoot()) {
+      KeepReplaced(top);
+      kept_.push_back(top);
+    }
+  }
+
+  /// New elements may have got the ids of what was to go, and stays. They give way, and references among them
+  /// follow.
+  void SeparateIds() {
+    if (kept_.empty()) return;
+    std::set<String> taken;
+    for (Object* top : kept_) {
+      ForEachInTree(top, [&](Object* element) {
+        if (!new_.contains(element)) taken.insert(element->GetId());
+      });
+    }
+    taken.erase(String());
+    std::vector<Object*> added;
+    ForEachInTree(target_, [&](Object* element) {
+      if (new_.contains(element)) added.push_back(element);
+    });
+    FreeIds freeIds{target_, &delta_};
+    IdChanges changes;
+    for (Object* element : added) {
+      String const id = element->GetId();
+      if (!taken.contains(id)) continue;
+      element->SetId(freeIds.Take());
+      changes.Add(id, element->GetId());
+    }
+    for (Object* element : added) changes.Apply(element);
   }
 
   /// The element that was to take its place is refused.
@@ -292,7 +330,7 @@ class Application {
         result_.AddError(kFailure, "The new owner isn't in the target.");
         if (!formerPlaces_.Has(element)) continue;  // it was in the way of another one
         element->SetOwner(nullptr);
-        formerPlaces_.Return(element, result_);
+        PutBack(element);
       }
     } while (!lost.empty());
   }
@@ -325,6 +363,7 @@ class Application {
   std::unordered_set<Object*> deleted_;   // the tops alone
   std::unordered_set<Object*> replaced_;  // of these, those that have a successor
   std::unordered_set<Object*> moved_;
+  std::vector<Object*> kept_;  // of those that were to go
   FormerPlaces formerPlaces_{loose_};
   std::vector<Modification> modifications_;
 
