@@ -144,9 +144,7 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
        "", "2 Missing ApplicationRef in Master Document, element id x"},
       {"<Delete targetRefs='#x'/><ExternalReference id='x' "
        "select='ProductDef[1]/UserData[1]'><ApplicationRef application='cad' label='8'/></ExternalReference>",
-       "-UserData -UserValue -UserValue -UserValue -id=data -title=a -title=b -title=b -type=sizes -value=1 "
-       "-value=2 -value=3",
-       "2 Missing ApplicationRef in Master Document, element id x"},
+       "", "2 Missing ApplicationRef in Master Document, element id x"},
       {"<Delete targetRefs='#x'/><ExternalReference id='x' select='ProductDef[3]'/>", "",
        "2 Missing ApplicationRef in Master Document, element id x|!2 Failed to select sub-elements."},
       {"<Add parentRef='#x'><ProductDef id='def2'/></Add><ExternalReference id='x'/>", "+ProductDef +id=def2",

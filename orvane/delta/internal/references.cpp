@@ -179,7 +179,7 @@ Object* ReferenceReader::FindExternal(Object* externalReference, Result& result)
   if (!base) {
     result.AddError(kFailure, ErrorSeverity::Warning,
                     "Missing ApplicationRef in Master Document, element id " + externalReference->GetId());
-    if (applicationRefs.empty() || !select.IsEmpty()) base = target_;
+    if (applicationRefs.empty()) base = target_;
   }
   if (base && !select.IsEmpty()) {
     Result ignored;
