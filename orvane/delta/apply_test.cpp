@@ -110,6 +110,7 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
       // Values
       {"<Modify targetRef='#top' attributeName='name' values='bottom'/>", "-name=top +name=bottom"},
       {"<Modify targetRef='#top' op='add' attributeName='name' values='2'/>", "-name=top +name=top 2"},
+      {"<Modify targetRef='#top' op='add' attributeName='name' values='top'/>", ""},  // it was made already
       {"<Modify targetRef='#top' op='delete' attributeName='name'/>", "-name=top"},
       {"<Modify targetRef='#top' op='remove' attributeName='name'/>", "",
        "!2 Remove non-reference not implemented"},

@@ -59,6 +59,11 @@ void SetValue(Object& element, orvane60::DeltaModify const& modify, std::vector<
 
   orvane60::eDeltaModifyOpType const op = modify.GetOp();
   bool const isAdded = op == orvane60::eDeltaModifyOpTypeAdd;
+  if (isAdded) {  // a delta may come a second time, or after the same change made by hand
+    String present;
+    isContent ? element.GetContent(present) : element.GetAttributeValue(name, present);
+    if (present == values && !values.IsEmpty()) return;
+  }
   if (isAdded && !HoldsLocation(element, name)) {
     field.IsReference() ? AddReferences(element, name, targets, values, result)
                         : AddText(element, name, values, result);
