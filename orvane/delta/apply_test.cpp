@@ -103,6 +103,9 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
        "+ProductDef +ProductDef +id=def2 +id=def3"},
       {"<Add parentRef='#use'><c:Coat xmlns:c='urn:coats' id='coat' c:depth='1'><c:Layer/></c:Coat></Add>",
        "+Coat +Layer +id=coat +{urn:coats}depth=1"},  // nobody has described it
+      {"<Add parentRef='#use'><c:Film xmlns:c='urn:coats' id='film'/></Add><Modify targetRef='#film' "
+       "attributeName='colour' values='red'/>",
+       "+Film +colour=red +id=film"},
       // An id that is taken gives way, and references follow.
       {"<Add parentRef='#graph'><ProductInstance id='top' partRef='#bolt'/><ProductRevisionView id='bolt' "
        "instanceRefs='top use'/></Add>",

@@ -3,6 +3,8 @@
 #include <unordered_set>
 
 #include "orvane/core/internal/codes.h"
+#include "orvane/documents/internal/reading/run_time_classes.h"
+#include "orvane/model/internal/classes/namespace.h"
 #include "orvane/model/internal/encoding/value_text.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/values/values.h"
@@ -42,12 +44,32 @@ bool HoldsLocation(Object& element, String const& name) {
   return field && field->GetType() == kExternalField;
 }
 
+/// An element that no class describes takes any attribute, and any text.
+void UseField(Object& element, String const& name) {
+  ClassDescriptorImpl& elementClass = *ObjectAccessGuard(&element)->GetClass();
+  if (!elementClass.IsGeneric()) return;
+  if (name.IsEmpty()) {
+    UseContentField(elementClass);
+    return;
+  }
+  std::u16string_view local = name.View();
+  std::size_t const end = local.starts_with(u'{') ? local.find(u'}') : local.npos;
+  Namespace* space = nullptr;
+  if (end != local.npos) {
+    space = Namespace::FindByURI(String(local.substr(1, end - 1)));
+    if (!space && end > 1) return;
+    local.remove_prefix(end + 1);
+  }
+  UseAttributeField(elementClass, local, space);
+}
+
 }  // namespace
 
 void SetValue(Object& element, orvane60::DeltaModify const& modify, std::vector<Object*> const& targets,
               IdChanges const& idChanges, Result& result) {
   String name = modify.GetAttributeName();
   bool const isContent = name.IsEmpty();
+  UseField(element, name);
   if (isContent) name = "Content";
   FieldInfo field;
   unsigned const mask = isContent ? kContent : kAttributes;
