@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 
+#include "orvane/documents/internal/locators.h"
 #include "orvane/model/internal/encoding/value_text.h"
 #include "orvane/model/internal/objects/id_table.h"
 #include "orvane/model/internal/objects/id_value.h"
@@ -60,7 +61,8 @@ void IdChanges::Apply(Object* element) const {
       for (std::size_t i = value.GetURIs().size(); i-- > 0;) {
         String const* const changed = find(value.GetURIs()[i]->GetFragment(element));
         if (changed)
-          SetReference(*store, field, static_cast<int>(i), changed->IsEmpty() ? *changed : "#" + *changed);
+          SetReference(*store, field, static_cast<int>(i),
+                       changed->IsEmpty() ? *changed : EscapeLocator("#" + *changed));
       }
     }
   }
