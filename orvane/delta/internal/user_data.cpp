@@ -3,6 +3,9 @@
 #include <utility>
 
 #include "orvane/core/internal/codes.h"
+#include "orvane/delta/internal/carried_elements.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/trees/children.h"
 
 namespace orvane_api {
 
@@ -95,7 +98,13 @@ void UserDataMerger::MergeValue(Object* value, String const& title, UserData* da
   if (children.GetSize() > 0) return;
   for (Object* each : former) {
     each->GetElements(children);
-    for (Object* child : children) Move(child, value, result);
+    for (Object* child : children) {  // to the same place in an owner of the same class
+      FieldDescriptor* const field = FindFieldOf(each, child);
+      ElementName const name = ObjectAccessGuard(child)->GetElementName();
+      child->SetOwner(nullptr);
+      result.Merge(AttachAsItIs(child, value, field));
+      child->GetOwner() ? ObjectAccessGuard(child)->SetElementName(name) : loose_.Add(child);
+    }
   }
 }
 
