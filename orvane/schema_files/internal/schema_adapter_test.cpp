@@ -365,6 +365,19 @@ TEST_F(SchemaAdapterTest, TypesMayBeNamedLikeThoseOfTheLibrary) {
     EXPECT_NE(folder.Read("b.xml").find(note), std::string::npos) << folder.Read("b.xml");
 }
 
+TEST_F(SchemaAdapterTest, DocumentsWithoutANamespaceMayBeNamedLikeElementsOfTheFormat) {
+  LoadFile(
+      folder.Write("m.xsd", MakeSchema("m.xsd",
+                                       "<xsd:element name='Product' type='ProductType'/>"
+                                       "<xsd:complexType name='ProductType'>"
+                                       "<xsd:attribute name='price' type='xsd:double'/></xsd:complexType>",
+                                       "")));
+  Object* const product = Load(folder.Write("a.xml", "<Product price='1.5'/>"));
+  EXPECT_EQ(messages, "");
+  EXPECT_EQ(Save(product, folder / "b.xml"), "");
+  EXPECT_NE(folder.Read("b.xml").find("<Product price=\"1.5\">"), std::string::npos) << folder.Read("b.xml");
+}
+
 TEST_F(SchemaAdapterTest, ElementsWithoutANamespaceAreFoundAgain) {
   std::string definitions = Extend("Box",
                                    "<xsd:sequence><xsd:element name='Label' type='xsd:string'/>"

@@ -129,10 +129,23 @@ void ElementRules::AdmitBareNames() {
   admitsBareNames_ = true;
 }
 
+namespace {
+
+/// What a schema without a namespace describes goes before the format's classes of the same name.
+ClassDescriptorImpl* FindDescribedWithoutNamespace(ElementRules::Element const& element) {
+  ClassDescriptorImpl* const found =
+      ClassRegistry::Get().Find(element.name, Namespace(String(), String()), 0);
+  bool const isDescribed = found && found->IsGeneric() && !found->IsForeign();
+  return isDescribed && found->GetNamespace().IsEmpty() ? found : nullptr;
+}
+
+}  // namespace
+
 ElementRule& ElementRules::FindForRoot(Element const& element) {
   Element document = element;
   document.name = GetRootClassName(element.name);
-  ClassDescriptorImpl* objectClass = FindClass(document);
+  ClassDescriptorImpl* objectClass = IsBare(element) ? FindDescribedWithoutNamespace(element) : nullptr;
+  if (!objectClass) objectClass = FindClass(document);
   if (!objectClass && !skipsUnknown_) objectClass = MakeClass(element);
   isDelta_ = objectClass && objectClass->IsDelta();
   return all_.emplace_back(objectClass ? MakeObject(*objectClass, nullptr, element.name) : Skip());
