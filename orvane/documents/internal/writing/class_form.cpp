@@ -74,7 +74,12 @@ void ClassForm::AddField(FieldDescriptor* field) {
   FieldForm const& form = fields_.back();
   int const index = static_cast<int>(fields_.size()) - 1;
   if (field->GetType() == kExternalField) external_.push_back(index);
-  bool const isLasting = form.kind == FieldForm::kAttribute ? form.isRequired : !form.defaultText.empty();
+  // A class may describe an attribute of its base again.
+  auto const isHidden = [&] {
+    return !field->IsQualified() && class_.FindField(field->GetName().View(), kAttributes) != field;
+  };
+  bool const isLasting =
+      form.kind == FieldForm::kAttribute ? form.isRequired && !isHidden() : !form.defaultText.empty();
   if (isLasting && form.kind != FieldForm::kChildren) lasting_.push_back(index);
 }
 
