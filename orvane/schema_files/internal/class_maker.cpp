@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <mutex>
 #include <optional>
 
 #include "orvane/core/exception.h"
@@ -109,7 +110,14 @@ void ClassMaker::Run() {
     if (child->name == u"complexType") MakeClass(*child);
   }
   for (auto const& child : document_.GetRoot().children) {
-    if (FindSharedType(*child)) MakeElementClass(*child);
+    if (FindSharedType(*child)) {
+      MakeElementClass(*child);
+    } else if (child->name == u"element" && !child->Get(u"substitutionGroup").IsEmpty()) {
+      // The class comes of a type in another file, which doesn't know the element.
+      ClassDescriptorImpl* const known = FindOwnClass(child->Get(u"name"));
+      if (known && known->IsGeneric() && known->GetEquivalenceClassName().IsEmpty())
+        SetEquivalence(*known, *child);
+    }
   }
 }
 
@@ -162,7 +170,7 @@ SchemaElement const* ClassMaker::FindSharedType(SchemaElement const& element) co
   if (!(element.name == u"element") || element.Get(u"type").IsEmpty()) return nullptr;
   SchemaElement const* type = definitions_.Find("complexType", element.Resolve(element.Get(u"type")));
   if (!type) return nullptr;
-  XmlQualifiedName const name(document_.GetNamespace(), element.Get(u"name"));
+  XmlQualifiedName const name(element.GetRoot().Get(u"targetNamespace"), element.Get(u"name"));
   bool const hasItsName = definitions_.GetQualifiedClassName(*type).text == name.text;
   // The library finds the classes of its documents without that.
   bool const isDocument =
@@ -223,6 +231,20 @@ XmlQualifiedName ClassMaker::ReferToClass(SchemaElement const& type) {
   return name;
 }
 
+bool ClassMaker::HasOwnClass(SchemaElement const& element) const {
+  String const& uri = element.GetRoot().Get(u"targetNamespace");
+  if (uri == kFormatNamespace || !FindSharedType(element) || !IsOutput(element)) return false;
+  ClassDescriptorImpl const* const known =
+      ClassRegistry::Get().Find(element.Get(u"name").View(), Namespace(uri, String()));
+  return !known || known->IsGeneric();
+}
+
+XmlQualifiedName ClassMaker::ReferToElement(SchemaElement const& element) {
+  XmlQualifiedName const name(element.GetRoot().Get(u"targetNamespace"), element.Get(u"name"));
+  if (ComesLater(element)) classes_.Expect(name.text);
+  return name;
+}
+
 void ClassMaker::SetBase(ClassDescriptorImpl& made, SchemaElement const& type) {
   SchemaElement const* base = FindBase(type);
   made.SetBaseClass(base ? ReferToClass(*base).text : String("Object"));
@@ -239,8 +261,10 @@ void ClassMaker::SetEquivalence(ClassDescriptorImpl& made, SchemaElement const& 
   DefinitionPath path;
   for (SchemaElement const* each = &element; each; each = getReplaced(*each)) path.Enter(*each);
   SchemaElement const* replaced = getReplaced(element);
+  SchemaElement const& replacedType =
+      definitions_.Get("complexType", replaced->Resolve(replaced->Get(u"type")));
   XmlQualifiedName const replacedClass =
-      ReferToClass(definitions_.Get("complexType", replaced->Resolve(replaced->Get(u"type"))));
+      HasOwnClass(*replaced) ? ReferToElement(*replaced) : ReferToClass(replacedType);
   bool const isOfFormat = replacedClass.namespaceURI == kFormatNamespace;
   made.SetEquivalenceClass(isOfFormat ? replacedClass.localName : replacedClass.text);
 }
@@ -380,6 +404,13 @@ void ClassMaker::AddElement(ClassDescriptorImpl& made, SchemaElement const& elem
   SchemaElement const& declaration =
       isReference ? definitions_.Get("element", element.Resolve(element.Get(u"ref"))) : element;
   String const& name = declaration.Get(u"name");
+  String const& uri = declaration.GetRoot().Get(u"targetNamespace");
+  if (isReference && !uri.IsEmpty() && !Namespace::FindByURI(uri)) {
+    // Elements that hold a value alone have no class, by which documents would know their namespace.
+    std::lock_guard const lock(ClassRegistry::Get().GetMutex());
+    String const& reference = element.Get(u"ref");
+    Namespace::Register(uri, reference.Substring(0, std::max(0, reference.Find(":"))));
+  }
 
   SimpleType const* value = isList ? nullptr : FindValueType(declaration);
   int kind = value ? kContentElementField : isList ? kElementsField : kElementField;
@@ -414,12 +445,18 @@ String ClassMaker::GetElementClass(SchemaElement const& declaration, bool isRefe
   XmlQualifiedName const name = declaration.Resolve(declaration.Get(u"type"));
   if (name.namespaceURI == kXmlSchemaNamespace) return SimpleTypes::GetElementClass(name);
   SchemaElement const* type = definitions_.Find("complexType", name);
-  if (type) return ReferToClass(*type).text;
+  if (type)
+    return (isReference && HasOwnClass(declaration) ? ReferToElement(declaration) : ReferToClass(*type)).text;
   type = definitions_.Find("simpleType", name);
   if (!type) definitions_.Get("complexType", name);  // which tells that it is missing
   SchemaElement const* restriction = isReference ? type->Find(u"restriction") : nullptr;
   bool const isText = restriction && restriction->Resolve(restriction->Get(u"base")).text ==
                                          kXmlSchemaNamespace + String(":string");
+  if (!isText && !HasValueClass(*type)) {
+    String const valueClass = GetValueClass(types_.Get(*type));
+    char const* builtIn = valueClass == "Integer" ? "int" : valueClass == "Double" ? "double" : "string";
+    return SimpleTypes::GetElementClass(XmlQualifiedName(String(kXmlSchemaNamespace), String(builtIn)));
+  }
   return isText ? String("StringField") : definitions_.GetQualifiedClassName(*type).text;
 }
 

@@ -31,6 +31,9 @@ class ClassMaker {
   ClassDescriptorImpl* FindOwnClass(String const& name) const;
   /// One that has its names, but no fields yet.
   DescribedClass Describe(String const& className) const;
+  /// Whether an element has a class of its own, beside that of its type.
+  bool HasOwnClass(SchemaElement const& element) const;
+  XmlQualifiedName ReferToElement(SchemaElement const& element);
   void SetBase(ClassDescriptorImpl& made, SchemaElement const& type);
   /// An element that may stand in place of another one makes its class do so, too.
   void SetEquivalence(ClassDescriptorImpl& made, SchemaElement const& element);

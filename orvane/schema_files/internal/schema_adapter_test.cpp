@@ -223,6 +223,84 @@ TEST_F(SchemaAdapterTest, ElementsMayShareAType) {
   EXPECT_EQ(messages, "");
 }
 
+TEST_F(SchemaAdapterTest, TypesMayBeNamedLikeElementsOfOthers) {
+  std::string const text =
+      "<xsd:simpleType name='LabelType'><xsd:restriction base='xsd:string'><xsd:maxLength value='9'/>"
+      "</xsd:restriction></xsd:simpleType>";
+  std::string const address =
+      "<xsd:element name='Address' type='m:HomeType' substitutionGroup='f:UserData'/>"
+      "<xsd:complexType name='HomeType'><xsd:complexContent><xsd:extension base='f:UserDataType'>"
+      "<xsd:attribute name='size' type='xsd:int'/></xsd:extension></xsd:complexContent></xsd:complexType>"
+      "<xsd:complexType name='AddressType'><xsd:attribute name='size' type='xsd:string'/></xsd:complexType>";
+  auto const contain = [](std::string const& name, std::string const& type) {
+    return Extend("Box", "<xsd:sequence><xsd:element name='" + name + "' type='m:" + type +
+                             "' maxOccurs='9'/></xsd:sequence>");
+  };
+  std::string const kind = "<xsd:attribute name='kind' type='xsd:string' use='required'/>";
+  std::string derived = Extend("Lid", kind);
+  derived.replace(derived.find("base='f:UserDataType"), 20, "base='m:BoxType");
+  for (auto const& [definitions, elements] : {
+           std::pair{text + contain("Label", "LabelType"),
+                     "<m:Box id=\"id2\"><m:Label>a</m:Label><m:Label>b</m:Label></m:Box>"},
+           {text + contain("Name", "LabelType"),
+            "<m:Box id=\"id2\"><m:Name>a</m:Name><m:Name>b</m:Name></m:Box>"},
+           {address + contain("Home", "AddressType"),
+            "<m:Address id=\"id2\" size=\"5\"></m:Address><m:Box id=\"id3\"><m:Home "
+            "size=\"large\"></m:Home></m:Box>"},
+           {Extend("Box", kind) + derived,  // which describes an attribute again
+            "<m:Box id=\"id2\" kind=\"a\"></m:Box><m:Lid id=\"id3\" kind=\"b\"></m:Lid>"},
+       }) {
+    LoadSchema(definitions);
+    EXPECT_EQ(messages, "");
+    EXPECT_EQ(RoundTrip(elements), elements);
+    EXPECT_EQ(messages, "");
+    document_.reset();
+    ClassDescriptor::Reset();
+  }
+}
+
+TEST_F(SchemaAdapterTest, ElementsMayHaveTypesOfFilesThatDoNotKnowThem) {
+  std::string const schema = Extend("Coat", "<xsd:attribute name='depth' type='xsd:int'/>");
+  std::size_t const type = schema.find("<xsd:complexType");
+  std::string const types =
+      folder.Write("types.xsd", MakeSchema("types.xsd", kImportFormat + schema.substr(type)));
+  LoadFile(types);
+  LoadSchema("<xsd:include schemaLocation='types.xsd'/>" + schema.substr(0, type));
+  EXPECT_EQ(messages, "");
+  std::string const element = "<m:Coat id=\"id2\" depth=\"7\"></m:Coat>";
+  EXPECT_EQ(RoundTrip(element), element);
+  EXPECT_EQ(messages, "");
+}
+
+TEST_F(SchemaAdapterTest, ElementsKeepTheNamespacesOfOtherSchemas) {
+  LoadFile(folder.Write(
+      "n.xsd", MakeSchema("n.xsd",
+                          "<xsd:element name='Title' type='xsd:string'/>"
+                          "<xsd:complexType name='BookType'><xsd:sequence>"
+                          "<xsd:element ref='m:Title' maxOccurs='9'/></xsd:sequence></xsd:complexType>"
+                          "<xsd:complexType name='NoteType'><xsd:attribute name='text' "
+                          "type='xsd:string'/></xsd:complexType>",
+                          "http://example.org/n")));
+  LoadSchema(
+      "<xsd:import namespace='http://example.org/n' schemaLocation='n.xsd'/>"
+      "<xsd:element name='Guide' type='m:GuideType'/><xsd:complexType name='GuideType'><xsd:complexContent>"
+      "<xsd:extension xmlns:n='http://example.org/n' base='n:BookType'><xsd:sequence><xsd:element "
+      "ref='m:Note'/>"
+      "</xsd:sequence></xsd:extension></xsd:complexContent></xsd:complexType>"
+      "<xsd:element xmlns:n='http://example.org/n' name='Note' type='n:NoteType'/>");
+  EXPECT_EQ(messages, "");
+  Object* const guide =
+      Load(folder.Write("a.xml",
+                        "<m:Guide xmlns:m='http://example.org/m' xmlns:n='http://example.org/n'>"
+                        "<n:Title>a</n:Title><m:Note text='b'/></m:Guide>"));
+  EXPECT_EQ(messages, "");
+  EXPECT_EQ(Save(guide, folder / "b.xml"), "");
+  std::string const saved = folder.Read("b.xml");
+  for (char const* part :
+       {"xmlns:ns1=\"http://example.org/n\"", "<ns1:Title>a</ns1:Title>", "<m:Note text=\"b\">"})
+    EXPECT_NE(saved.find(part), std::string::npos) << saved;
+}
+
 TEST_F(SchemaAdapterTest, ElementsBelongToTheSchemaThatDeclaresThem) {
   std::string const lid = Extend("Lid", "<xsd:attribute name='size' type='xsd:int'/>");
   std::string const jar = Extend("Jar",

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/string_constant.h"
 #include "orvane/schema_files/internal/app_info.h"
 
 namespace orvane_api {
@@ -23,6 +24,7 @@ std::size_t SchemaDefinitions::Hash::operator()(Key const& key) const {
 
 void SchemaDefinitions::Add(SchemaDocument const& document) {
   String const& uri = document.GetNamespace();
+  std::vector<SchemaElement const*> named;
   for (auto const& child : document.GetRoot().children) {
     auto const kind = std::ranges::find_if(
         kKinds, [&](std::string_view known) { return std::ranges::equal(known, child->name.View()); });
@@ -31,8 +33,14 @@ void SchemaDefinitions::Add(SchemaDocument const& document) {
     String const& type = child->Get(u"type");
     if (*kind != "element" || type.IsEmpty()) continue;
     // One of another namespace doesn't name the class.
-    if (child->ResolveNamespace(type) == uri)
-      elementsOfType_.emplace(Key{{}, uri.View(), WithoutPrefix(type.View())}, child.get());
+    if (child->ResolveNamespace(type) == uri) named.push_back(child.get());
+  }
+  // Nor does one of another file: the type has its class by then.
+  for (SchemaElement const* element : named) {
+    Key const key{{}, uri.View(), WithoutPrefix(element->Get(u"type").View())};
+    auto const found = definitions_.find({"complexType", key.namespaceURI, key.localName});
+    if (found != definitions_.end() && &found->second->GetRoot() == &document.GetRoot())
+      elementsOfType_.emplace(key, element);
   }
 }
 
@@ -59,7 +67,19 @@ String SchemaDefinitions::ChooseClassName(SchemaElement const& type) const {
   if (element) return element->Get(u"name");
   String const& name = type.Get(u"name");
   bool const hasEnding = name.EndsWith("Base") || name.EndsWith("Type");
-  return hasEnding ? name.Substring(0, name.GetLength() - 4) : name;
+  String const plain = hasEnding ? name.Substring(0, name.GetLength() - 4) : name;
+  if (type.GetRoot().Get(u"targetNamespace") == kFormatNamespace || !IsTaken(plain, type)) return plain;
+  return hasEnding && !IsTaken(name, type) ? name : name + "Type";
+}
+
+/// Whether an element that has another type, or another type, stands for the class of a name.
+bool SchemaDefinitions::IsTaken(String const& name, SchemaElement const& type) const {
+  XmlQualifiedName const qualified(type.GetRoot().Get(u"targetNamespace"), name);
+  auto const isOther = [&](SchemaElement const* found) {
+    return found && found != &type && &found->GetRoot() == &type.GetRoot();
+  };
+  SchemaElement const* element = Find("element", qualified);
+  return isOther(element) || (type.name == u"complexType" && isOther(Find("complexType", qualified)));
 }
 
 String SchemaDefinitions::GetClassName(SchemaElement const& type) const {

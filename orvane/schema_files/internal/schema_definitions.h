@@ -29,6 +29,7 @@ class SchemaDefinitions {
 
  private:
   String ChooseClassName(SchemaElement const& type) const;
+  bool IsTaken(String const& name, SchemaElement const& type) const;
 
   /// Made of the documents' own texts, since the format alone has a thousand definitions.
   struct Key {

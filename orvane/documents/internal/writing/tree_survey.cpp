@@ -72,7 +72,8 @@ class Surveyor {
   void AddElementNamespaces(ClassDescriptorImpl& objectClass) {
     AddNamespace(Namespace::FindByURI(objectClass.GetNamespace()));
     for (FieldDescriptor const* field : objectClass.GetAllFields()) {
-      bool const isDeclared = field->DeclaresElements() || field->GetType() == kContentElementField;
+      bool const isDeclared = field->DeclaresElements() || field->GetType() == kContentElementField ||
+                              (field->IsElement() && field->GetOwner()->IsGeneric());
       if (isDeclared && field->GetOwner() != &objectClass)
         AddNamespace(Namespace::FindByURI(field->GetOwner()->GetNamespace()));
     }
