@@ -13,8 +13,8 @@ std::atomic<bool> collectsDocuments = true;
 
 }  // namespace
 
-std::recursive_mutex& GetJavaLock() {
-  static auto& lock = *new std::recursive_mutex;
+JavaLock& GetJavaLock() {
+  static auto& lock = *new JavaLock;
   return lock;
 }
 
