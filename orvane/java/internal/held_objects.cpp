@@ -49,7 +49,11 @@ void HeldObjects::AddPeer(JNIEnv* env, Object* object, jobject peer) {
   jweak const reference = Peers::Refer(env, peer);
   std::lock_guard const lock(lock_);
   auto const entry = objects_.find(object);
-  if (entry != objects_.end()) return entry->second.peers.Add(env, reference);
+  if (entry != objects_.end()) {
+    entry->second.peers.Add(env, reference);
+    env->SetBooleanField(peer, java::isPeerCounted.Get(env), JNI_TRUE);
+    return;
+  }
   env->DeleteWeakGlobalRef(reference);
   throw Exception(kFailure, "The object went while its peer was made.");
 }
@@ -62,6 +66,8 @@ void HeldObjects::ReleasePeer(JNIEnv* env, jobject peer, jlong address) {
   // It was reset, or its class has cleared the address before. Only in the latter case the object knows it.
   if (!isCurrent && !(isHeld && entry->second.peers.Remove(env, peer))) return;
   if (!isHeld) throw Exception(kStoreFailure, "-ve Java interfaceRefCount");
+  // A program has made it of an address, or its constructor has failed: it would release what others hold.
+  if (!env->GetBooleanField(peer, java::isPeerCounted.Get(env))) return;
   Release(env, entry);
 }
 

@@ -60,9 +60,15 @@ Value Take(JNIEnv* env, Argument argument) {
 
 /// Gives a new object to Java. It goes when that fails.
 inline jobject HandOver(JNIEnv* env, std::unique_ptr<Object> made) {
-  jobject const peer = ToJava(env, made.get());
-  made.release();
-  return peer;
+  Hold const hold(made.get());
+  try {
+    jobject const peer = ToJava(env, made.get());
+    made.release();
+    return peer;
+  } catch (...) {
+    if (!HeldObjects::Get().Contains(made.get())) made.release();  // the peer's constructor has deleted it
+    throw;
+  }
 }
 
 /// Runs the body of a native that touches no object: it doesn't wait for a load that goes on. Answers null, 0

@@ -11,6 +11,7 @@ jweak Peers::Refer(JNIEnv* env, jobject peer) {
   // The thread that resets it may not find Java's classes.
   java::resetPeer.Get(env);
   java::peerHandle.Get(env);
+  java::isPeerCounted.Get(env);
   if (jweak const reference = env->NewWeakGlobalRef(peer)) return reference;
   ThrowPending(env);
   throw std::bad_alloc();

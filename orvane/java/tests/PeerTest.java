@@ -120,6 +120,8 @@ final class PeerTest {
     constructor.setAccessible(true);
     ObjectBase definition = document.resolveId("def");
     long handle = definition.getHandle();
+    constructor.newInstance(handle).release();
+    Expect.equal("what others hold", 1, () -> Jnu.count(definition));
     definition.release();
     GenericObject uncounted = constructor.newInstance(handle);
     Expect.raises("a peer that was never counted", ORVANEException.class, "Internal Exception.", uncounted::release);
