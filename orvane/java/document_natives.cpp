@@ -97,10 +97,10 @@ jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1resolveURI(JNIEnv* env, jcla
   });
 }
 
-jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1save(JNIEnv* env, jobject, jlong handle, jstring uri,
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1save(JNIEnv* env, jobject peer, jlong handle, jstring uri,
                                                     jobject options) {
   return Call(env, [&] {
-    Object const& object = GetObject(handle);
+    Object const& object = GetObject(env, peer, handle);
     String const text = Take<String>(env, uri);
     Result const result = object.Save(text, Take<Configuration*>(env, options));
     Require(result);
@@ -108,9 +108,10 @@ jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1save(JNIEnv* env, jobject, jlong 
   });
 }
 
-jstring Java_orvane_sdk_orvane_ObjectBase_JNI_1getXML(JNIEnv* env, jobject, jlong handle, jobject options) {
+jstring Java_orvane_sdk_orvane_ObjectBase_JNI_1getXML(JNIEnv* env, jobject peer, jlong handle,
+                                                      jobject options) {
   return Call(env, [&] {
-    Object const& object = GetObject(handle, kNoMessage);
+    Object const& object = GetObject(env, peer, handle, kNoMessage);
     String text;
     Require(object.GetXML(text, Take<Configuration*>(env, options)));
     return ToJava(env, text);
@@ -121,20 +122,20 @@ void Java_orvane_sdk_orvane_ObjectBase_JNI_1validateObject(JNIEnv* env, jobject 
   Java_orvane_sdk_orvane_ObjectBase_JNI_1validateObject2(env, peer, handle, nullptr);
 }
 
-void Java_orvane_sdk_orvane_ObjectBase_JNI_1validateObject2(JNIEnv* env, jobject, jlong handle,
+void Java_orvane_sdk_orvane_ObjectBase_JNI_1validateObject2(JNIEnv* env, jobject peer, jlong handle,
                                                             jobject options) {
   Call(env, [&] {
-    Object& object = GetObject(handle);
+    Object& object = GetObject(env, peer, handle);
     auto* const given = Take<Configuration*>(env, options);
     bool const hasRules = GetOption(given, "validation/rule") == "on";
     Require(hasRules ? orvane60::Validate(&object, given) : object.Validate(given));
   });
 }
 
-jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1delta_1create(JNIEnv* env, jobject, jlong master,
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1delta_1create(JNIEnv* env, jobject peer, jlong master,
                                                              jlong modified, jobject options) {
   return Call(env, [&] {
-    Object& original = GetObject(master, "obj1");
+    Object& original = GetObject(env, peer, master, "obj1");
     Object& changed = GetObject(modified, "obj2");
     auto* const given = Take<Configuration*>(env, options);
     CollectGarbageAfterGrowth(env);
@@ -146,21 +147,21 @@ jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1delta_1create(JNIEnv* env, jobjec
   });
 }
 
-void Java_orvane_sdk_orvane_ObjectBase_JNI_1delta_1apply(JNIEnv* env, jobject, jlong delta, jlong master,
+void Java_orvane_sdk_orvane_ObjectBase_JNI_1delta_1apply(JNIEnv* env, jobject peer, jlong delta, jlong master,
                                                          jobject options) {
   Call(env, [&] {
     Object& given = GetObject(delta, "ORVANEDelta");
-    Object& target = GetObject(master, "master");
+    Object& target = GetObject(env, peer, master, "master");
     auto* const changes = dynamic_cast<orvane60::ORVANEDelta*>(&given);
     if (!changes || changes->GetOwner()) throw Refusal(JNU_Exception::IllegalArgument, "ORVANEDelta");
     Require(ApplyDelta(changes, &target, Take<Configuration*>(env, options)));
   });
 }
 
-jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1createOccurrenceSet(JNIEnv* env, jobject, jlong handle,
-                                                                        jobject options) {
+jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1createOccurrenceSet(JNIEnv* env, jobject peer,
+                                                                        jlong handle, jobject options) {
   return Call(env, [&] {
-    Object& structure = GetObject(handle, kNoMessage);
+    Object& structure = GetObject(env, peer, handle, kNoMessage);
     auto* const given = Take<Configuration*>(env, options);
     CollectGarbageAfterGrowth(env);
     Array<Object*> occurrences;

@@ -10,8 +10,8 @@ using namespace orvane_api;
 namespace {
 
 /// A native that answers another object of the tree.
-jobject Follow(JNIEnv* env, jlong handle, Object* (Object::*get)() const) {
-  return Call(env, [&] { return ToJava(env, (GetObject(handle).*get)()); });
+jobject Follow(JNIEnv* env, jobject peer, jlong handle, Object* (Object::*get)() const) {
+  return Call(env, [&] { return ToJava(env, (GetObject(env, peer, handle).*get)()); });
 }
 
 bool HasId(Object const& object) {
@@ -25,34 +25,34 @@ extern "C" {
 
 // --- Place in the tree ---
 
-jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getOwner(JNIEnv* env, jobject, jlong handle) {
-  return Follow(env, handle, &Object::GetOwner);
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getOwner(JNIEnv* env, jobject peer, jlong handle) {
+  return Follow(env, peer, handle, &Object::GetOwner);
 }
 
-jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getRoot(JNIEnv* env, jobject, jlong handle) {
-  return Follow(env, handle, &Object::GetRoot);
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getRoot(JNIEnv* env, jobject peer, jlong handle) {
+  return Follow(env, peer, handle, &Object::GetRoot);
 }
 
-jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getDocument(JNIEnv* env, jobject, jlong handle) {
-  return Follow(env, handle, &Object::GetDocument);
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getDocument(JNIEnv* env, jobject peer, jlong handle) {
+  return Follow(env, peer, handle, &Object::GetDocument);
 }
 
-jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getDocumentRoot(JNIEnv* env, jobject, jlong handle) {
-  return Follow(env, handle, &Object::GetDocumentRoot);
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getDocumentRoot(JNIEnv* env, jobject peer, jlong handle) {
+  return Follow(env, peer, handle, &Object::GetDocumentRoot);
 }
 
-jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getDocumentBase(JNIEnv* env, jobject, jlong handle) {
-  return Follow(env, handle, &Object::GetDocumentBase);
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getDocumentBase(JNIEnv* env, jobject peer, jlong handle) {
+  return Follow(env, peer, handle, &Object::GetDocumentBase);
 }
 
-jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getDocumentBaseRoot(JNIEnv* env, jobject, jlong handle) {
-  return Follow(env, handle, &Object::GetDocumentBaseRoot);
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getDocumentBaseRoot(JNIEnv* env, jobject peer, jlong handle) {
+  return Follow(env, peer, handle, &Object::GetDocumentBaseRoot);
 }
 
-jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1setOwner(JNIEnv* env, jobject, jlong handle, jlong parent,
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1setOwner(JNIEnv* env, jobject peer, jlong handle, jlong parent,
                                                         jstring field) {
   return Call(env, [&] {
-    Object& object = GetObject(handle);
+    Object& object = GetObject(env, peer, handle);
     Object& owner = GetObject(parent, "Invalid Parent Object state.");
     Result const result = object.SetOwner(&owner, Take<String>(env, field));
     Require(result);
@@ -60,9 +60,9 @@ jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1setOwner(JNIEnv* env, jobject, jl
   });
 }
 
-jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1copy(JNIEnv* env, jobject, jlong handle, jint flags) {
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1copy(JNIEnv* env, jobject peer, jlong handle, jint flags) {
   return Call(env, [&] {
-    Object const& object = GetObject(handle, kNoMessage);
+    Object const& object = GetObject(env, peer, handle, kNoMessage);
     if (flags & Object::kCopyDeep) CollectGarbageAfterGrowth(env);
     Object* made = nullptr;
     Result const result = object.Copy(made, flags);
@@ -74,35 +74,36 @@ jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1copy(JNIEnv* env, jobject, jlong 
 
 // --- Identity ---
 
-jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getClassDescriptor(JNIEnv* env, jobject, jlong handle) {
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getClassDescriptor(JNIEnv* env, jobject peer, jlong handle) {
   return Call(env, [&] {
-    ClassDescriptor const* const objectClass = GetObject(handle).GetClassDescriptor();
+    ClassDescriptor const* const objectClass = GetObject(env, peer, handle).GetClassDescriptor();
     if (!objectClass) throw Refusal(JNU_Exception::SdkException);
     return ToJava(env, objectClass);
   });
 }
 
-jstring Java_orvane_sdk_orvane_ObjectBase_JNI_1getElementName(JNIEnv* env, jobject, jlong handle) {
-  return Call(env, [&] { return ToJava(env, GetObject(handle, kInvalidState).GetElementName()); });
+jstring Java_orvane_sdk_orvane_ObjectBase_JNI_1getElementName(JNIEnv* env, jobject peer, jlong handle) {
+  return Call(env, [&] { return ToJava(env, GetObject(env, peer, handle, kInvalidState).GetElementName()); });
 }
 
-jstring Java_orvane_sdk_orvane_ObjectBase_JNI_1getId(JNIEnv* env, jobject, jlong handle) {
+jstring Java_orvane_sdk_orvane_ObjectBase_JNI_1getId(JNIEnv* env, jobject peer, jlong handle) {
   return Call(env, [&] {
-    Object const& object = GetObject(handle, kNoMessage);
+    Object const& object = GetObject(env, peer, handle, kNoMessage);
     return HasId(object) ? ToJava(env, object.GetId()) : nullptr;
   });
 }
 
-void Java_orvane_sdk_orvane_ObjectBase_JNI_1setId(JNIEnv* env, jobject, jlong handle, jstring id) {
+void Java_orvane_sdk_orvane_ObjectBase_JNI_1setId(JNIEnv* env, jobject peer, jlong handle, jstring id) {
   Call(env, [&] {
-    Object& object = GetObject(handle, kNoMessage);
+    Object& object = GetObject(env, peer, handle, kNoMessage);
     if (HasId(object) && !object.SetId(Take<String>(env, id))) throw Refusal(JNU_Exception::SdkException);
   });
 }
 
-jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1resolveId(JNIEnv* env, jobject, jlong handle, jstring id) {
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1resolveId(JNIEnv* env, jobject peer, jlong handle,
+                                                         jstring id) {
   return Call(env, [&] {
-    Object const& object = GetObject(handle, kNoMessage);
+    Object const& object = GetObject(env, peer, handle, kNoMessage);
     String const text = Take<String>(env, id);
     Object* const found = object.ResolveId(text);
     if (!found) throw Refusal(JNU_Exception::SdkException, "Unable to resolve id: " + text + ".");
@@ -110,10 +111,10 @@ jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1resolveId(JNIEnv* env, jobject, j
   });
 }
 
-jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1resolveIdConflict(JNIEnv* env, jobject, jlong handle,
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1resolveIdConflict(JNIEnv* env, jobject peer, jlong handle,
                                                                  jlong parent, jboolean renumberAll) {
   return Call(env, [&] {
-    Object& object = GetObject(handle, kNoMessage);
+    Object& object = GetObject(env, peer, handle, kNoMessage);
     Result const result = object.ResolveIdConflict(&GetObject(parent, "parent"), renumberAll);
     Require(result);
     return ToJava(env, result);
@@ -122,13 +123,13 @@ jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1resolveIdConflict(JNIEnv* env, jo
 
 // --- The program's own data ---
 
-jlong Java_orvane_sdk_orvane_ObjectBase_JNI_1getApplicationData(JNIEnv* env, jobject, jlong handle) {
-  return Call(env, [&] { return reinterpret_cast<jlong>(GetObject(handle).GetUserPointer()); });
+jlong Java_orvane_sdk_orvane_ObjectBase_JNI_1getApplicationData(JNIEnv* env, jobject peer, jlong handle) {
+  return Call(env, [&] { return reinterpret_cast<jlong>(GetObject(env, peer, handle).GetUserPointer()); });
 }
 
-void Java_orvane_sdk_orvane_ObjectBase_JNI_1setApplicationData(JNIEnv* env, jobject, jlong handle,
+void Java_orvane_sdk_orvane_ObjectBase_JNI_1setApplicationData(JNIEnv* env, jobject peer, jlong handle,
                                                                jlong data) {
-  Call(env, [&] { GetObject(handle).SetUserPointer(reinterpret_cast<void*>(data)); });
+  Call(env, [&] { GetObject(env, peer, handle).SetUserPointer(reinterpret_cast<void*>(data)); });
 }
 
 // --- Peers ---

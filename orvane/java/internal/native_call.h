@@ -49,6 +49,15 @@ inline Object& GetObject(jlong handle, char const* refusal = kInvalidObject) {
   return *object;
 }
 
+/// The same for the handle of the peer that Java has called. Another thread may have deleted its object
+/// before this native could look at the time: the peer has forgotten it then.
+inline Object& GetObject(JNIEnv* env, jobject peer, jlong handle, char const* refusal = kInvalidObject) {
+  Object& object = GetObject(handle, refusal);
+  if (env->GetLongField(peer, java::peerHandle.Get(env)) == 0)
+    throw Refusal(JNU_Exception::IllegalArgument, refusal);
+  return object;
+}
+
 /// The value of an argument. One that can't be converted ends the native.
 template <class Value, class Argument>
 Value Take(JNIEnv* env, Argument argument) {

@@ -1,6 +1,8 @@
 package orvane.sdk.tests;
 
 import java.lang.reflect.Constructor;
+import java.lang.reflect.InvocationTargetException;
+import java.lang.reflect.Method;
 import java.util.concurrent.CompletableFuture;
 import orvane.sdk.orvane.ClassDescriptor;
 import orvane.sdk.orvane.GenericObject;
@@ -17,6 +19,7 @@ final class PeerTest {
     counts();
     belongsToItsTree();
     forgetsWhatIsGone();
+    reachesNothingElse();
     findsItsClass();
     releasesWhileOthersWork();
     forgetsWhateverAPeerDoes();
@@ -66,6 +69,25 @@ final class PeerTest {
     ObjectBase deleted = Sample.load("");
     Jnu.deleteElsewhere(deleted.getHandle());
     Expect.equal("a peer of what another thread deleted", 0L, deleted::getHandle);
+  }
+
+  /** A call may have read the address already when another thread deletes the object. */
+  private static void reachesNothingElse() throws Exception {
+    ObjectBase document = Sample.load("<ProductDef id='def'/>");
+    ObjectBase definition = document.resolveId("def");
+    long handle = definition.getHandle();
+    ORVANESession.delete(document);
+    ObjectBase next = Sample.load("<ProductDef id='next'/>");  // it lies at the same place
+    Method getId = ObjectBase.class.getDeclaredMethod("JNI_getId", long.class);
+    getId.setAccessible(true);
+    Expect.raises("a call for the former one", IllegalArgumentException.class, null, () -> {
+      try {
+        getId.invoke(definition, handle);
+      } catch (InvocationTargetException raised) {
+        throw raised.getCause();
+      }
+    });
+    Expect.equal("what lies there now", "next", () -> next.resolveId("next").getId());
   }
 
   private static void findsItsClass() {
