@@ -714,6 +714,26 @@ TEST_F(SaveTest, NamesThePartThatLayInAnotherDocumentInTheEnd) {
   }
 }
 
+/// What was deleted in a graph, or in a document before it was copied, is looked for where these are now.
+TEST_F(SaveTest, NamesThePartThatWasGoneBeforeByItsIdAlone) {
+  folder.Write("a.xml", MakeDocument({{"id5", "#id101"}}, {"id101"}));
+  for (bool isCopy : {false, true}) {
+    Object* const a = Load(folder / "a.xml");
+    Object* b = isCopy ? nullptr : Load(WrapElements("<ProductDef id='def'/>"));
+    Object* const graph = a->ResolveId("id2");
+    if (!isCopy) graph->SetOwner(nullptr);
+    delete graph->ResolveId("id101");
+    if (isCopy) {
+      ASSERT_TRUE(a->Copy(b, Object::kCopyDeep).Ok());
+      Own(b);
+    } else {
+      ASSERT_TRUE(graph->SetOwner(b->ResolveId("def")).Ok());
+    }
+    EXPECT_EQ(Save(b, folder / "b.xml"), "");
+    EXPECT_THAT(folder.Read("b.xml"), HasSubstr("instanceTypeRef=\"#id101\"")) << isCopy;
+  }
+}
+
 TEST_F(SaveTest, NamesWhatTakesThePlaceOfADeletedPart) {
   folder.Write("lib.xml", MakeDocument({}));
   folder.Write("top.xml", MakeDocument({{"id5", "#id101"}}, {"id101"}));

@@ -234,7 +234,8 @@ void StandIns::ConnectReferences(Object* modified, Object* copy) {
         copiedUri.SetString(GetText(uri, kInCopy), true);
       } else if (LeadsElsewhere(uri)) {
         String const text = GetTextElsewhere(uri);
-        text.IsEmpty() ? SetTargetObject(copiedUri, uri->GetObject(), true) : copiedUri.SetString(text, true);
+        text.IsEmpty() ? SetTargetObject(copiedUri, copy, uri->GetObject(), true)
+                       : copiedUri.SetString(text, true);
       }
     }
   }

@@ -128,7 +128,8 @@ class ClassData : public Allocator {
   /// there.
   void NoteNewName(ClassData const& element);
   /// Must be called when the object is about to go, or has left a document, with that one's place: references
-  /// tell it once the object is gone. Null leaves them the one before.
+  /// tell it once the object is gone. Null for what goes out of a tree that is no document: what is left of
+  /// that has its texts as they are, wherever it comes.
   void NoteLastPlace(DocumentPlace* place) const;
   /// Takes over the id of an object that is about to be attached: only then it is entered in the tree.
   void SetIdAlone(StoredId id);

@@ -57,8 +57,8 @@ void ClassData::NoteNewName(ClassData const& element) {
 }
 
 void ClassData::NoteLastPlace(DocumentPlace* place) const {
-  auto* const link = place ? static_cast<ObjectLink*>(GetExtension(kLink)) : nullptr;
-  if (link) link->SetLastPlace(place->Share());
+  auto* const link = static_cast<ObjectLink*>(GetExtension(kLink));
+  if (link) link->SetLastPlace(place ? place->Share() : nullptr);
 }
 
 void ClassData::SetIdAlone(StoredId id) {

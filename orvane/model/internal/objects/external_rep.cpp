@@ -112,12 +112,15 @@ ExternalRep* ExternalRep::Copy() const {
   copy->isFragment_ = isFragment_;
   copy->format_ = format_.Share();
   copy->isToBeLoaded_ = isToBeLoaded_;
+  copy->isElsewhere_ = isElsewhere_;
   if (!hasHandles_ && link_) copy->link_ = link_->Share();
   return copy;
 }
 
 bool ExternalRep::IsFromElsewhere(Object const* owner) const {
-  return isFragment_ && IsTargetGone() && link_->GetLastPlace() != GetPlaceRecord(owner->GetRoot());
+  if (!isFragment_ || !IsTargetGone()) return false;
+  DocumentPlace const* const last = link_->GetLastPlace();
+  return last ? last != GetPlaceRecord(owner->GetRoot()) : isElsewhere_;
 }
 
 DocumentPlace const* ExternalRep::GetLastPlace(Object const* owner) const {
@@ -182,6 +185,7 @@ void ExternalRep::TakeText(StoredId text, bool isFragment) {
   text_.Release();
   text_ = text;
   isFragment_ = isFragment;
+  isElsewhere_ = false;
 }
 
 void ExternalRep::SetFormat(String const& format) {
@@ -194,8 +198,9 @@ void ExternalRep::SetFormat(String const& format) {
   }
 }
 
-void ExternalRep::SetObject(Object* target, bool keepText) {
+void ExternalRep::SetObject(Object* target, bool isElsewhere, bool keepText) {
   SetTarget(target);
+  isElsewhere_ = isElsewhere;
   if (keepText && HasText()) return;
   ObjectAccessGuard const store(target);
   StoredId const id = store->GetStoredId();
@@ -233,6 +238,7 @@ void ExternalRep::DropTarget() {
   }
   link_ = nullptr;
   hasHandles_ = false;
+  isElsewhere_ = false;
 }
 
 void ExternalRep::GetHandles(Array<Handle>& handles) const {

@@ -71,8 +71,9 @@ class ExternalRep : public Allocator {
   Object* GetObject() const { return hasHandles_ || !link_ ? nullptr : link_->GetObject(); }
   bool GetHandle(int index, Handle& handle) const;
   void GetHandles(Array<Handle>& handles) const;
-  /// The object's id becomes the text, unless there is one to keep.
-  void SetObject(Object* target, bool keepText);
+  /// The object's id becomes the text, unless there is one to keep. `isElsewhere` says that it belongs to
+  /// another tree.
+  void SetObject(Object* target, bool isElsewhere, bool keepText);
   /// Makes an object the target and leaves the text as it is.
   void SetTarget(Object* target);
   void SetHandles(Array<Handle> const& handles);
@@ -143,6 +144,7 @@ class ExternalRep : public Allocator {
   bool isFragment_ = false;
   bool hasHandles_ = false;
   bool isToBeLoaded_ = false;
+  bool isElsewhere_ = false;  // for a target that went without a document: whether it lay in another tree
   bool isWatched_ = false;
 
   static inline constinit std::atomic<std::uint32_t> changes_ = 0;

@@ -31,7 +31,8 @@ class ObjectLink : public Allocator {
   /// The bits of the `StoredId` that an object which is gone had.
   std::uint64_t GetLastId() const { return lastId_; }
 
-  /// That of the last document which the object left, or went with. Null when it has never lain in one.
+  /// That of the last document which the object left, or went with. Null when it has never lain in one, or
+  /// went out of a tree that is none.
   DocumentPlace const* GetLastPlace() const { return lastPlace_; }
 
   /// Takes over one use of the place.

@@ -1,5 +1,6 @@
 #include "orvane/model/internal/objects/class_data.h"
 
+#include <memory>
 #include <optional>
 
 #include "orvane/model/internal/classes/class_registry.h"
@@ -31,7 +32,7 @@ void ClassData::Bind(ClassDescriptorImpl& objectClass) {
   }
   if (GetJavaServices().collectsDocuments()) MakeCollectable(object_);
   // References tell documents apart by these.
-  if (!GetExtension(kPlace)) SetExtension(kPlace, New<DocumentPlace>());
+  if (!GetExtension(kPlace)) AddExtension(kPlace, std::unique_ptr<DocumentPlace>(New<DocumentPlace>()));
   DescribeDocument(*this);
 }
 
@@ -50,6 +51,7 @@ void ClassData::Destroy() {
 
   flags_ |= kBeingDestroyed;
   DocumentPlace* const place = SharePlace(GetRoot());
+  bool const isPart = owner_;
   IdTable* formerIds = nullptr;
   if (owner_) {
     formerIds = ObjectAccessGuard(GetRoot())->GetIdTable();
@@ -57,7 +59,7 @@ void ClassData::Destroy() {
   } else if (!(flags_ & kNetworkGoes)) {
     DeleteDocumentNetwork(object_);
   }
-  NoteLastPlace(place);
+  if (place || isPart) NoteLastPlace(place);
   ReleaseExtensions();
 
   // Trees can be deeper than the stack. So the stores of objects that are gone wait for those below them.
@@ -82,7 +84,7 @@ void ClassData::Destroy() {
     below->owner_ = nullptr;
     below->flags_ |= kBeingDestroyed;
     ForgetRoots();
-    below->NoteLastPlace(place);
+    if (place || isPart) below->NoteLastPlace(place);
     delete child;
     below->waiting_ = store;
     store = below;

@@ -176,7 +176,7 @@ class Copier {
       if (copy->FindValue(place.field)->HoldsIds()) {
         ConnectIds(*copy, place.field, source);
       } else {
-        ConnectURIs(*copy, place.field, sourceRoot);
+        ConnectURIs(*copy, place.field, sourceRoot, source == sourceRoot);
       }
     }
   }
@@ -199,16 +199,18 @@ class Copier {
     }
   }
 
-  void ConnectURIs(ClassData& copy, FieldDescriptor* field, Object const* sourceRoot) {
+  void ConnectURIs(ClassData& copy, FieldDescriptor* field, Object const* sourceRoot, bool isWhole) {
     for (ExternalRep* reference : copy.FindValue(field)->GetURIs()) {
       Object* const target = reference->GetObject();
+      // What a document lacks, its copy lacks as well.
+      if (!target && isWhole && !reference->GetFragment(sourceRoot).IsUnset()) reference->DropTarget();
       if (!target || target->GetRoot() != sourceRoot) continue;
       ObjectAccessGuard const store(target);
       StoredId const id = store->GetStoredId();
       Object* const copied = id.IsEmpty() || (flags_ & kCopyWithoutIds)
                                  ? FindCopy(target)
                                  : ObjectAccessGuard(root_)->ResolveId(id);
-      if (copied) SetTargetObject(*reference, copied);
+      if (copied) SetTargetObject(*reference, copy.GetObject(), copied);
     }
   }
 

@@ -111,7 +111,7 @@ TEST_F(CopyTest, TakesOnlyTheTextsOfReferences) {
 TEST_F(CopyTest, FindsTheTargetsOfReferencesFirst) {
   DocumentServices const before = GetDocumentServices();
   GetDocumentServices().resolve = [](ExternalRep& value, Object* owner, FieldDescriptor*, Configuration*, int,
-                                     Result&) { SetTargetObject(value, owner); };
+                                     Result&) { SetTargetObject(value, owner, owner); };
   ASSERT_TRUE(item_->SetOwner(nullptr).Ok());
   delete item_;
   std::unique_ptr<Object> copy = Copy(Object::kCopyDeep);

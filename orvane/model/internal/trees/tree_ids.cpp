@@ -157,7 +157,7 @@ void SplitIds(std::vector<Object*> const& named, Object* formerRoot) {
   for (Object* member : named) {
     ObjectAccessGuard const store(member);
     root->NoteNewName(*store);
-    store->NoteLastPlace(place);
+    if (place) store->NoteLastPlace(place);
     root->GetIdTable()->Remove(store->GetStoredId(), member);
   }
 }

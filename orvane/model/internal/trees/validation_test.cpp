@@ -38,7 +38,7 @@ class ValidationTest : public ::testing::Test {
                                        int, Result&) {
       String text = value.GetString(owner);
       Object* target = text.StartsWith("#") ? owner->ResolveId(text.Substring(1)) : nullptr;
-      if (!value.IsResolved() && target) SetTargetObject(value, target);
+      if (!value.IsResolved() && target) SetTargetObject(value, owner, target);
     };
     box_.SetId("box");
     for (char const* className : {"test:Item", "test:Tool", "test:Lid"}) {

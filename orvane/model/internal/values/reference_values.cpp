@@ -320,7 +320,7 @@ bool AppendTarget(ClassData& store, Handle const& handle, String const& text, Fo
     if (!IsIdObject(handle)) return false;
     ExternalRep* const uri = former.Make(text);
     made.UseURIList().Append(uri);
-    SetTargetObject(*uri, handle.GetObject(), true);
+    SetTargetObject(*uri, store.GetObject(), handle.GetObject(), true);
     HoldTarget(store.GetObject(), handle.GetObject());
     return true;
   }
@@ -401,7 +401,7 @@ Result SetURI(ClassData& store, FieldDescriptor* field, Reference const& value) 
     // Once another document is gone, nothing but the text tells where it is.
     bool const keepsText = NamesPlace(text) && ObjectAccessGuard(target)->GetRoot() != store.GetRoot();
     if (keepsText) uri->SetString(text, false);
-    SetTargetObject(*uri, target, keepsText);
+    SetTargetObject(*uri, store.GetObject(), target, keepsText);
     TellFileFormat(store.GetObject(), field, *uri);
     HoldTarget(store.GetObject(), target);
   } else {
@@ -476,7 +476,7 @@ Result AddReferenceTo(ClassData& store, FieldKey key, Object* target) {
     AppendId(id, *store.GetOrAddValue(field));
   } else {
     std::unique_ptr<ExternalRep> uri(New<ExternalRep>());
-    SetTargetObject(*uri, target);
+    SetTargetObject(*uri, store.GetObject(), target);
     TellFileFormat(store.GetObject(), field, *uri);
     HoldTarget(store.GetObject(), target);
     FieldData& value = *store.GetOrAddValue(field);

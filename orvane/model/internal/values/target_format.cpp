@@ -115,7 +115,7 @@ String GetTargetFormat(ExternalRep const& value) {
   return format.IsEmpty() && value.GetObject() ? String(ExternalRep::kNativeFormat) : format;
 }
 
-void SetTargetObject(ExternalRep& value, Object* target, bool keepText) {
+void SetTargetObject(ExternalRep& value, Object* owner, Object* target, bool keepText) {
   static String const kNative(ExternalRep::kNativeFormat);
   Keeper const keeper = GetKeeper(target);
   if (keeper != Keeper::kRepresentation && keeper != Keeper::kCompoundRep) {
@@ -123,7 +123,7 @@ void SetTargetObject(ExternalRep& value, Object* target, bool keepText) {
   } else if (value.GetFormat().IsEmpty()) {
     value.SetFormat(GetFormatAttribute(target));
   }
-  value.SetObject(target, keepText);
+  value.SetObject(target, owner->GetRoot() != target->GetRoot(), keepText);
 }
 
 }  // namespace orvane_api

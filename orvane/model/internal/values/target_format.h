@@ -24,6 +24,6 @@ void TellFileFormat(Object* owner, FieldDescriptor const* field, ExternalRep con
 /// The format of what a reference leads to, as far as it is known.
 String GetTargetFormat(ExternalRep const& value);
 /// Makes an object the target. Its id becomes the text, unless there is one to keep.
-void SetTargetObject(ExternalRep& value, Object* target, bool keepText = false);
+void SetTargetObject(ExternalRep& value, Object* owner, Object* target, bool keepText = false);
 
 }  // namespace orvane_api

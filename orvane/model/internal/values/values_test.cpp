@@ -780,7 +780,7 @@ TEST_F(ReferencesTest, ReadingCanFindTheTargetsFirst) {
   target = &a;
   GetDocumentServices().resolve = [](ExternalRep& value, Object* owner, FieldDescriptor*, Configuration*, int,
                                      Result& result) {
-    if (value.GetString(owner) == "#id1") return SetTargetObject(value, target);
+    if (value.GetString(owner) == "#id1") return SetTargetObject(value, owner, target);
     result.AddError(517, "Locator failed: id9");
   };
   SetText(referrer, "linkRefs", u"#id1 #id9");
