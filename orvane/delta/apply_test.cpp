@@ -71,6 +71,11 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
        "-UserValue -title=b -value=2"},
       // Where the element has gone by itself, a new one has its id.
       {"<Add parentRef='#use'><UserData id='gone'/></Add><Delete targetRefs='#gone'/>", "+UserData +id=gone"},
+      // What can't be put in is missing in the target, not in a document of the delta's.
+      {"<Add parentRef='#graph'><ProductInstance id='new' partRef='#part'/></Add><Add parentRef='#use'>"
+       "<ProductRevisionView id='part'/></Add>",
+       "+ProductInstance +id=new +partRef=#part",
+       "!2 Cannot add child of type: ProductRevisionView to parent of type: ProductInstance."},
       // A replacement takes over the id, and with it the references.
       {"<Replace targetRef='#bolt'><ProductRevisionView id='nut' name='nut'/></Replace>",
        "-Bound -id=size -name=bolt -values=0 0 0 1 1 1 +name=nut"},

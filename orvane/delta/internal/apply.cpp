@@ -13,6 +13,7 @@
 #include "orvane/delta/internal/references.h"
 #include "orvane/delta/internal/set_value.h"
 #include "orvane/delta/internal/user_data.h"
+#include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/objects/tree_walker.h"
 #include "orvane/model/internal/trees/children.h"
@@ -217,6 +218,7 @@ class Application {
   // --- Taking out and putting in ---
 
   void TakeOut() {
+    ForgetPlace(&delta_);
     // Inner elements mostly come last: taken out first, they don't go through each outer one's departure.
     for (auto arrival = arrivals_.rbegin(); arrival != arrivals_.rend(); ++arrival) {
       if (!arrival->isNew) formerPlaces_.TakeOut(arrival->element);

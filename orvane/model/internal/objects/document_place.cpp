@@ -69,4 +69,11 @@ void SetPlace(Object* document, String const& locator, String const& path) {
   store->SetUnsaved(false);
 }
 
+void ForgetPlace(Object* document) {
+  DocumentPlace* const place = GetPlaceRecord(document);
+  if (!place) return;
+  ObjectAccessGuard(document)->SetExtension(ClassData::kPlace, nullptr);
+  place->Leave();
+}
+
 }  // namespace orvane_api

@@ -97,5 +97,8 @@ String const& GetPlace(Object* document);
 /// From now on the document counts as the same that lies there, until something in it changes. The path is
 /// that of the file, if the place is one.
 void SetPlace(Object* document, String const& locator, String const& path);
+/// Has a document that is taken apart tell its place no more: references among its elements mean the document
+/// into which these come.
+void ForgetPlace(Object* document);
 
 }  // namespace orvane_api
