@@ -703,14 +703,38 @@ TEST_F(SaveTest, NamesThePartThatLayInAnotherDocumentInTheEnd) {
     Object* element = a->ResolveId(isPart ? "id101" : "id5");
     change == "copied instance" ? element->Copy(element, 0) : element->SetOwner(nullptr);
     EXPECT_EQ(JoinMessages(element->SetOwner(b->ResolveId("id2"))), "");
-    (isPart ? element : a->ResolveId("id101"))->SetId("new");
-    if (isPart) {  // else the file keeps the old id
+    if (isPart) {
+      element->SetId("new");
       EXPECT_EQ(Save(b.get(), folder / "b.xml"), "");
     }
     (isPart ? b : a).reset();
     std::string const place = isPart ? "a.xml" : "b.xml";
     EXPECT_EQ(Save((isPart ? a : b).get(), folder / place), "") << change;
     EXPECT_THAT(folder.Read(place), HasSubstr(isPart ? "\"b.xml#new\"" : "\"a.xml#id101\"")) << change;
+  }
+}
+
+TEST_F(SaveTest, NamesAPartByTheIdThatItsFileHas) {
+  for (bool isSaved : {false, true}) {
+    for (bool isFound : {false, true}) {
+      folder.Write("lib.xml", MakeDocument({}));
+      folder.Write("top.xml", MakeDocument({{"id5", isFound ? "lib.xml#id100" : ""}}));
+      Object* const top = Load(folder / "top.xml");
+      std::unique_ptr<Object> lib(isFound ? GetTarget(top, "id5")->GetRoot() : nullptr);
+      if (!isFound) {
+        Object* document = nullptr;
+        LoadDocument((folder / "lib.xml").c_str(), options, document);
+        lib.reset(document);
+        Connect(top, document);
+      }
+      lib->ResolveId("id100")->SetId("new");
+      if (isSaved) {
+        EXPECT_EQ(Save(lib.get(), folder / "lib.xml"), "");
+      }
+      lib.reset();
+      EXPECT_EQ(Save(top, folder / "top.xml"), "");
+      EXPECT_THAT(folder.Read("top.xml"), HasSubstr(isSaved ? "\"lib.xml#new\"" : "\"lib.xml#id100\""));
+    }
   }
 }
 

@@ -89,7 +89,11 @@ void ReferenceTexts::AppendPlace(ReferenceData const& reference, ExternalRep con
   if (!place.IsValid() || place.IsRelative()) return AppendEscaped(reference.owner, value, text);
   Pointer named = place;
   named.EnsureFormat(pointer.GetFormat());  // a locator means nothing without it
-  AppendForeign(reference, named, pointer.GetLocatorString(), text);
+  String locator = pointer.GetLocatorString();
+  if (StoredId const id = last ? value.GetLastId() : StoredId(); !id.IsUnset() && IsPlainId(locator.View())) {
+    locator = id.ToString();
+  }
+  AppendForeign(reference, named, locator, text);
 }
 
 /// Appends where something lies that isn't of the library's own format.

@@ -44,7 +44,7 @@ class DocumentPlace : public Allocator {
 
   /// Must be called when an element that references name gets another id, or leaves the document.
   void NoteNewName() { lastNaming_ = GetNextTime(); }
-  /// Whether that has happened since the document came here.
+  /// Whether that was since the document came here, so that what lies here may have the former ids.
   bool HasNewNames() const { return lastNaming_ > time_; }
 
   /// As long as the document is the same as what lies here, these are all that it has. So a search for

@@ -129,14 +129,18 @@ DocumentPlace const* ExternalRep::GetLastPlace(Object const* owner) const {
   return place && !place->GetLocator().IsEmpty() ? place : nullptr;
 }
 
+StoredId ExternalRep::GetLastId() const {
+  StoredId const id = StoredId::FromBits(link_->GetLastId());
+  return id.IsEmpty() || link_->GetLastPlace()->HasNewNames() ? StoredId() : id;
+}
+
 String ExternalRep::GetString(Object const* owner) const {
   DocumentPlace const* const place = isFragment_ ? GetLastPlace(owner) : nullptr;
   if (place) {
     Pointer pointer(place->GetLocator());
     if (pointer.GetFormat().IsEmpty()) pointer.EnsureFormat(kNativeFormat);
-    // What lies there may have other ids than the text, or than the document had when it went.
-    StoredId const lastId = StoredId::FromBits(link_->GetLastId());
-    pointer.SetLocatorString((lastId.IsEmpty() || place->HasNewNames() ? text_ : lastId).ToString());
+    StoredId const lastId = GetLastId();
+    pointer.SetLocatorString((lastId.IsUnset() ? text_ : lastId).ToString());
     return pointer.GetString();
   }
   return GetOwnString();

@@ -95,6 +95,8 @@ class ExternalRep : public Allocator {
   bool IsResolved() const;
   /// Where the document of a target lay that is gone; null when that is the owner's own, or lay nowhere.
   DocumentPlace const* GetLastPlace(Object const* owner) const;
+  /// The id that such a target has there, which may not be the one in the text. Unset when nobody knows.
+  StoredId GetLastId() const;
   /// Whether the target is gone, and its document lay nowhere: no text leads to it any more.
   bool IsLost(Object const* owner) const { return IsFromElsewhere(owner) && !GetLastPlace(owner); }
   void GetReference(Object const* owner, Reference& reference) const;
