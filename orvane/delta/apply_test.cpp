@@ -109,8 +109,9 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
       {"<Add parentRef='#use'><c:Coat xmlns:c='urn:coats' id='coat' c:depth='1'><c:Layer/></c:Coat></Add>",
        "+Coat +Layer +id=coat +{urn:coats}depth=1"},  // nobody has described it
       {"<Add parentRef='#use'><c:Film xmlns:c='urn:coats' id='film'/></Add><Modify targetRef='#film' "
-       "attributeName='colour' values='red'/>",
-       "+Film +colour=red +id=film"},
+       "attributeName='colour' values='red'/><Modify targetRef='#film' attributeName='{urn:nowhere}gloss' "
+       "values='2'/>",
+       "+Film +colour=red +id=film +{urn:nowhere}gloss=2"},
       // An id that is taken gives way, and references follow.
       {"<Add parentRef='#graph'><ProductInstance id='top' partRef='#bolt'/><ProductRevisionView id='bolt' "
        "instanceRefs='top use'/></Add>",

@@ -52,15 +52,15 @@ void UseField(Object& element, String const& name) {
     UseContentField(elementClass);
     return;
   }
-  std::u16string_view local = name.View();
-  std::size_t const end = local.starts_with(u'{') ? local.find(u'}') : local.npos;
-  Namespace* space = nullptr;
-  if (end != local.npos) {
-    space = Namespace::FindByURI(String(local.substr(1, end - 1)));
-    if (!space && end > 1) return;
-    local.remove_prefix(end + 1);
+  std::size_t const end = name.StartsWith("{") ? name.View().find(u'}') : name.View().npos;
+  if (end == name.View().npos) {
+    UseAttributeField(elementClass, name.View(), nullptr);
+    return;
   }
-  UseAttributeField(elementClass, local, space);
+  String const uri(name.View().substr(1, end - 1));
+  Namespace const* const known = Namespace::FindByURI(uri);
+  Namespace const space(uri, known ? known->GetPrefix() : String());
+  UseAttributeField(elementClass, name.View().substr(end + 1), &space);
 }
 
 }  // namespace
