@@ -111,11 +111,12 @@ struct Range {
 
   Range() {
     if (&__asan_init) return;
-    // A process whose addresses are limited gets at most half of them.
+    // A process whose addresses are limited needs most of them for its own memory and its threads. What is
+    // more than that comes from malloc.
     rlimit limit{};
     std::size_t size = kRangeSize;
     if (getrlimit(RLIMIT_AS, &limit) == 0 && limit.rlim_cur != RLIM_INFINITY) {
-      while (size > limit.rlim_cur / 2) size /= 2;
+      while (size > limit.rlim_cur / 8) size /= 2;
       if (size < kChunksInStep * kChunkSize) return;
     }
     void* reserved =
