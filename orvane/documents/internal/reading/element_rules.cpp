@@ -241,7 +241,9 @@ ElementRule ElementRules::MakeForAnyField(FieldDescriptor* field, ClassDescripto
 
 ElementRule ElementRules::MakeForUnknown(ClassDescriptorImpl& parentClass, ClassDescriptorImpl* objectClass,
                                          Element const& element) {
-  FieldDescriptor* field = FindFieldForUnknown(parentClass);
+  auto const [known, isNew] = fieldsForUnknown_.try_emplace(&parentClass);
+  if (isNew) known->second = FindFieldForUnknown(parentClass);
+  FieldDescriptor* const field = known->second;
   if (!field) return Skip(ErrorSeverity::Unset);
   if (!TakesAnyElements(field)) {  // its class would read a text as numbers, or ask for attributes
     if (!objectClass) objectClass = MakeClass(element);

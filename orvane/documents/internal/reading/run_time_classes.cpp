@@ -63,14 +63,14 @@ bool TakesAnyElements(FieldDescriptor* field) {
 }
 
 FieldDescriptor* FindFieldForUnknown(ClassDescriptorImpl& parentClass) {
-  auto const getRank = [](FieldDescriptor* field) {
-    return TakesAnyElements(field) ? 2 : field->GetType() == kElementsField ? 1 : 0;
-  };
   FieldDescriptor* found = nullptr;
+  bool takesAny = false;
   for (FieldDescriptor* field : parentClass.GetAllFields()) {
+    if (takesAny && found->GetOwner() != field->GetOwner()) break;
     if (!field->IsElement()) continue;
-    if (found && getRank(found) == 2 && found->GetOwner() != field->GetOwner()) break;
-    if (!found || getRank(field) >= getRank(found)) found = field;
+    bool const isBest = TakesAnyElements(field);
+    if (isBest || !found) found = field;
+    takesAny = takesAny || isBest;
   }
   return found;
 }

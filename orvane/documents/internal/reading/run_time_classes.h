@@ -25,8 +25,9 @@ FieldDescriptor* UseChildField(ClassDescriptorImpl& parentClass, std::u16string_
 /// attributes that these require.
 bool TakesAnyElements(FieldDescriptor* field);
 
-/// The field of a described class among whose children an element of an unknown name goes best: one that
-/// takes any, in the nearest class that has such a field, or else a list. Null when none has children.
+/// The field of a described class among whose children an element of an unknown name can go: one that takes
+/// any elements, in the nearest class that has such a field. Else some other one; null when none has
+/// children.
 FieldDescriptor* FindFieldForUnknown(ClassDescriptorImpl& parentClass);
 
 /// The field for an attribute without a prefix, null when there is none. The attributes of foreign elements
