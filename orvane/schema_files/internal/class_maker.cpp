@@ -404,13 +404,7 @@ void ClassMaker::AddElement(ClassDescriptorImpl& made, SchemaElement const& elem
   SchemaElement const& declaration =
       isReference ? definitions_.Get("element", element.Resolve(element.Get(u"ref"))) : element;
   String const& name = declaration.Get(u"name");
-  String const& uri = declaration.GetRoot().Get(u"targetNamespace");
-  if (isReference && !uri.IsEmpty() && !Namespace::FindByURI(uri)) {
-    // Elements that hold a value alone have no class, by which documents would know their namespace.
-    std::lock_guard const lock(ClassRegistry::Get().GetMutex());
-    String const& reference = element.Get(u"ref");
-    Namespace::Register(uri, reference.Substring(0, std::max(0, reference.Find(":"))));
-  }
+  if (isReference) UseNamespace(declaration, element.Get(u"ref"));
 
   SimpleType const* value = isList ? nullptr : FindValueType(declaration);
   int kind = value ? kContentElementField : isList ? kElementsField : kElementField;
@@ -433,6 +427,16 @@ void ClassMaker::AddElement(ClassDescriptorImpl& made, SchemaElement const& elem
   field.SetDeclaresElements(!isReference);
   if (value) field.SetLength(value->length);
   if (deprecated) field.SetDeprecated(*deprecated);
+}
+
+/// Elements that hold a value alone have no class, by which documents would know their namespace. A file with
+/// classes registers its own with these, by the prefix that it has there.
+void ClassMaker::UseNamespace(SchemaElement const& declaration, String const& reference) {
+  String const& uri = declaration.GetRoot().Get(u"targetNamespace");
+  int const prefixEnd = reference.Find(":");
+  if (uri == document_.GetNamespace() || prefixEnd <= 0 || ComesLater(declaration)) return;
+  std::lock_guard const lock(ClassRegistry::Get().GetMutex());
+  if (!Namespace::FindByURI(uri)) Namespace::Register(uri, reference.Substring(0, prefixEnd));
 }
 
 SimpleType const* ClassMaker::FindValueType(SchemaElement const& declaration) {

@@ -55,6 +55,7 @@ class ClassMaker {
   /// The type's annotation may tell how often its elements occur.
   void AddElement(ClassDescriptorImpl& made, SchemaElement const& element, bool isList,
                   String const& occurrences);
+  void UseNamespace(SchemaElement const& declaration, String const& reference);
   /// The type of elements that hold nothing but a value; null for others.
   SimpleType const* FindValueType(SchemaElement const& declaration);
   String GetElementClass(SchemaElement const& declaration, bool isReference);

@@ -272,6 +272,17 @@ TEST_F(SchemaAdapterTest, ElementsMayHaveTypesOfFilesThatDoNotKnowThem) {
   EXPECT_EQ(messages, "");
 }
 
+TEST_F(SchemaAdapterTest, ClassesHaveThePrefixOfTheirSchema) {
+  std::string schema = MakeSchema("m.xsd",
+                                  "<xsd:element name='Title' type='xsd:string'/><xsd:complexType name='Book'>"
+                                  "<xsd:sequence><xsd:element ref='Title' maxOccurs='9'/></xsd:sequence>"
+                                  "</xsd:complexType>");
+  schema.insert(schema.find(' '), " xmlns='http://example.org/m'");
+  LoadFile(folder.Write("m.xsd", schema));
+  EXPECT_EQ(messages, "");
+  EXPECT_TRUE(ClassDescriptor::FindByName("m:Book"));
+}
+
 TEST_F(SchemaAdapterTest, ElementsKeepTheNamespacesOfOtherSchemas) {
   LoadFile(folder.Write(
       "n.xsd", MakeSchema("n.xsd",
