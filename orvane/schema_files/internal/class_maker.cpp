@@ -155,7 +155,7 @@ void ClassMaker::MakeClass(SchemaElement const& type) {
   }
   DescribedClass made = Describe(definitions_.GetClassName(type));
   SetBase(*made, type);
-  if (SchemaElement const* element = definitions_.FindElementOfType(type)) SetEquivalence(*made, *element);
+  if (SchemaElement const* element = FindElement(type)) SetEquivalence(*made, *element);
   if (auto const deprecated = GetDeprecated(type)) made->SetDeprecated(*deprecated);
 
   AddContent(*made, type);
@@ -164,6 +164,15 @@ void ClassMaker::MakeClass(SchemaElement const& type) {
   AddAttributes(*made, type);
   AddElements(*made, type);
   classes_.Add(std::move(made), type);
+}
+
+/// The element that shares the class of a type. One in another file does when it has the name of the class.
+SchemaElement const* ClassMaker::FindElement(SchemaElement const& type) const {
+  if (SchemaElement const* element = definitions_.FindElementOfType(type)) return element;
+  SchemaElement const* namesake = definitions_.Find("element", definitions_.GetQualifiedClassName(type));
+  bool const isOfType = namesake && !namesake->Get(u"type").IsEmpty() &&
+                        definitions_.Find("complexType", namesake->Resolve(namesake->Get(u"type"))) == &type;
+  return isOfType ? namesake : nullptr;
 }
 
 SchemaElement const* ClassMaker::FindSharedType(SchemaElement const& element) const {

@@ -25,6 +25,7 @@ class ClassMaker {
   void MakeValueClass(SchemaElement const& simpleType);
   void MakeClass(SchemaElement const& type);
   void MakeElementClass(SchemaElement const& element);
+  SchemaElement const* FindElement(SchemaElement const& type) const;
   /// The type of an element that its type's class isn't named after; null for all others.
   SchemaElement const* FindSharedType(SchemaElement const& element) const;
   /// The registered class of the schema's own namespace that has the name; null when there is none.

@@ -272,6 +272,27 @@ TEST_F(SchemaAdapterTest, ElementsMayHaveTypesOfFilesThatDoNotKnowThem) {
   EXPECT_EQ(messages, "");
 }
 
+TEST_F(SchemaAdapterTest, ElementsMayComeBeforeTheFileWithTheirType) {
+  std::string const schema = Extend("Coat", "<xsd:attribute name='depth' type='xsd:int'/>");
+  std::size_t const type = schema.find("<xsd:complexType");
+  auto const write = [&](std::string const& name, std::string const& other, std::string const& definitions) {
+    std::string const include = "<xsd:include schemaLocation='" + other + "'/>";
+    return folder.Write(name, MakeSchema(name, kImportFormat + include + definitions));
+  };
+  std::string const elements = write("elements.xsd", "types.xsd", schema.substr(0, type));
+  std::string const types = write("types.xsd", "elements.xsd", schema.substr(type));
+  std::string const element = "<m:Coat id=\"id2\" depth=\"7\"></m:Coat>";
+  for (bool const isKnown : {false, true}) {
+    if (isKnown) LoadFile(elements);
+    LoadFile(types);
+    EXPECT_EQ(messages, "");
+    EXPECT_EQ(RoundTrip(element), element);
+    EXPECT_EQ(messages, "");
+    document_.reset();
+    ClassDescriptor::Reset();
+  }
+}
+
 TEST_F(SchemaAdapterTest, ClassesHaveThePrefixOfTheirSchema) {
   std::string schema = MakeSchema("m.xsd",
                                   "<xsd:element name='Title' type='xsd:string'/><xsd:complexType name='Book'>"
