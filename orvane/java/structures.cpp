@@ -36,7 +36,8 @@ jobject ToJava(JNIEnv* env, Object* value) {
   Hold hold(value);  // the constructor may call natives already
   Local peer(env, env->NewObject(peerClass.type, peerClass.make, reinterpret_cast<jlong>(value)));
   ThrowPending(env);
-  hold.HandTo(env, peer);
+  bool const isReleased = env->GetLongField(peer, java::peerHandle.Get(env)) == 0;  // by its constructor
+  if (!isReleased) hold.HandTo(env, peer);
   return peer.Detach();
 }
 
