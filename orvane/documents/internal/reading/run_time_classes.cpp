@@ -1,6 +1,7 @@
 #include "orvane/documents/internal/reading/run_time_classes.h"
 
 #include <algorithm>
+#include <mutex>
 
 #include "orvane/documents/internal/reading/document_namespaces.h"
 #include "orvane/model/field_info.h"
@@ -28,6 +29,15 @@ ClassDescriptorImpl* MakeRunTimeClass(std::u16string_view name, DocumentNamespac
 
 namespace {
 
+/// Threads that load documents may need the same new field at once.
+template <class Find, class Make>
+FieldDescriptor* FindOrMake(Find find, Make make) {
+  if (FieldDescriptor* const known = find()) return known;
+  std::lock_guard const lock(ClassRegistry::Get().GetMutex());
+  FieldDescriptor* const known = find();
+  return known ? known : make();
+}
+
 /// The field in which elements of the name can lie that the parent's schema doesn't declare itself.
 FieldDescriptor* FindChildField(ClassDescriptorImpl& parentClass, std::u16string_view name) {
   FieldDescriptor* const first = parentClass.FindExactField(name, kElements);
@@ -44,13 +54,15 @@ FieldDescriptor* FindChildField(ClassDescriptorImpl& parentClass, std::u16string
 
 FieldDescriptor* UseChildField(ClassDescriptorImpl& parentClass, std::u16string_view name,
                                ClassDescriptorImpl& childClass) {
-  if (FieldDescriptor* field = FindChildField(parentClass, name)) return field;
-  FieldDescriptor* const made = parentClass.RegisterField(String(name), kElementsField);
-  parentClass.ChangeField(*made, [&](FieldDescriptor& field) {
-    field.SetClass(&childClass);
-    return true;
-  });
-  return made;
+  auto const make = [&] {
+    FieldDescriptor* const made = parentClass.RegisterField(String(name), kElementsField);
+    parentClass.ChangeField(*made, [&](FieldDescriptor& field) {
+      field.SetClass(&childClass);
+      return true;
+    });
+    return made;
+  };
+  return FindOrMake([&] { return FindChildField(parentClass, name); }, make);
 }
 
 bool TakesAnyElements(FieldDescriptor* field) {
@@ -98,14 +110,16 @@ FieldDescriptor* UseAttributeField(ClassDescriptorImpl& objectClass, std::u16str
   bool const isPlain = !space && name != u"Content" && !objectClass.FindExactField(name, kElements);
   String const uri = space ? space->GetURI() : String();
   String const fieldName = isPlain ? String(name) : "{" + uri + "}" + String(name);
-  FieldDescriptor* const known = objectClass.FindExactField(fieldName.View(), kAttributes);
-  if (known) return known;
-  return objectClass.RegisterField(fieldName, kStringField, space ? space->GetPrefix() : String(), true);
+  return FindOrMake([&] { return objectClass.FindExactField(fieldName.View(), kAttributes); },
+                    [&] {
+                      return objectClass.RegisterField(fieldName, kStringField,
+                                                       space ? space->GetPrefix() : String(), true);
+                    });
 }
 
 FieldDescriptor* UseContentField(ClassDescriptorImpl& objectClass) {
-  FieldDescriptor* const known = objectClass.GetContentField();
-  return known ? known : objectClass.RegisterField("Content", kStringField);
+  return FindOrMake([&] { return objectClass.GetContentField(); },
+                    [&] { return objectClass.RegisterField("Content", kStringField); });
 }
 
 }  // namespace orvane_api
