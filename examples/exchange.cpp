@@ -1,24 +1,31 @@
 // Two people have changed their copies of one document. One writes what he changed as a delta, and sends
-// that; the other applies it to his copy, and keeps his own changes.
+// that; the other brings it into his copy. Where both have changed the same value, his own stays, and a line
+// says so. What the delta deletes goes, whatever he has changed in it. Elements without ids are known by
+// their places: so new user values have to stand behind the others.
 #include <orvane/orvane.h>
 #include <orvane/schema60/delta.h>
 
 #include <iostream>
 #include <memory>
+#include <set>
 #include <string_view>
 
 namespace {
 
+using orvane60::DeltaModify;
 using orvane60::ORVANEDelta;
+using orvane_api::Array;
 using orvane_api::Configuration;
 using orvane_api::Object;
+using orvane_api::String;
+
+std::ostream& operator<<(std::ostream& out, String const& text) {
+  return text.IsEmpty() ? out : out << static_cast<char const*>(text);
+}
 
 /// Prints errors and warnings, and answers whether the call did what it was asked to.
 bool Check(orvane_api::Result const& result) {
-  for (int i = 0; i < result.NumberOfErrors(); ++i) {
-    char const* const message = result.GetError(i)->GetMessage();  // null for an empty one
-    std::cerr << (message ? message : "unknown error") << '\n';
-  }
+  for (int i = 0; i < result.NumberOfErrors(); ++i) std::cerr << result.GetError(i)->GetMessage() << '\n';
   return result.Ok();
 }
 
@@ -41,11 +48,87 @@ bool WriteDelta(char const* original, char const* changed, char const* file) {
   return isMade && Check(delta->Save(file, nullptr));
 }
 
-bool ApplyDelta(char const* file, char const* copy, char const* result) {
-  std::unique_ptr<Object> const document = Load(copy);
+/// The element that an operation names, by its id or by an XPath.
+Object* Find(Object& document, String const& target) {
+  String const locator = orvane_api::Pointer(target).GetLocatorString();
+  Array<Object*> found;
+  if (Object* const element = document.ResolveId(locator)) return element;
+  document.SelectElements(locator, found);
+  return found.GetSize() > 0 ? found[0] : nullptr;
+}
+
+/// An attribute, or the content for an empty name.
+String GetValue(Object* element, String const& name) {
+  String value;
+  if (element) name.IsEmpty() ? element->GetContent(value) : element->GetAttributeValue(name, value);
+  return value;
+}
+
+/// What the user value of an element holds that has the title and the type of another one.
+String GetUserValue(Object* element, Object* like) {
+  Array<Object*> values;
+  if (element) element->SelectElements("UserData/UserValue", values);
+  for (Object* each : values) {
+    bool const isMeant = GetValue(each, "title") == GetValue(like, "title") &&
+                         GetValue(each->GetOwner(), "type") == GetValue(like->GetOwner(), "type");
+    if (isMeant) return GetValue(each, "value");
+  }
+  return String();
+}
+
+/// The words of a text that another one doesn't have.
+String Subtract(String const& text, String const& other) {
+  Array<String> words, others;
+  text.Split(" ", words);
+  other.Split(" ", others);
+  std::set<String> const known(others.begin(), others.end());
+  String left;
+  for (String const& word : words) left += known.count(word) ? "" : word + " ";
+  return left;
+}
+
+/// Whether the copy can take a value. One that it has changed itself stays.
+bool CanTake(String const& name, String const& before, String const& ours, String const& theirs) {
+  if (ours == before) return true;
+  if (!(ours == theirs))
+    std::cout << name << " stays \"" << ours << "\", and doesn't become \"" << theirs << "\"\n";
+  return false;
+}
+
+/// Leaves in a change what the copy can take.
+void Fit(DeltaModify* change, Object& original, Object& copy) {
+  String const target = change->GetTargetURI(), name = change->GetAttributeName();
+  Object *const before = Find(original, target), *const ours = Find(copy, target);
+  if (!ours || change->GetOp() == orvane60::eDeltaModifyOpTypeSetOwner) return;
+
+  Array<Object*> userValues;
+  change->SelectElements("UserData/UserValue", userValues);
+  for (Object* each : userValues) {
+    String const value = target + " " + GetValue(each, "title");
+    if (!CanTake(value, GetUserValue(before, each), GetUserValue(ours, each), GetValue(each, "value")))
+      delete each;
+  }
+  if (userValues.GetSize() > 0) return;
+
+  String const was = GetValue(before, name), is = GetValue(ours, name);
+  String const theirs = name.IsEmpty() ? GetValue(change, name) : change->GetValues();
+  if (!name.EndsWith("Refs")) {
+    if (!CanTake(target + " " + name, was, is, theirs)) delete change;
+  } else if (!(is == was)) {  // of a list, what they removed goes, and what they added comes
+    Check(ours->SetAttributeValue(name, Subtract(is, Subtract(was, theirs))));
+    change->SetOp(orvane60::eDeltaModifyOpTypeAdd);
+    change->SetValues(Subtract(theirs, was));
+  }
+}
+
+bool ApplyDelta(char const* original, char const* file, char const* copy, char const* result) {
+  std::unique_ptr<Object> const before = Load(original), document = Load(copy);
   std::unique_ptr<Object> loaded = Load(file);
   auto* const delta = dynamic_cast<ORVANEDelta*>(loaded.get());
-  if (!document || !delta) return false;
+  if (!before || !document || !delta) return false;
+  Array<DeltaModify*> changes;
+  delta->GetModifies(changes);
+  for (DeltaModify* each : changes) Fit(each, *before, *document);
   (void)loaded.release();  // `Apply` deletes it, whatever the result
   return Check(delta->Apply(document.get(), nullptr)) && Check(document->Save(result, nullptr));
 }
@@ -53,16 +136,19 @@ bool ApplyDelta(char const* file, char const* copy, char const* result) {
 }  // namespace
 
 int main(int argc, char** argv) {
-  std::string_view const task = argc == 5 ? argv[1] : "";
-  if (task != "write" && task != "apply") {
-    std::cerr << "usage: exchange write ORIGINAL CHANGED DELTA\n       exchange apply DELTA COPY RESULT\n";
+  std::string_view const task = argc > 1 ? argv[1] : "";
+  bool const isWritten = task == "write" && argc == 5;
+  if (!isWritten && !(task == "apply" && argc == 6)) {
+    std::cerr << "usage: exchange write ORIGINAL CHANGED DELTA\n"
+                 "       exchange apply ORIGINAL DELTA COPY RESULT\n";
     return 2;
   }
   if (int const status = orvane_api::Initialise(0, nullptr, nullptr, nullptr)) {
     std::cerr << "the library did not start: code " << status << '\n';
     return 1;
   }
-  bool const done = (task == "write" ? WriteDelta : ApplyDelta)(argv[2], argv[3], argv[4]);
+  bool const done =
+      isWritten ? WriteDelta(argv[2], argv[3], argv[4]) : ApplyDelta(argv[2], argv[3], argv[4], argv[5]);
   orvane_api::Terminate();
   return done ? 0 : 1;
 }
