@@ -75,6 +75,8 @@ class ORVANE_EXPORT Object : public Allocator {
   /// Adds the attributes to those that the map holds.
   Result GetAttributeTypes(Map<String, int>& types) const;
 
+  /// Like in documents, a text stands for a number as far as it is one: "9,6" for 9, "four" for 0. That is no
+  /// error.
   Result SetAttributeValue(String const& name, String const& value);
   Result SetAttributeValue(String const& name, int value);
   Result SetAttributeValue(String const& name, double value);
