@@ -257,14 +257,15 @@ TEST_P(OutOfMemoryTest, SavesAreWholeOrFail) {
   Reference wheel;
   document->ResolveId("id5")->GetAttributeValue("partRef", wheel);
   wheel.GetHandle().GetObject()->SetAttributeValue("name", String("new"));
+  auto const prepare = [&] {  // without its file, the neighbour is written each time
+    folder_.Write("a.xml", kDocument);
+    for (char const* file : {"b.xml", "b.orvane"}) std::filesystem::remove(folder_ / file);
+  };
+  prepare();
   ASSERT_TRUE(document->Save(path_, nullptr).Ok());
   std::string const whole = WithoutTime(folder_.Read("a.xml"));
   std::string const neighbour = WithoutTime(folder_.Read("b.orvane"));
   ASSERT_NE(neighbour, "");
-  auto const prepare = [&] {
-    folder_.Write("a.xml", kDocument);
-    std::filesystem::remove(folder_ / "b.orvane");
-  };
   TryEachRequest(
       prepare, [&] { return document->Save(path_, nullptr).Ok(); },
       [&](bool hasSucceeded) {

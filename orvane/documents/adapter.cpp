@@ -74,11 +74,9 @@ bool IsForReference(Adapter const& adapter) {
 bool HasComeFrom(Adapter const& adapter, PluginProcessData const& save) {
   auto const* const documents = save.Get<Array<Handle>>(kDocumentsKey);
   Object* const document = documents && documents->GetSize() > 0 ? (*documents)[0].GetObject() : nullptr;
-  Pointer const former = document ? GetOwnPlace(document->GetRoot()) : Pointer();
   Pointer place;
   adapter.ConstructPointer(place);
-  return IsFile(former) && GetRealPath(former) == GetRealPath(place) &&
-         GetPackage(former).GetFormat() == place.GetFormat();
+  return document && LiesInFile(document->GetRoot(), place);
 }
 
 /// Whether there is something that a save means to write over, whatever its name: a document, a device or a

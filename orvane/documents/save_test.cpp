@@ -75,32 +75,15 @@ TEST_F(SaveTest, SavesBesideWithoutCopies) {
   EXPECT_TRUE(GetTarget(copy, "id5"));
 }
 
-TEST_F(SaveTest, SavesChangedDocumentsBeside) {
-  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
-  std::string const old = MakeDocument({});
-  folder.Write("lib.xml", old);
-  Object* top = Load(folder / "top.xml");
-  ASSERT_TRUE(top);
-  GetTarget(top, "id5")->SetAttributeValue("name", String("new"));
-  for (int i = 0; i < 3; ++i) {
-    EXPECT_EQ(Save(top, folder / "top.xml"), "");
-    EXPECT_THAT(folder.Read("top.xml"), HasSubstr("instanceTypeRef=\"lib.orvane#id100\""));
-    EXPECT_THAT(folder.Read("lib.orvane"), HasSubstr("name=\"new" + std::string(i, '+') + "\""));
-    EXPECT_EQ(folder.Read("lib.xml"), old);
-    EXPECT_EQ(folder.CountFiles(), 3);
-    GetTarget(top, "id5")->SetAttributeValue("name", String(("new" + std::string(i + 1, '+')).c_str()));
-  }
-}
-
 TEST_F(SaveTest, NeverOverwritesAFileOfSomebodyElse) {
   folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
   folder.Write("lib.xml", MakeDocument({}));
   folder.Write("lib.orvane", "mine");
   Object* top = Load(folder / "top.xml");
   GetTarget(top, "id5")->SetAttributeValue("name", String("new"));
-  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+  EXPECT_EQ(Save(top, folder / "copy.xml"), "");
   EXPECT_EQ(folder.Read("lib.orvane"), "mine");
-  EXPECT_THAT(folder.Read("top.xml"), HasSubstr("instanceTypeRef=\"lib_0.orvane#id100\""));
+  EXPECT_THAT(folder.Read("copy.xml"), HasSubstr("instanceTypeRef=\"lib_0.orvane#id100\""));
 }
 
 TEST_F(SaveTest, SavesDocumentsMadeInMemory) {
@@ -290,7 +273,7 @@ TEST_F(SaveTest, LeavesADocumentThatAnotherReplacesInAReference) {
   EXPECT_EQ(getPart("top.xml"), "1");
   EXPECT_EQ(getPart("other.xml"), "0");
 
-  // An export writes over the files of the former one, but whoever lay there is still known.
+  // The same for one that takes the place of the first.
   Object* const anew = Load(MakeDocument({{"id5", ""}}));
   Connect(anew, parts[2]);
   Connect(top, parts[0]);
@@ -324,10 +307,10 @@ TEST_F(SaveTest, CutsNamesThatAreTooLong) {
   Object* const top = Load(folder / "top.xml");
   for (char const* change : {"new", "newer"}) {
     Change(GetTarget(top, "id5")->GetRoot(), change);
-    EXPECT_EQ(Save(top, folder / "top.xml"), "");
-    EXPECT_EQ(GetName(GetTarget(Load(folder / "top.xml"), "id5")->GetRoot()), change);
+    EXPECT_EQ(Save(top, folder / "copy.xml"), "");
+    EXPECT_EQ(GetName(GetTarget(Load(folder / "copy.xml"), "id5")->GetRoot()), change);
   }
-  EXPECT_EQ(folder.CountFiles(), 3);
+  EXPECT_EQ(folder.CountFiles(), 4);
 }
 
 TEST_F(SaveTest, LeavesAFileThatHoldsOtherDocuments) {
@@ -342,6 +325,20 @@ TEST_F(SaveTest, LeavesAFileThatHoldsOtherDocuments) {
   Object* const part = GetTarget(Load(folder / "top.xml"), "id5")->GetRoot();
   EXPECT_EQ(GetName(part), "new");
   EXPECT_TRUE(GetTarget(part, "id5"));
+}
+
+/// What no class describes would be lost with it.
+TEST_F(SaveTest, LeavesAFileOfWhichSomethingWasSkipped) {
+  std::string text = MakeDocument({});
+  text.insert(text.find("</InstanceGraph>"), "<Price of=\"id100\"/>");
+  folder.Write("lib.xml", text);
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
+  Object* const top = Load(folder / "top.xml");
+  Change(GetTarget(top, "id5")->GetRoot(), "new");
+  EXPECT_THAT(Save(top, folder / "top.xml"), HasSubstr("4 Can't update"));
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+  EXPECT_EQ(folder.Read("lib.xml"), text);
+  EXPECT_EQ(GetName(GetTarget(Load(folder / "top.xml"), "id5")->GetRoot()), "new");
 }
 
 TEST_F(SaveTest, LeavesTheNeighboursOfOthersThatAreSavedAtTheSameTime) {
@@ -540,23 +537,17 @@ TEST_F(SaveTest, GivesTheTextOfAnElement) {
   EXPECT_EQ(folder.CountFiles(), 2);
 }
 
-TEST_F(SaveTest, KeepsTheNetworkWhenANeighbourCannotBeWritten) {
+TEST_F(SaveTest, ChangesNothingWhenANeighbourCannotBeWritten) {
   folder.Write("lib.xml", MakeDocument({}));
   folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
   std::filesystem::create_symlink("none/lib.orvane", folder / "lib.orvane");
   Object* top = Load(folder / "top.xml");
   Change(GetTarget(top, "id5")->GetRoot(), "new");
-  Change(top, "new");
-  EXPECT_THAT(Save(top, folder / "top.xml"), HasSubstr("!2 Cannot open file: "));
+  EXPECT_THAT(Save(top, folder / "copy.xml"), HasSubstr("!2 Cannot open file: "));
   EXPECT_EQ(folder.CountFiles(), 3);
-  Object* read = Load(folder / "top.xml");
-  EXPECT_EQ(messages, "");
-  EXPECT_EQ(GetName(read), "new");
-  ASSERT_TRUE(GetTarget(read, "id5"));
-  EXPECT_EQ(GetName(GetTarget(read, "id5")->GetRoot()), "id100");
 }
 
-TEST_F(SaveTest, KeepsTheNetworkWhenANeighbourBecomesTooLarge) {
+TEST_F(SaveTest, ChangesNothingWhenANeighbourBecomesTooLarge) {
   std::vector<std::string> parts = {"id100"};
   for (int i = 1000; i < 1200; ++i) parts.push_back("id" + std::to_string(i));
   folder.Write("lib.xml", MakeDocument({}, parts));
@@ -568,12 +559,13 @@ TEST_F(SaveTest, KeepsTheNetworkWhenANeighbourBecomesTooLarge) {
     FileSizeLimit const limit(8192);
     errors = Save(top, folder / "top.xml");
   }
-  EXPECT_EQ(errors,
-            "!4 ORVANE Adapter: Exception whilst saving stream lib.orvane: Failure writing out to stream");
-  EXPECT_THAT(folder.Read("top.xml"), HasSubstr("\"lib.xml#id100\""));
+  EXPECT_THAT(errors,
+              HasSubstr("!4 ORVANE Adapter: Exception whilst saving stream lib.orvane: Failure writing out"));
+  EXPECT_EQ(GetName(GetTarget(Load(folder / "top.xml"), "id5")->GetRoot()), "id100");
   EXPECT_EQ(folder.CountFiles(), 2);
   EXPECT_EQ(Save(top, folder / "top.xml"), "");
-  EXPECT_THAT(folder.Read("top.xml"), HasSubstr("\"lib.orvane#id100\""));
+  EXPECT_EQ(GetName(GetTarget(Load(folder / "top.xml"), "id5")->GetRoot()), "new");
+  EXPECT_EQ(folder.CountFiles(), 2);
 }
 
 TEST_F(SaveTest, ChangesNothingWhenADocumentWithoutAFileCannotBeWritten) {
@@ -655,13 +647,16 @@ TEST_F(SaveTest, NamesTheLibraryOnceInTheHeader) {
   EXPECT_EQ(text.find("name=\"Orvane SDK\"", name + 1), text.npos) << text;
 }
 
-TEST_F(SaveTest, KeepsTheNamesOfARepeatedExport) {
+/// Others may refer to them by now.
+TEST_F(SaveTest, LeavesTheNeighboursOfAFormerExport) {
   for (int i = 0; i < 20; ++i) {
     Object* documents[3];
     for (Object*& document : documents) document = Load(MakeDocument({{"id5", ""}}));
     for (int j = 0; j < 3; ++j) Connect(documents[j], documents[(j + 1) % 3]);
-    ASSERT_EQ(Save(documents[0], folder / "top.xml"), "");
-    ASSERT_EQ(folder.CountFiles(), 3);
+    for (int repeated = 0; repeated < 2; ++repeated) {
+      ASSERT_EQ(Save(documents[0], folder / "top.xml"), "");
+      ASSERT_EQ(folder.CountFiles(), 3 + 2 * i);
+    }
   }
 }
 
@@ -688,6 +683,28 @@ TEST_F(SaveTest, NamesWhatWasDeletedInAnotherDocument) {
   EXPECT_EQ(folder.Read("top.xml").find("instanceTypeRef"), std::string::npos);
 }
 
+TEST_F(SaveTest, NamesWhatWasDeletedByTheIdThatItsFileHas) {
+  for (bool const isSaved : {true, false}) {
+    folder.Write("lib.xml", MakeDocument({}));
+    folder.Write("middle.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
+    folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}, {"id6", "middle.xml#id100"}}));
+    Object* const top = Load(folder / "top.xml");
+    Object* const target = GetTarget(top, "id5");
+    std::unique_ptr<Object> lib(target->GetRoot());
+    target->SetId("new");
+    if (isSaved) {
+      EXPECT_EQ(Save(lib.get(), folder / "lib.xml"), "");
+    }
+    lib.reset();
+    std::string const middle = folder.Read("middle.xml");
+    EXPECT_EQ(Save(top, folder / "top.xml"), "");
+    for (char const* file : {"top.xml", "middle.xml"}) {
+      EXPECT_THAT(folder.Read(file), HasSubstr(isSaved ? "\"lib.xml#new\"" : "\"lib.xml#id100\"")) << file;
+    }
+    EXPECT_EQ(folder.Read("middle.xml") != middle, isSaved);
+  }
+}
+
 /// An instance refers to a part of its document by the id alone. Then one of them goes elsewhere.
 TEST_F(SaveTest, NamesThePartThatLayInAnotherDocumentInTheEnd) {
   for (std::string const change : {"moved instance", "copied instance", "moved part"}) {
@@ -703,8 +720,8 @@ TEST_F(SaveTest, NamesThePartThatLayInAnotherDocumentInTheEnd) {
     Object* element = a->ResolveId(isPart ? "id101" : "id5");
     change == "copied instance" ? element->Copy(element, 0) : element->SetOwner(nullptr);
     EXPECT_EQ(JoinMessages(element->SetOwner(b->ResolveId("id2"))), "");
-    if (isPart) {
-      element->SetId("new");
+    (isPart ? element : a->ResolveId("id101"))->SetId("new");
+    if (isPart) {  // else the file keeps the old id
       EXPECT_EQ(Save(b.get(), folder / "b.xml"), "");
     }
     (isPart ? b : a).reset();

@@ -93,6 +93,31 @@ TEST_F(StyleSheetTest, LeavesADocumentThatWasExportedAsItWas) {
   EXPECT_NE(ReadFile(folder / "other.xml").find("partRef=\"a.xml#id100\""), std::string::npos);
 }
 
+TEST_F(StyleSheetTest, LeavesTheNeighboursOfAnExport) {
+  std::string const old = MakeDocument({});
+  WriteFile("lib.xml", old);
+  Object* const top = Load(WriteFile("top.xml", MakeDocument({{"id5", "lib.xml#id100"}})));
+  GetTarget(top, "id5")->SetAttributeValue("name", String("new"));
+  AddSheet(kExport, "report", MakeSheet("<xsl:template match=\"/\"><report/></xsl:template>"));
+  EXPECT_EQ(Save(top, folder / "report.xml"), "");
+  EXPECT_EQ(ReadFile(folder / "lib.xml"), old);
+  options.DeleteConfigurations();
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+  EXPECT_NE(ReadFile(folder / "lib.xml").find("name=\"new\""), std::string::npos);
+}
+
+TEST_F(StyleSheetTest, LeavesTheFileOfANeighbourThatItChanged) {
+  std::string const old = MakeDocument({});
+  WriteFile("lib.xml", old);
+  AddSheet(kImport, "rename", MakeRenaming("id100", "renamed"));
+  Object* const top = Load(WriteFile("top.xml", MakeDocument({{"id5", "lib.xml#id100"}})));
+  GetTarget(top, "id5")->SetAttributeValue("name", String("new"));
+  options.DeleteConfigurations();
+  EXPECT_TRUE(top->Save((folder / "top.xml").c_str(), &options).Ok());
+  EXPECT_EQ(ReadFile(folder / "lib.xml"), old);
+  EXPECT_NE(ReadFile(folder / "lib.orvane").find("name=\"new\""), std::string::npos);
+}
+
 TEST_F(StyleSheetTest, WritesTheDocumentItselfWhenASheetFails) {
   Object* const document = Load(MakeDocument({}));
   AddSheet(kExport, "broken", "<xsl:stylesheet");

@@ -113,14 +113,29 @@ String GetRealPlace(Pointer const& pointer) {
 }
 
 Pointer GetPlacePointer(Object* document) {
-  Pointer pointer(GetPlace(document));
+  DocumentCopy const* const home = GetHome(document);
+  return home ? GetPlacePointer(*home) : Pointer();
+}
+
+Pointer GetPlacePointer(DocumentCopy const& copy) {
+  Pointer pointer(copy.locator);
   if (pointer.IsValid() && pointer.GetFormat().IsEmpty()) pointer.EnsureFormat(kNativeFormat);
   return pointer;
 }
 
 Pointer GetOwnPlace(Object* document) {
+  DocumentCopy const* const home = GetHome(document);
+  return home && !home->IsLost() ? GetPlacePointer(*home) : Pointer();
+}
+
+bool LiesInFile(Object* document, Pointer const& file) {
   DocumentPlace const* const record = GetPlaceRecord(document);
-  return record && record->IsTaken() ? Pointer() : GetPlacePointer(document);
+  if (!record || !IsFile(file)) return false;
+  String const path = GetRealPath(file);
+  return record->LiesWhere([&](DocumentCopy const& copy) {
+    Pointer const place = GetPlacePointer(copy);
+    return IsFile(place) && GetRealPath(place) == path && GetPackage(place).GetFormat() == file.GetFormat();
+  });
 }
 
 String GetFullText(Pointer const& document) {

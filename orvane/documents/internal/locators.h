@@ -9,6 +9,7 @@
 
 namespace orvane_api {
 
+struct DocumentCopy;
 class Object;
 
 /// What locators call the format of the library's own documents.
@@ -52,8 +53,11 @@ String GetRealPlace(Pointer const& pointer);
 /// Where a document was last read from or written to, as adapters know it; an invalid pointer when it has no
 /// such place.
 Pointer GetPlacePointer(Object* document);
+Pointer GetPlacePointer(DocumentCopy const& copy);
 /// The same, but also invalid when another document has replaced it there.
 Pointer GetOwnPlace(Object* document);
+/// Whether a document lies in a file, or is a member of the package there, wherever else it belongs.
+bool LiesInFile(Object* document, Pointer const& file);
 
 /// The text of a document's place that tells its format in any case.
 String GetFullText(Pointer const& document);

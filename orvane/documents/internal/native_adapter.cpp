@@ -46,10 +46,23 @@ void Locate(PluginProcessData const& data) {
 void Connect(Object* first, Object* further) {
   AddDocumentOfSameFile(first, further);
   for (auto const& [document, neighbour] : {std::pair(first, further), {further, first}}) {
-    DocumentPlace* const record = GetPlaceRecord(document);
-    String* const file = record ? record->AddNeighbour(neighbour) : nullptr;
-    if (file) *file = GetRealFile(GetPlacePointer(document));
+    DocumentCopy* const home = GetHome(document);  // null for a text in memory
+    String* const file = home ? home->AddNeighbour(neighbour) : nullptr;
+    if (file) *file = home->file;
   }
+}
+
+/// Whether a document isn't all that its file has, because no class has a place for something, or a style
+/// sheet made it of that. Whoever writes it there loses the rest.
+bool IsPartial(Result const& read, Configuration const* options) {
+  String ignored;
+  if (options && options->Get("adapters/ORVANE/import/transform", ignored)) return true;
+  for (int i = 0; i < read.NumberOfErrors(); ++i) {
+    Error const& error = *read.GetError(i);
+    bool const isFlaw = error.GetCode() == kFlawedDocument || error.GetCode() == kDuplicateId;
+    if (!isFlaw && error.GetSeverity() >= ErrorSeverity::Warning) return true;
+  }
+  return false;
 }
 
 /// An object that belongs to another stays.
@@ -106,6 +119,9 @@ void NativeAdapter::Load(PluginProcessData const& data) {
   if (GetContext().IsEmpty() || !loaded) return;
   ReportTo result(data);
   try {
+    Pointer place;
+    ConstructPointer(place);
+    FileState const state = FileState::Of(IsFile(place) ? GetFilePath(place) : String());
     Result opened;
     std::unique_ptr<Stream> stream = FetchStream(*this, kLoadMode, data, opened);
     if (!stream) return result->Merge(opened);
@@ -122,7 +138,9 @@ void NativeAdapter::Load(PluginProcessData const& data) {
 
     Array<Handle> documents;
     for (Object* document : file.documents) {
-      SettleDocument(document, file.place, *resolver.Get());
+      DocumentCopy* const copy =
+          SettleDocument(document, file.place, *resolver.Get(), DocumentPlace::Choice::kByCaller, 0, &state);
+      if (copy) copy->isPartial = IsPartial(file.result, options);
       documents.Add(Handle(document));
     }
     loaded->Add(documents.GetSize(), documents.GetData());

@@ -7,6 +7,7 @@
 #include "orvane/documents/internal/references/reference_resolver.h"
 #include "orvane/documents/uri_resolver.h"
 #include "orvane/model/internal/objects/document_network.h"
+#include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 
 /// What objects ask of one of their references.
@@ -58,6 +59,7 @@ void ResolveReference(ExternalRep& value, Object* owner, FieldDescriptor* field,
   ReferencesMode const mode = loadFlag ? GetReferencesMode(options.get()) : ReferencesMode::kFollow;
   references.Resolve(value, owner, field, mode, result);
   references.ResolveFiles(result);
+  if (DocumentPlace* const place = GetPlaceRecord(root)) place->TrustHomeAlone();
 }
 
 }  // namespace orvane_api

@@ -189,9 +189,10 @@ bool PackageAdapter::OpenForReading(PluginProcessData const& operation, Result& 
 std::unique_ptr<Stream> PackageAdapter::OpenFormer(Object* document, PluginProcessData const& operation) {
   Pointer place;
   ConstructPointer(place);
-  Pointer const former = document ? FindPackage(document) : place;
-  bool const isSame = IsFile(former) && IsFile(place) && GetRealPath(former) == GetRealPath(place);
-  if (document && !isSame) return former.IsValid() ? OpenPackage(former, operation) : nullptr;
+  if (document && !LiesInFile(document->GetRoot(), place)) {
+    Pointer const former = FindPackage(document);
+    return former.IsValid() ? OpenPackage(former, operation) : nullptr;
+  }
   Result ignored;  // there may be none yet, or any more
   std::unique_ptr<Stream> stream = FetchStream(*this, kReadPackage, operation, ignored);
   keepsMembers_ = stream != nullptr;

@@ -3,6 +3,7 @@
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/plugins/permission.h"
 #include "orvane/documents/internal/plugins/stream_adapter.h"
+#include "orvane/documents/internal/references/referred_files.h"
 #include "orvane/model/internal/objects/class_data.h"
 #include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
@@ -34,6 +35,14 @@ PlaceKey GetKey(Pointer const& pointer) {
     key += u'/';
   }
   return key;
+}
+
+/// Whether a document has gone from a place, where something else lies by now.
+bool HasLeft(Handle const& document, Pointer const& place) {
+  Object* const object = document.GetObject();
+  DocumentPlace const* const record = object ? GetPlaceRecord(object->GetRoot()) : nullptr;
+  DocumentCopy const* const copy = record ? record->Find(GetRealFile(place)) : nullptr;
+  return copy && (copy != record->GetHome() || copy->IsLost());
 }
 
 }  // namespace
@@ -88,14 +97,10 @@ void DocumentPlaces::Find(Pointer const& place, Array<Handle>& documents) {
       entry = Erase(entry);
       continue;
     }
-    Object* const object = entry->second.document.GetObject();
-    DocumentPlace const* const record = object ? GetPlaceRecord(object) : nullptr;
-    if (record && record->IsTaken()) {  // another document lies there now
-      ++entry;
-      continue;
+    if (entry->first != found && !HasLeft(entry->second.document, entry->second.place)) {
+      documents.Add(entry->second.document);
+      found = entry->first;
     }
-    if (entry->first != found) documents.Add(entry->second.document);
-    found = entry->first;
     ++entry;
   }
 }
@@ -141,14 +146,21 @@ DocumentPlaces::Entries::iterator DocumentPlaces::Erase(Entries::iterator entry)
   return entries_.erase(entry);
 }
 
-void SettleDocument(Object* document, Pointer const& place, URIResolver& resolver) {
-  if (IsStreamLocator(place)) return;
-  resolver.RegisterObject(Handle(document), place);
+DocumentCopy* SettleDocument(Object* document, Pointer const& place, URIResolver& resolver,
+                             DocumentPlace::Choice choice, std::uint64_t network, FileState const* state) {
+  if (IsStreamLocator(place)) return nullptr;
   // Only a caller's resolver may give relative places a meaning of its own.
   bool const isCallersOwn = Permission(resolver, nullptr).IsAsked();
   Pointer const lasting = isCallersOwn ? place : MakeAbsolute(place);
-  SetPlace(document, IsNative(lasting) ? lasting.GetString() : GetFullText(lasting),
-           IsFile(lasting) ? GetRealPath(lasting) : String());
+  String const path = IsFile(lasting) ? GetRealPath(lasting) : String();
+  std::unique_ptr<DocumentCopy> made(
+      New<DocumentCopy>(IsNative(lasting) ? lasting.GetString() : GetFullText(lasting),
+                        path.IsEmpty() || IsInPackage(lasting) ? GetRealFile(lasting) : path, path,
+                        state ? *state : FileState::Of(path), network));
+  DocumentCopy& copy = SetPlace(document, std::move(made), choice);
+  // Whoever loads what else the document has left somewhere gets that, not the document.
+  if (GetPlaceRecord(document)->GetHome() == &copy) resolver.RegisterObject(Handle(document), place);
+  return &copy;
 }
 
 }  // namespace orvane_api

@@ -10,6 +10,7 @@
 #include "orvane/core/handle.h"
 #include "orvane/core/pointer.h"
 #include "orvane/core/standard_allocator.h"
+#include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/object_link.h"
 
 namespace orvane_api {
@@ -65,7 +66,10 @@ class DocumentPlaces : public Allocator {
   Index byDocument_;
 };
 
-/// From now on the document is known as what lies in a place. A stream in memory is none.
-void SettleDocument(Object* document, Pointer const& place, URIResolver& resolver);
+/// From now on the document is known as what lies in a place. Answers null for a stream in memory, which is
+/// none. The network is that of `DocumentCopy`, the state that of the file before it was read.
+DocumentCopy* SettleDocument(Object* document, Pointer const& place, URIResolver& resolver,
+                             DocumentPlace::Choice choice, std::uint64_t network = 0,
+                             FileState const* state = nullptr);
 
 }  // namespace orvane_api

@@ -242,7 +242,9 @@ void ReferenceResolver::LoadDocuments(Destination& destination, ReferenceSite si
       resolver_.RegisterObject(document, destination.place);
       Object* const root = document.GetObject() ? document.GetObject()->GetRoot() : nullptr;
       // What a caller's adapter has made lies there, too.
-      if (root && GetPlace(root).IsEmpty()) SettleDocument(root, destination.place, resolver_);
+      if (root && GetPlace(root).IsEmpty()) {
+        SettleDocument(root, destination.place, resolver_, DocumentPlace::Choice::kByCaller);
+      }
     }
     if (!site.owner) unclaimed_ = documents;
   }
@@ -255,16 +257,22 @@ void ReferenceResolver::LoadDocuments(Destination& destination, ReferenceSite si
     } else {
       AddLoadedDocument(site.owner, object);
     }
-    NoteNeighbour(site.owner->GetRoot(), object, destination.place);
+    NoteNeighbour(site.owner->GetRoot(), object, destination.place, isKnown);
   }
 }
 
 /// Has saves know where to look for what changed.
-void ReferenceResolver::NoteNeighbour(Object* document, Object* neighbour, Pointer const& place) const {
-  DocumentPlace* const own = GetPlaceRecord(document);
+void ReferenceResolver::NoteNeighbour(Object* document, Object* neighbour, Pointer const& place,
+                                      bool isKnown) const {
+  DocumentCopy* const own = GetHome(document);
   String* const file = own ? own->AddNeighbour(neighbour) : nullptr;
-  // Only the library's own resolver takes places for what they say.
-  if (file && !permission_.IsAsked()) *file = GetRealFile(place);
+  if (!file) return;
+  DocumentCopy const* const other = isKnown ? nullptr : GetHome(neighbour);
+  if (other) {
+    *file = other->file;
+  } else if (!permission_.IsAsked()) {  // only the library's own resolver takes places for what they say
+    *file = GetRealFile(place);
+  }
 }
 
 void ReferenceResolver::SetTargets(ExternalRep& value, ReferenceSite site, Array<Handle> const& documents,

@@ -2,12 +2,8 @@
 
 #include <filesystem>
 
-#include "orvane/core/file_stream.h"
 #include "orvane/core/internal/unicode.h"
-#include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/locators.h"
-#include "orvane/documents/internal/reading/load_driver.h"
-#include "orvane/model/internal/objects/external_rep.h"
 
 namespace orvane_api {
 namespace {
@@ -36,29 +32,6 @@ String GetRealFile(Pointer const& document) {
   if (!IsFile(document)) return document.GetString();
   return IsInPackage(document) ? GetRealMember(document, GetDocumentName(document, 0))
                                : GetRealPath(document);
-}
-
-std::set<String> ReadReferredFiles(Pointer const& place) {
-  std::set<String> files;
-  String const path = GetFilePath(place);
-  std::error_code ignoredError;
-  if (!std::filesystem::is_regular_file(ToUtf8(path.View()), ignoredError)) return files;
-  try {
-    FileStream stream(path, kReadMode);
-    Configuration defaults;
-    Array<Object*> documents;
-    UnclaimedDocuments const owner(documents);
-    ReferenceList references;
-    Result ignored;
-    LoadStream(&stream, &defaults, documents, references, ignored);
-    for (ReferenceData const& reference : references) {
-      ReferenceData::Value const value = reference.FindValue();
-      if (value) files.insert(GetReferredFile(value->GetString(reference.owner), place));
-    }
-  } catch (...) {
-    // What can't be read refers to nothing.
-  }
-  return files;
 }
 
 }  // namespace orvane_api

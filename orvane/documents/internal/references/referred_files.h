@@ -1,7 +1,5 @@
 #pragma once
 
-#include <set>
-
 #include "orvane/core/pointer.h"
 #include "orvane/core/string.h"
 
@@ -13,8 +11,5 @@ String GetRealFile(Pointer const& document);
 /// The same for what a reference leads to, as seen from the document that holds it. Empty when it leads to no
 /// other file.
 String GetReferredFile(String const& reference, Pointer const& document);
-
-/// The files to which the document refers that lies in a place now; none when there is no such document.
-std::set<String> ReadReferredFiles(Pointer const& place);
 
 }  // namespace orvane_api

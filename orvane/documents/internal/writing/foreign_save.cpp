@@ -76,13 +76,15 @@ void ForeignSave::SaveTarget(SavedNetwork::Document& document, ReferenceData con
                             .ownersPlace = document.place,
                             .ownersId = site.owner->GetId()};
     // What was written to a file before goes there again.
-    Pointer const former = network_.Follow(GetOwnPlace(document.root));
-    SavedPlaces::Choice const choice = ChoosePlace(
-        *adapter.GetAdapter(), source, GetReferredFile(value->GetString(reference.owner), former));
-    place = choice.place;
+    Pointer const owner = network_.Follow(GetOwnPlace(document.root));
+    String const former = GetReferredFile(value->GetString(reference.owner), owner);
+    String const name = MakeDocumentName(source);
+    bool const isNew = !network_.GetPlaces().GiveBack(*adapter.GetAdapter(), name, former);
+    if (isNew) network_.GetPlaces().Choose(*adapter.GetAdapter(), name);
+    adapter->ConstructPointer(place);
     auto const getPlace = [&] { return place; };
     bool const maySave = permission_.IsGiven(URIResolver::kMayLoad, site, getPlace, result);
-    WaitingFiles const waiting(transport_, files_, choice.isNew);
+    WaitingFiles const waiting(transport_, files_, isNew);
     // What can't be saved goes on being named by what it was read from.
     if (maySave && !Save(*adapter.GetAdapter(), documents, options_, result)) return;
     adapter->ConstructPointer(place);
@@ -90,18 +92,6 @@ void ForeignSave::SaveTarget(SavedNetwork::Document& document, ReferenceData con
   }
   if (needsLocator) place.SetLocatorString(pointer.GetLocatorString());
   texts_.SetPlace(reference, MakeAbsolute(place));
-}
-
-SavedPlaces::Choice ForeignSave::ChoosePlace(Adapter& adapter, NameSource const& source,
-                                             String const& formerFile) {
-  constexpr auto kData = SavedPlaces::Kind::kData;
-  String const name = MakeDocumentName(source);
-  if (network_.GetPlaces().GiveBack(adapter, name, formerFile, kData)) {
-    Pointer place;
-    adapter.ConstructPointer(place);
-    return {place, false};
-  }
-  return network_.GetPlaces().Choose(adapter, name, source.ownersPlace, kData);
 }
 
 /// An invalid pointer when the data lies nowhere that is known.

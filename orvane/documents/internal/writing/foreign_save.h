@@ -33,7 +33,6 @@ class ForeignSave {
  private:
   void SaveTarget(SavedNetwork::Document& document, ReferenceData const& reference, Result& result);
   Pointer FindPlace(Handle const& document) const;
-  SavedPlaces::Choice ChoosePlace(Adapter& adapter, NameSource const& source, String const& formerFile);
 
   Adapter* transport_;
   Configuration* options_;

@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <optional>
+#include <set>
 
 #include "orvane/core/exception.h"
 #include "orvane/core/internal/codes.h"
@@ -17,7 +18,6 @@
 #include "orvane/documents/internal/plugins/package_adapter.h"
 #include "orvane/documents/internal/plugins/plugin_lock.h"
 #include "orvane/documents/internal/plugins/stream_adapter.h"
-#include "orvane/documents/internal/references/document_places.h"
 #include "orvane/documents/internal/references/reference_resolver.h"
 #include "orvane/documents/internal/writing/application_record.h"
 #include "orvane/documents/internal/writing/foreign_save.h"
@@ -76,30 +76,38 @@ std::unique_ptr<Stream> Open(Adapter& adapter, PluginProcessData const& call, Fi
 /// The writing of a network, once the first document's stream is open: only that tells what it is called.
 class NetworkSave {
  public:
-  /// The files are those of documents, which wait until all are written.
+  /// The files are those of documents, which wait until all are written. To those that were refused, none is.
   NetworkSave(Object* object, Adapter& adapter, PluginProcessData const& call, URIResolver& resolver,
-              FileReplacements& files, Result& result)
+              FileReplacements& files, std::set<String>& refusedFiles, Result& result)
       : files_(files),
+        refusedFiles_(refusedFiles),
         call_(call),
         transport_(adapter.GetPrevious()),
         options_(call.Get<Configuration>(kConfigurationKey)),
-        resolver_(resolver),
         result_(result),
         form_(options_),
         excerpt_(form_.IsExcerpt() ? object : nullptr),
         place_(GetPlace(adapter)),
         staysThere_(IsLasting(place_)),
-        follows_(!excerpt_ && staysThere_ && GetReferencesMode(options_) == ReferencesMode::kFollow),
+        follows_(!excerpt_ && !form_.isTransformed && staysThere_ &&
+                 GetReferencesMode(options_) == ReferencesMode::kFollow),
         network_(excerpt_ ? object : object->GetRoot(),
                  IsStreamLocator(place_) ? GetPlacePointer(object->GetRoot()) : place_,
-                 staysThere_ ? transport_ : nullptr, options_, resolver, follows_),
+                 staysThere_ ? transport_ : nullptr, options_, resolver, follows_, refusedFiles),
         texts_(network_, excerpt_),
         foreign_(transport_, options_, resolver, network_, texts_) {}
 
-  /// Answers false when another program has taken a chosen name meanwhile. Then nothing has changed, and the
-  /// save has to begin anew.
+  /// Answers false when a file has refused its document, or another program has taken a chosen name
+  /// meanwhile. Then nothing has changed, and the save has to begin anew.
   bool Run(Stream& stream) {
-    if (!WriteOthers()) return true;
+    others_ = network_.ChooseOthers(result_);
+    std::size_t const refused = refusedFiles_.size();
+    for (SavedNetwork::Document* other : others_) {
+      if (WriteOther(*other)) continue;
+      if (other->isNew || PackageAdapter::Find(transport_)) return true;  // nothing else is going to take it
+      refusedFiles_.insert(other->file);
+    }
+    if (refusedFiles_.size() > refused) return false;
     Write(network_.GetFirst(), stream);
     FileReplacements& all = foreign_.GetFiles();
     all.Add(files_);
@@ -128,31 +136,27 @@ class NetworkSave {
     return !IsStreamLocator(place) && !(IsFile(place) && PassesOn(ToUtf8(GetFilePath(place).View())));
   }
 
-  /// Answers false when one of them is missing that references need.
-  bool WriteOthers() {
-    for (bool isComplete = false; !isComplete;) {
-      files_.Discard();
-      others_ = network_.ChooseOthers(result_);
-      isComplete = true;
-      for (SavedNetwork::Document* other : others_) {
-        if (WriteOther(*other)) continue;
-        if (!network_.Keep(*other)) return false;
-        isComplete = false;
-      }
-    }
-    return true;
-  }
-
   bool WriteOther(SavedNetwork::Document& document) {
+    std::optional<AdapterRef> chain;
+    if (document.name.IsEmpty()) {
+      chain.emplace(document.place, nullptr, options_);
+    } else {
+      chain.emplace(kNativeFormat, transport_);
+      (*chain)->SetContext(document.name);
+    }
+    result_.Merge(chain->GetResult());
+    if (!chain->IsValid()) return false;
+    Adapter& adapter = *chain->GetAdapter();
+    Handle const handle(document.root);
+    Array<Handle> handles(1, &handle);
+    PluginProcessData call = call_;
+    call.Set(kDocumentsKey, &handles);
     try {
-      AdapterRef adapter(kNativeFormat, transport_);
-      adapter->SetContext(document.name);
-      std::unique_ptr<Stream> const stream =
-          Open(*adapter.GetAdapter(), call_, files_, document.isNew, result_);
+      std::unique_ptr<Stream> const stream = Open(adapter, call, files_, document.isNew, result_);
       if (stream) Write(document, *stream);
       return stream != nullptr;
     } catch (...) {
-      ReportFailedSave(document.name, result_);
+      ReportFailedSave(adapter.GetContext(), result_);
       return false;
     }
   }
@@ -183,23 +187,20 @@ class NetworkSave {
 
   /// Everything is in place: the documents are the same as what lies there, unless style sheets made that.
   void Settle() {
-    network_.TakeFiles(others_);
+    network_.NoteWriting(others_);
     if (form_.isTransformed) return;
     if (follows_) texts_.Store();
     foreign_.Register();
-    for (SavedNetwork::Document* other : others_) SettleDocument(other->root, other->place, resolver_);
-    for (SavedNetwork::Document* other : others_) network_.NoteNeighbours(*other);
+    for (SavedNetwork::Document* other : others_) network_.Settle(*other);
     SavedNetwork::Document& first = network_.GetFirst();
-    if (!staysThere_ || (excerpt_ && excerpt_ != first.root)) return;
-    SettleDocument(first.root, place_, resolver_);
-    network_.NoteNeighbours(first);
+    if (staysThere_ && (!excerpt_ || excerpt_ == first.root)) network_.Settle(first);
   }
 
   FileReplacements& files_;
+  std::set<String>& refusedFiles_;
   PluginProcessData const& call_;
   Adapter* transport_;
   Configuration* options_;
-  URIResolver& resolver_;
   Result& result_;
   WriteOptions form_;
   Object* excerpt_;  // null when whole documents are saved
@@ -228,12 +229,17 @@ void ReportFailedSave(String const& name, Result& result) {
 void SaveNetwork(Object* object, Adapter& adapter, PluginProcessData const& call, URIResolver& resolver,
                  Result& result) {
   Result const before = result;
+  std::set<String> refusedFiles;
   auto const save = [&] {
     FileReplacements files;
     std::unique_ptr<Stream> const stream = Open(adapter, call, files, false, result);
-    return !stream || NetworkSave(object, adapter, call, resolver, files, result).Run(*stream);
+    return !stream || NetworkSave(object, adapter, call, resolver, files, refusedFiles, result).Run(*stream);
   };
-  while (!save()) result = before;
+  constexpr int kMostTries = 100;  // or a file system that finds a name under another one would keep it busy
+  for (int i = 0; !save(); ++i) {
+    if (i == kMostTries) FailToWrite();
+    result = before;
+  }
 }
 
 }  // namespace orvane_api

@@ -14,8 +14,8 @@ void SignDocument(Object* document);
 
 /// Saves the document of an object, with all others that its references need, on top of the adapter below. It
 /// decides what has to be written; it writes everything; and then it puts the files in place, the document's
-/// own last. Another document that can't be written is reported and stays as it was, if it lies somewhere;
-/// else nothing is changed. Throws when the document itself can't be written.
+/// own last. Another document that its file refuses goes to a new one. Where that fails, too, the result says
+/// so, and nothing is changed. Throws when the document itself can't be written.
 void SaveNetwork(Object* object, Adapter& adapter, PluginProcessData const& call, URIResolver& resolver,
                  Result& result);
 /// For the handler of an exception: says which document couldn't be written, and why.

@@ -78,21 +78,21 @@ void ReferenceTexts::AppendPlace(ReferenceData const& reference, ExternalRep con
     return AppendLocator(Pointer(GetRelativeText(schema, current_->place)), String(), text);
   }
   Handle first;
-  DocumentPlace const* const last = value.GetLastPlace(reference.owner);
+  DocumentPlace const* const lastPlace = value.GetLastPlace(reference.owner);
+  DocumentCopy const* const last = lastPlace ? network_.FindLast(*lastPlace) : nullptr;
   if (!value.GetHandle(0, first) && !last) return AppendEscaped(reference.owner, value, text);
   auto const known = places_.find(reference);
   Pointer const pointer = known == places_.end() ? Pointer(value.GetString(reference.owner)) : known->second;
   Object* const document = first.GetObject();
   Pointer const place = document ? GetPlacePointer(document->GetRoot())
-                        : last   ? Pointer(last->GetLocator())
+                        : last   ? GetPlacePointer(*last)
                                  : pointer;
   if (!place.IsValid() || place.IsRelative()) return AppendEscaped(reference.owner, value, text);
   Pointer named = place;
   named.EnsureFormat(pointer.GetFormat());  // a locator means nothing without it
   String locator = pointer.GetLocatorString();
-  if (StoredId const id = last ? value.GetLastId() : StoredId(); !id.IsUnset() && IsPlainId(locator.View())) {
-    locator = id.ToString();
-  }
+  StoredId const lastId = last ? value.GetLastId(*last) : StoredId();
+  if (!lastId.IsEmpty() && !locator.IsEmpty() && IsNative(place)) locator = lastId.ToString();
   AppendForeign(reference, named, locator, text);
 }
 
@@ -146,6 +146,7 @@ ReferenceTexts::Name const& ReferenceTexts::GetName(SavedNetwork::Document const
 
 void ReferenceTexts::Store() {
   for (Renamed const& renamed : renamed_) {
+    if (!network_.IsHome(*renamed.document)) continue;
     if (renamed.document != current_) Begin(*renamed.document);
     ReferenceData::Value const value = renamed.reference.FindValue();
     TextBuffer text;

@@ -22,7 +22,7 @@ class ReferenceTexts {
   void Begin(SavedNetwork::Document const& document);
   /// Appends the text of a reference; answers false when none leads to its target.
   bool Append(ReferenceData const& reference, ExternalRep& value, TextBuffer& text);
-  /// Has the references say what was written for them.
+  /// Has the references say what was written for them, where their documents belong.
   void Store();
 
  private:

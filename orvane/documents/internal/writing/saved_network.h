@@ -1,7 +1,9 @@
 #pragma once
 
+#include <cstdint>
 #include <deque>
 #include <map>
+#include <set>
 #include <vector>
 
 #include "orvane/core/pointer.h"
@@ -10,15 +12,18 @@
 #include "orvane/documents/internal/plugins/permission.h"
 #include "orvane/documents/internal/writing/saved_places.h"
 #include "orvane/documents/internal/writing/tree_survey.h"
+#include "orvane/model/internal/objects/document_place.h"
 
 namespace orvane_api {
 
 class Adapter;
 
 /// The documents that one save has to do with: the one that a caller saves, and those that its references
-/// lead to, at any distance. A document that lies somewhere, is the same as there, and leads to none that
-/// moves, stays. All others are written beside the first. Here it is decided which they are; nothing is
-/// written.
+/// lead to, at any distance. Here it is decided which of them are written, and where; nothing is written.
+///
+/// Where the first lies already, the save brings all files up to date: what has changed goes to the file in
+/// which it lies. In a new place it touches no file that was there: what has changed is written beside the
+/// first, and so is what leads there.
 class SavedNetwork {
  public:
   template <class T>
@@ -27,72 +32,81 @@ class SavedNetwork {
   struct Document {
     Object* root;
     TreeSurvey survey;
-    Pointer place;       ///< Once everything is saved; invalid for a document that lies nowhere.
-    String name;         ///< In the folder of the first, or its package; empty for a document that stays.
+    Pointer place;  ///< Once everything is saved; invalid for a document that lies nowhere.
+    String file;    ///< The same as `GetRealFile` gives it.
+    String name;    ///< Beside the first, or in its package; empty for one that is written elsewhere.
+    bool isWritten = false;
     bool isNew = false;  ///< Nothing is there, and nothing may be replaced.
 
    private:
     friend class SavedNetwork;
 
-    Pointer formerPlace;  // invalid when it had none, or when the first takes it
-    String formerFile;    // as `GetRealFile` gives it
+    DocumentCopy* copy = nullptr;  // what lies there so far
+    bool hasLostFile = false;      // which can't take it any more
+    Document* owner = nullptr;     // another that lies in the same file, and was reached before
     bool canBeWritten = true;
-    bool wasAskedFor = false;
-    bool isChanged = false;
+    bool isUnnamed = false;  // no reference that leads there has been found yet
+    bool isExplored = false;
     bool isSurveyed = false;
-    bool isOutdated = false;       // as it lies there, it names another file than the one that it leads to
+    bool isOpen = false;
     Document* referrer = nullptr;  // the first from which it was reached
     ReferenceData entrance{};      // the referrer's reference
     Vector<Document*> referrers;
+    Vector<Document*> twins;  // of which it is the owner
   };
 
   /// What is saved may also be an element of a document: then it stands for all of it. Others are written on
   /// top of the transport; without `followsReferences`, none are. Without a transport, the first takes no
-  /// place. All must outlive the instance.
+  /// place. No document is written to the refused files. All must outlive the instance.
   SavedNetwork(Object* object, Pointer const& place, Adapter* transport, Configuration* options,
-               URIResolver& resolver, bool followsReferences);
+               URIResolver& resolver, bool followsReferences, std::set<String> const& refusedFiles);
 
   Document& GetFirst() { return documents_.front(); }
   /// Null for a document that the references don't lead to.
   Document* Find(Object* root);
-
-  /// Gives each document its place, and answers those that have to be written beside the first. May be called
-  /// again when one of them has to stay.
+  /// Where a document that is gone has left its last state; null when it did so nowhere.
+  DocumentCopy const* FindLast(DocumentPlace const& place);
+  /// Gives each document its place, and answers those that have to be written beside the first.
   Vector<Document*> ChooseOthers(Result& result);
-  /// Has a document stay that can't be written. Answers false when it lies nowhere, or won't any more.
-  bool Keep(Document& document);
 
-  /// Must be called once everything is in place, and before anything is settled: documents that lay in the
-  /// files that were taken do so no longer.
-  void TakeFiles(Vector<Document*> const& others) const;
-  /// Must be called for each document that was written, once it is settled in its place.
-  void NoteNeighbours(Document& document);
+  /// Must be called once everything is in place, and before anything is settled: whoever lay in the files
+  /// that were written has to know.
+  void NoteWriting(Vector<Document*> const& others) const;
+  /// Whether a document that was written belongs to its place, rather than that it only lies there, too.
+  bool IsHome(Document const& document) const;
+  /// From now on a document that was written counts as what lies in its place.
+  void Settle(Document& document);
 
   /// Where a member of a package lies once everything is saved: all come along when the first goes from there
   /// to another package. Any other place stays.
   Pointer Follow(Pointer const& place) const;
-  /// Where everything goes, also data of other formats.
+  /// Where everything goes that is new, also data of other formats.
   SavedPlaces& GetPlaces() { return places_; }
 
  private:
-  void Explore(Document& document);
-  bool TakeNeighbours(Document& document);
-  void Survey(Document& document);
-  Document& Add(Object* root);
+  Document& Add(Object* root, Document& referrer);
+  void FindPlace(Document& document);
   bool IsGone(Pointer const& place) const;
-  void StayInPlace(Document& document);
-
-  void MarkChanged(Result& result);
-  bool MayBeWritten(Document& document, Result& result);
-  bool IsSame(Document const& document) const;
-  bool Moves(Document& document);
   bool IsLeftBehind(Pointer const& place) const;
+  bool BelongsToFormerFolder(Document const& document) const;
+
+  void Reopen(Document& document);
+  void Consider(Document& document, Result& result);
+  void Explore(Document& document);
+  void Survey(Document& document);
+  bool IsSame(Document const& document);
+  static bool HasMovedSince(Document const& document, DocumentCopy const& copy);
+  bool MayBeWritten(Document& document, Result& result);
+  bool TakesItsFile(Document& document, Result& result);
+  bool TakesItsMember(Document& document);
+  DocumentPlace::Choice GetChoice(Document const& document) const {
+    bool const isFirst = &document == &documents_.front();
+    return isFirst ? DocumentPlace::Choice::kByCaller : DocumentPlace::Choice::kBySave;
+  }
   static ReferenceSite GetSite(Document const& document) {
     return {document.entrance.owner, document.entrance.field};
   }
-
   Pointer GetReference(Document const& document) const;
-  String MakeName(Document const& document) const;
   void ChoosePlace(Document& document);
 
   Object* object_;
@@ -100,8 +114,14 @@ class SavedNetwork {
   Adapter* transport_;
   URIResolver& resolver_;
   Permission permission_;
+  std::set<String> const& refusedFiles_;
+  Pointer formerHome_;                                           // of the first
+  std::uint64_t network_;                                        // of what is written beside it
   std::deque<Document, StandardAllocator<Document>> documents_;  // in the order in which they were reached
   std::map<Object*, Document*, std::less<>, StandardAllocator<std::pair<Object* const, Document*>>> byRoot_;
+  std::map<String, Document*> byFile_;
+  std::map<DocumentPlace const*, DocumentCopy const*> lastCopies_;  // of documents that are gone
+  std::deque<Document*, StandardAllocator<Document*>> open_;        // whose need to be written isn't clear
   SavedPlaces places_;
 };
 

@@ -1,45 +1,110 @@
 #include "orvane/model/internal/objects/document_place.h"
 
 #include <algorithm>
-#include <memory>
 #include <utility>
 
-#include "orvane/core/internal/memory.h"
 #include "orvane/model/internal/objects/class_data.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 
 namespace orvane_api {
 
-void DocumentPlace::ForgetNeighbours() {
-  for (auto const& [link, file] : neighbours_) link->Release();
-  neighbours_.clear();
-}
+// --- DocumentCopy ---
 
-void DocumentPlace::Set(String locator, String const& path) {
-  OccupiedFile* const file = path.IsEmpty() ? nullptr : OccupiedFile::Enter(path);
+DocumentCopy::DocumentCopy(String locator, String file, String const& path, FileState const& state,
+                           std::uint64_t network)
+    : locator(std::move(locator)),
+      file(std::move(file)),
+      occupied(path.IsEmpty() ? nullptr : OccupiedFile::Enter(path)),
+      state(state),
+      time(DocumentPlace::GetNextTime()),
+      network(network ? network : time) {}
+
+DocumentCopy::~DocumentCopy() {
   ForgetNeighbours();
-  locator_ = std::move(locator);
-  if (file_) file_->Leave();
-  file_ = file;
-  time_ = GetNextTime();
+  if (occupied) occupied->Leave();
 }
 
-bool DocumentPlace::HasRenamedNeighbours() const {
-  return std::ranges::any_of(neighbours_, [this](auto const& neighbour) {
-    Object* const document = neighbour.first->GetObject();
-    DocumentPlace const* const place = document ? GetPlaceRecord(document->GetRoot()) : nullptr;
-    return place && place->lastNaming_ > time_;
-  });
+bool DocumentCopy::IsGone() const { return occupied && FileState::Of(occupied->GetPath()) == FileState(); }
+
+bool DocumentCopy::IsOverwritten() const {
+  return occupied && (time < occupied->GetWritingTime() || FileState::Of(occupied->GetPath()) != state);
 }
 
-String* DocumentPlace::AddNeighbour(Object* document) {
+String* DocumentCopy::AddNeighbour(Object* document) {
   auto const release = [](ObjectLink* link) { link->Release(); };
   std::unique_ptr<ObjectLink, decltype(release)> link(ObjectAccessGuard(document)->ShareLink(), release);
-  auto const [entry, isNew] = neighbours_.try_emplace(link.get());
+  auto const [entry, isNew] = neighbours.try_emplace(link.get());
   if (!isNew) return nullptr;
   link.release();
   return &entry->second;
 }
+
+void DocumentCopy::ForgetNeighbours() {
+  for (auto const& [link, file] : neighbours) link->Release();
+  neighbours.clear();
+}
+
+// --- DocumentPlace ---
+
+DocumentCopy* DocumentPlace::FindIn(std::uint64_t network) const {
+  auto const latest = std::find_if(copies_.rbegin(), copies_.rend(),
+                                   [&](auto const& copy) { return copy->network == network; });
+  bool const isBeside = latest != copies_.rend() && (*latest)->chosenFile == chosenFile_;
+  return isBeside ? latest->get() : home_;
+}
+
+DocumentCopy* DocumentPlace::FindLastIn(std::uint64_t network, String const& replacedFile) const {
+  auto const hasLastState = [&](DocumentCopy const* copy) {
+    bool const isThere = !copy->IsLost() && !copy->IsGone() && !(copy->file == replacedFile);
+    return isThere && lastChange_ <= copy->time;
+  };
+  if (!home_) return nullptr;
+  for (DocumentCopy* const copy : {FindIn(network), home_}) {
+    if (hasLastState(copy)) return copy;
+  }
+  auto const other = std::ranges::find_if(copies_, hasLastState, &std::unique_ptr<DocumentCopy>::get);
+  return other == copies_.end() ? home_ : other->get();
+}
+
+DocumentCopy* DocumentPlace::Find(String const& file) const {
+  auto const found = std::ranges::find_if(copies_, [&](auto const& copy) { return copy->file == file; });
+  return found == copies_.end() ? nullptr : found->get();
+}
+
+void DocumentPlace::Add(std::unique_ptr<DocumentCopy> copy, Choice choice) {
+  bool const isHome = WillBeHome(copy->file, choice);
+  // What may fail comes first.
+  copies_.reserve(copies_.size() + 1);
+  copy->chosenFile = choice == Choice::kByCaller ? copy->file : chosenFile_;
+  chosenFile_ = copy->chosenFile;
+  if (isHome) home_ = copy.get();
+  std::erase_if(copies_, [&](auto const& former) { return former->file == copy->file; });
+  copies_.push_back(std::move(copy));
+  // A program that goes on saving under new names would need more and more memory for what each copy knows.
+  constexpr std::size_t kMostNetworks = 20;
+  if (copies_.size() <= kMostNetworks) return;
+  DocumentCopy& old = *copies_[copies_.size() - 1 - kMostNetworks];
+  if (&old == home_) return;
+  old.ForgetNeighbours();
+  old.isOutdated = true;
+}
+
+void DocumentPlace::TrustHomeAlone() const {
+  for (auto const& copy : copies_) {
+    if (copy.get() != home_) copy->isOutdated = true;
+  }
+}
+
+bool DocumentPlace::IsSameSince(DocumentCopy const& copy) const {
+  auto const hasNewName = [&](auto const& neighbour) {
+    Object* const document = neighbour.first->GetObject();
+    DocumentPlace const* const place = document ? GetPlaceRecord(document->GetRoot()) : nullptr;
+    return place && place->HasNewNames(copy);
+  };
+  return !copy.isOutdated && lastChange_ <= copy.time && std::ranges::none_of(copy.neighbours, hasNewName);
+}
+
+// --- Documents ---
 
 bool IsDocument(Object* object) {
   // Without binding the class, which takes memory: the object may be about to go.
@@ -56,17 +121,29 @@ DocumentPlace* SharePlace(Object* document) {
   return place ? place->Share() : nullptr;
 }
 
-String const& GetPlace(Object* document) {
-  DocumentPlace* place = GetPlaceRecord(document);
-  return place ? place->GetLocator() : String::EmptyString();
+DocumentCopy* GetHome(Object* document) {
+  DocumentPlace const* const place = GetPlaceRecord(document);
+  return place ? place->GetHome() : nullptr;
 }
 
-void SetPlace(Object* document, String const& locator, String const& path) {
+String const& GetPlace(Object* document) {
+  DocumentCopy const* const home = GetHome(document);
+  return home ? home->locator : String::EmptyString();
+}
+
+DocumentCopy& SetPlace(Object* document, std::unique_ptr<DocumentCopy> copy, DocumentPlace::Choice choice) {
   ObjectAccessGuard store(document);
   DocumentPlace* place = GetPlaceRecord(document);
   if (!place) store->SetExtension(ClassData::kPlace, place = New<DocumentPlace>());
-  place->Set(locator, path);
+  DocumentCopy& added = *copy;
+  place->Add(std::move(copy), choice);
+  if (store->IsUnsaved()) place->NoteNewContent(added);
   store->SetUnsaved(false);
+  return added;
+}
+
+bool IsUpToDate(Object* document, DocumentCopy const& copy) {
+  return !ObjectAccessGuard(document)->IsUnsaved() && GetPlaceRecord(document)->IsSameSince(copy);
 }
 
 void ForgetPlace(Object* document) {

@@ -1,8 +1,11 @@
 #pragma once
 
+#include <algorithm>
 #include <atomic>
 #include <cstdint>
 #include <map>
+#include <memory>
+#include <vector>
 
 #include "orvane/core/allocator.h"
 #include "orvane/core/internal/memory.h"
@@ -18,47 +21,94 @@ class Object;
 /// Whether an object is a document, not an element of one.
 bool IsDocument(Object* object);
 
-/// Where a document was last read from, or written to, as a whole, if it ever was. References to its elements
-/// go on knowing it when the document is gone.
-class DocumentPlace : public Allocator {
- public:
+/// What a document left in one place, from which it was read, or to which it was written as a whole.
+struct DocumentCopy : Allocator {
   /// The documents to which this one refers, each with the file that the references name: empty when nobody
   /// can tell.
   using Neighbours = std::map<ObjectLink*, String>;
 
-  DocumentPlace() = default;
-  DocumentPlace(DocumentPlace const&) = delete;
-  DocumentPlace& operator=(DocumentPlace const&) = delete;
-  ~DocumentPlace() {
-    ForgetNeighbours();
-    if (file_) file_->Leave();
-  }
+  /// The path is that of the file, and empty when the place is none.
+  DocumentCopy(String locator, String file, String const& path, FileState const& state,
+               std::uint64_t network);
+  DocumentCopy(DocumentCopy const&) = delete;
+  DocumentCopy& operator=(DocumentCopy const&) = delete;
+  ~DocumentCopy();
 
-  String const& GetLocator() const { return locator_; }
-  /// Forgets the neighbours. The path is that of the file, if the place is one.
-  void Set(String locator, String const& path);
-  /// Whether another document lies there by now.
-  bool IsTaken() const { return file_ && time_ < file_->GetTakingTime(); }
+  /// Whether the document has been written elsewhere because the file couldn't take it, or another one lies
+  /// there by now that didn't come from there.
+  bool IsLost() const { return isLost || (occupied && time < occupied->GetTakingTime()); }
+  /// Whether the file was removed.
+  bool IsGone() const;
+  /// Whether somebody else has written there since, so that his changes would be lost with the file.
+  bool IsOverwritten() const;
+  /// Answers where the file is to be noted; null for a neighbour that is known already.
+  String* AddNeighbour(Object* document);
+  void ForgetNeighbours();
+
+  String const locator;
+  String const file;  ///< A text that all locators of the place have in common.
+  OccupiedFile* const occupied;
+  FileState const state;  ///< Of the file, no later than when it was read.
+  std::uint64_t const time;
+  std::uint64_t const network;  ///< Those that were written beside each other share one.
+  String chosenFile;            ///< That a caller had chosen for the document by then.
+  bool isPartial = false;       ///< The file has more than the document took from it.
+  bool isLost = false;
+  bool isOutdated = false;  ///< It has to be written again before anything else relies on it.
+  Neighbours neighbours;
+};
+
+/// All places in which a document lies. References to its elements go on knowing its home when the document
+/// is gone.
+class DocumentPlace : public Allocator {
+ public:
+  /// Who has chosen a place: a caller, who loads a document from there or names the place when he saves it,
+  /// or a save of another document that refers to this one.
+  enum class Choice { kByCaller, kBySave };
+
   /// Tells what came first.
   static std::uint64_t GetNextTime() { return lastTime_.fetch_add(1, std::memory_order_relaxed) + 1; }
 
+  /// Where the document belongs: the last place that a caller chose, else the last one of all.
+  DocumentCopy* GetHome() const { return home_; }
+  /// Whether a caller did.
+  bool WasChosen() const { return !chosenFile_.IsEmpty(); }
+  /// Where a document of a network finds this one: beside it, unless a caller has chosen another place since.
+  DocumentCopy* FindIn(std::uint64_t network) const;
+  /// The same for a document that is gone, and may have left its last state elsewhere. One file is about to
+  /// be replaced.
+  DocumentCopy* FindLastIn(std::uint64_t network, String const& replacedFile) const;
+  /// Null for a file in which the document doesn't lie.
+  DocumentCopy* Find(String const& file) const;
+  template <class Condition>
+  bool LiesWhere(Condition condition) const {
+    return std::ranges::any_of(copies_,
+                               [&](auto const& copy) { return !copy->IsLost() && condition(*copy); });
+  }
+  /// Whether the document is going to belong to a file, once it has a copy there.
+  bool WillBeHome(String const& file, Choice choice) const {
+    return choice == Choice::kByCaller || !WasChosen() || home_->IsLost() || home_->file == file;
+  }
+  /// Replaces a former copy in the same place.
+  void Add(std::unique_ptr<DocumentCopy> copy, Choice choice);
+  /// Must be called when a reference was resolved after the load: from elsewhere its text may lead nowhere.
+  void TrustHomeAlone() const;
+
   /// Must be called when an element that references name gets another id, or leaves the document.
   void NoteNewName() { lastNaming_ = GetNextTime(); }
-  /// Whether that was since the document came here, so that what lies here may have the former ids.
-  bool HasNewNames() const { return lastNaming_ > time_; }
-
-  /// As long as the document is the same as what lies here, these are all that it has. So a search for
-  /// changed documents needn't go through its tree.
-  Neighbours const& GetNeighbours() const { return neighbours_; }
-  /// Whether elements of neighbours were given new names since the document came here. Its references, as
-  /// they lie here, may not find these any more.
-  bool HasRenamedNeighbours() const;
-  /// Answers where the file is to be noted; null for a neighbour that is known already.
-  String* AddNeighbour(Object* document);
+  /// Whether that has happened since a copy was made.
+  bool HasNewNames(DocumentCopy const& copy) const { return lastNaming_ > copy.time; }
+  /// Must be called when a copy is made that differs from the former ones.
+  void NoteNewContent(DocumentCopy const& copy) { lastChange_ = copy.time; }
+  /// Whether the document was the same ever since, and still finds the elements that its references name.
+  bool IsSameSince(DocumentCopy const& copy) const;
 
   void GetMemoryUsage(MemoryUsage& usage) const {
     AddBlock(usage, sizeof *this, sizeof *this);
-    locator_.GetMemoryUsage(&usage, true);
+    for (auto const& copy : copies_) {
+      AddBlock(usage, sizeof *copy, sizeof *copy);
+      copy->locator.GetMemoryUsage(&usage, true);
+    }
   }
 
   DocumentPlace* Share() {
@@ -68,7 +118,7 @@ class DocumentPlace : public Allocator {
   /// Ends the document's own use. Neighbours that refer to each other would otherwise keep their places for
   /// ever.
   void Leave() {
-    ForgetNeighbours();
+    for (auto const& copy : copies_) copy->ForgetNeighbours();
     Release();
   }
   void Release() {
@@ -76,15 +126,13 @@ class DocumentPlace : public Allocator {
   }
 
  private:
-  void ForgetNeighbours();
-
   static inline constinit std::atomic<std::uint64_t> lastTime_ = 0;
 
-  String locator_;
-  OccupiedFile* file_ = nullptr;
-  std::uint64_t time_ = 0;
+  std::vector<std::unique_ptr<DocumentCopy>> copies_;  // the latest last
+  DocumentCopy* home_ = nullptr;
+  String chosenFile_;
+  std::uint64_t lastChange_ = 0;
   std::uint64_t lastNaming_ = 0;
-  Neighbours neighbours_;
   std::atomic<std::uint32_t> uses_ = 1;
 };
 
@@ -92,11 +140,14 @@ class DocumentPlace : public Allocator {
 DocumentPlace* GetPlaceRecord(Object* document);
 /// A use of a document's place for the caller; null when it has none.
 DocumentPlace* SharePlace(Object* document);
-/// Empty for a document that was neither read nor written yet.
+/// What the document left where it belongs. Null for one that was neither read nor written yet.
+DocumentCopy* GetHome(Object* document);
+/// The same place as a text; then empty.
 String const& GetPlace(Object* document);
-/// From now on the document counts as the same that lies there, until something in it changes. The path is
-/// that of the file, if the place is one.
-void SetPlace(Object* document, String const& locator, String const& path);
+/// From now on the document counts as the same that lies there, until something in it changes.
+DocumentCopy& SetPlace(Object* document, std::unique_ptr<DocumentCopy> copy, DocumentPlace::Choice choice);
+/// Whether a copy has all that the document has now.
+bool IsUpToDate(Object* document, DocumentCopy const& copy);
 /// Has a document that is taken apart tell its place no more: references among its elements mean the document
 /// into which these come.
 void ForgetPlace(Object* document);

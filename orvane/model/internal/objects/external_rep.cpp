@@ -126,21 +126,20 @@ bool ExternalRep::IsFromElsewhere(Object const* owner) const {
 DocumentPlace const* ExternalRep::GetLastPlace(Object const* owner) const {
   bool const tellsPlace = !isFragment_ && HasText() && IsTargetGone();
   DocumentPlace const* const place = tellsPlace || IsFromElsewhere(owner) ? link_->GetLastPlace() : nullptr;
-  return place && !place->GetLocator().IsEmpty() ? place : nullptr;
+  return place && place->GetHome() ? place : nullptr;
 }
 
-StoredId ExternalRep::GetLastId() const {
-  StoredId const id = StoredId::FromBits(link_->GetLastId());
-  return id.IsEmpty() || link_->GetLastPlace()->HasNewNames() ? StoredId() : id;
+StoredId ExternalRep::GetLastId(DocumentCopy const& copy) const {
+  return link_->GetLastPlace()->HasNewNames(copy) ? StoredId() : StoredId::FromBits(link_->GetLastId());
 }
 
 String ExternalRep::GetString(Object const* owner) const {
   DocumentPlace const* const place = isFragment_ ? GetLastPlace(owner) : nullptr;
   if (place) {
-    Pointer pointer(place->GetLocator());
+    Pointer pointer(place->GetHome()->locator);
     if (pointer.GetFormat().IsEmpty()) pointer.EnsureFormat(kNativeFormat);
-    StoredId const lastId = GetLastId();
-    pointer.SetLocatorString((lastId.IsUnset() ? text_ : lastId).ToString());
+    StoredId const lastId = GetLastId(*place->GetHome());
+    pointer.SetLocatorString((lastId.IsEmpty() ? text_ : lastId).ToString());
     return pointer.GetString();
   }
   return GetOwnString();

@@ -18,6 +18,7 @@
 
 namespace orvane_api {
 
+struct DocumentCopy;
 class Pointer;
 
 /// The value of a reference by URI: its text, its format and, once it is resolved, its target: an object, or
@@ -95,8 +96,9 @@ class ExternalRep : public Allocator {
   bool IsResolved() const;
   /// Where the document of a target lay that is gone; null when that is the owner's own, or lay nowhere.
   DocumentPlace const* GetLastPlace(Object const* owner) const;
-  /// The id that such a target has there, which may not be the one in the text. Unset when nobody knows.
-  StoredId GetLastId() const;
+  /// The id that such a target has in a copy of its document; unset when that is older than the id. Not a use
+  /// of its own.
+  StoredId GetLastId(DocumentCopy const& copy) const;
   /// Whether the target is gone, and its document lay nowhere: no text leads to it any more.
   bool IsLost(Object const* owner) const { return IsFromElsewhere(owner) && !GetLastPlace(owner); }
   void GetReference(Object const* owner, Reference& reference) const;

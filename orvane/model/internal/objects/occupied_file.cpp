@@ -1,11 +1,20 @@
 #include "orvane/model/internal/objects/occupied_file.h"
 
+#include <sys/stat.h>
+
 #include <map>
 #include <mutex>
 
+#include "orvane/core/internal/unicode.h"
 #include "orvane/core/standard_allocator.h"
 
 namespace orvane_api {
+
+FileState FileState::Of(String const& path) {
+  struct stat status;
+  if (path.IsEmpty() || stat(ToUtf8(path.View()).c_str(), &status) != 0) return {};
+  return {status.st_size, status.st_mtim.tv_sec, status.st_mtim.tv_nsec};
+}
 
 struct OccupiedFile::All {
   std::mutex mutex;
@@ -31,10 +40,12 @@ void OccupiedFile::Leave() {
   if (--uses_ == 0) GetAll().files.erase(GetAll().files.find(*path_));
 }
 
-void OccupiedFile::Take(String const& path, std::uint64_t time) {
+void OccupiedFile::Write(String const& path, std::uint64_t time, bool takes) {
   std::lock_guard const lock(GetAll().mutex);
   auto const found = GetAll().files.find(path);
-  if (found != GetAll().files.end()) found->second.takingTime_ = time;
+  if (found == GetAll().files.end()) return;
+  found->second.writingTime_ = time;
+  if (takes) found->second.takingTime_ = time;
 }
 
 }  // namespace orvane_api

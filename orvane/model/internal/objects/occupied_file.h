@@ -7,17 +7,32 @@
 
 namespace orvane_api {
 
+/// Tells whether a file is still the one that it was: whoever writes it gives it another state. Nothing else
+/// does; network drives may even number their files anew.
+struct FileState {
+  /// Nothing but zeros for a file that isn't there.
+  static FileState Of(String const& path);
+  bool operator==(FileState const&) const = default;
+
+  std::int64_t size = 0;
+  std::int64_t seconds = 0;
+  std::int64_t nanoseconds = 0;
+};
+
 /// A file from which documents came that are there still. It is known as long as one of them is, and tells
-/// them whether another document has taken their place.
+/// them whether another document has been written there since.
 class OccupiedFile {
  public:
   /// A use of the file at a path, which `Leave` ends. Paths are compared as they are.
   static OccupiedFile* Enter(String const& path);
   void Leave();
 
-  /// Says that a document is written there that didn't come from there.
-  static void Take(String const& path, std::uint64_t time);
-  /// 0 when that never happened.
+  /// Says that a document is written there, which takes the file if it hasn't come from there.
+  static void Write(String const& path, std::uint64_t time, bool takes);
+
+  String const& GetPath() const { return *path_; }
+  /// 0 when that never happened, as below.
+  std::uint64_t GetWritingTime() const { return writingTime_; }
   std::uint64_t GetTakingTime() const { return takingTime_; }
 
  private:
@@ -26,6 +41,7 @@ class OccupiedFile {
 
   String const* path_ = nullptr;
   int uses_ = 0;
+  std::atomic<std::uint64_t> writingTime_ = 0;
   std::atomic<std::uint64_t> takingTime_ = 0;
 };
 

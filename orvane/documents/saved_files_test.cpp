@@ -1,0 +1,308 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <filesystem>
+#include <map>
+#include <memory>
+#include <optional>
+#include <sstream>
+#include <string>
+#include <vector>
+
+#include "orvane/core/testing/file_size_limit.h"
+#include "orvane/documents/testing/document_test.h"
+
+namespace orvane_api {
+namespace {
+
+/// Which files a save changes, told by those that are there before and afterwards.
+struct Case {
+  char const* what;
+  /// Each with its document's name, and the files to which that refers.
+  std::vector<std::string> before;
+  std::vector<std::string> steps;
+  std::vector<std::string> after;
+};
+
+/// Somebody who works with documents. "a/lib" is the document called "lib" that a leads to.
+class Worker : public DocumentTest {
+ public:
+  void TestBody() override {}
+
+  void Write(std::string const& line) {
+    std::istringstream words(line);
+    std::string file, name, target;
+    words >> file >> name;
+    std::vector<std::pair<std::string, std::string>> instances = {{"id5", ""}, {"id6", ""}};
+    for (auto& instance : instances) {
+      if (words >> target) instance.second = target + "#ORVANE(ORVANE-doc/id100)";
+    }
+    std::string text = MakeDocument(instances);
+    text.replace(text.find("name=\"id100\""), 12, "name=\"" + name + "\"");
+    std::filesystem::create_directories(std::filesystem::path(folder / file).parent_path());
+    folder.Write(file, text);
+  }
+
+  void Do(std::string const& step) {
+    std::istringstream words(step);
+    std::string verb, first, second;
+    words >> verb >> first >> second;
+    if (verb == "load") {
+      documents_[first] = Load(folder / second);
+    } else if (verb == "make") {
+      documents_[first] = Load(MakeDocument({{"id5", ""}, {"id6", ""}}));
+      SetName(documents_[first], first);
+    } else if (verb == "refer") {
+      Reference const target(Handle(Find(second)->ResolveId("id100")));
+      char const* const instance = GetTarget(Find(first), "id5") ? "id6" : "id5";
+      Find(first)->ResolveId(instance)->SetAttributeValue("instanceTypeRef", target);
+    } else if (verb == "change") {
+      SetName(Find(first), GetName(Find(first)) + "+");
+    } else if (verb == "save") {
+      std::filesystem::create_directories(std::filesystem::path(folder / second).parent_path());
+      ASSERT_TRUE(Find(first)->Save((folder / second).c_str(), &options).Ok()) << step;
+      EXPECT_EQ(Describe(Load(folder / second)), Describe(Find(first))) << step;
+    } else if (verb == "fail") {  // to save
+      FileSizeLimit const limit(1);
+      EXPECT_NE(Save(Find(first), folder / second), "");
+    } else if (verb == "remove") {
+      std::filesystem::remove_all(folder / first);
+    } else if (verb == "rewrite") {  // by another program
+      Write(first + " " + second);
+    } else if (verb == "protect") {
+      Protect(first);
+    } else {
+      FAIL() << step;
+    }
+  }
+
+  std::vector<std::string> List() {
+    std::vector<std::string> lines;
+    for (auto const& entry : std::filesystem::recursive_directory_iterator(folder / "")) {
+      if (!entry.is_regular_file()) continue;
+      std::string const file = entry.path().lexically_relative(folder / "").string();
+      std::string const text = folder.Read(file);
+      std::string line = file + " " + GetValue(text, text.find(" name="));
+      for (std::size_t at = 0; (at = text.find(" instanceTypeRef=", at + 1)) != text.npos;) {
+        std::string const target = GetValue(text, at);
+        if (!target.empty()) line += " " + target.substr(0, target.find('#'));
+      }
+      lines.push_back(line);
+    }
+    std::sort(lines.begin(), lines.end());
+    return lines;
+  }
+
+ private:
+  static std::string GetValue(std::string const& text, std::size_t attribute) {
+    std::size_t const start = text.find('"', attribute) + 1;
+    return text.substr(start, text.find('"', start) - start);
+  }
+  static std::string GetName(Object* document) {
+    String name;
+    document->ResolveId("id100")->GetAttributeValue("name", name);
+    return ToUtf8(name.View());
+  }
+  static void SetName(Object* document, std::string const& name) {
+    document->ResolveId("id100")->SetAttributeValue("name", String(name.c_str()));
+  }
+  /// All documents that one leads to, itself first.
+  static std::vector<Object*> Reach(Object* document) {
+    std::vector<Object*> reached = {document};
+    for (std::size_t i = 0; i < reached.size(); ++i) {
+      for (char const* instance : {"id5", "id6"}) {
+        Object* const target = GetTarget(reached[i], instance);
+        if (target && std::ranges::count(reached, target->GetRoot()) == 0)
+          reached.push_back(target->GetRoot());
+      }
+    }
+    return reached;
+  }
+  Object* Find(std::string const& path) {
+    std::size_t const slash = path.find('/');
+    Object* const document = documents_.at(path.substr(0, slash));
+    if (slash == path.npos) return document;
+    for (Object* reached : Reach(document)) {
+      if (GetName(reached).starts_with(path.substr(slash + 1))) return reached;
+    }
+    throw std::out_of_range(path);
+  }
+  static std::string Describe(Object* document) {
+    std::vector<Object*> const reached = Reach(document);
+    std::string text;
+    for (Object* each : reached) {
+      text += GetName(each);
+      for (char const* instance : {"id5", "id6"}) {
+        Object* const target = GetTarget(each, instance);
+        if (target)
+          text += " " + std::to_string(std::ranges::find(reached, target->GetRoot()) - reached.begin());
+      }
+      text += "\n";
+    }
+    return text;
+  }
+
+  /// Nothing is protected from the system's administrator.
+  void Protect(std::string const& file) {
+    chmod((folder / file).c_str(), 0444);
+    if (geteuid() != 0) return;
+    constexpr uid_t kNobody = 65534;
+    for (auto const& entry : std::filesystem::recursive_directory_iterator(folder / "")) {
+      ASSERT_EQ(chown(entry.path().c_str(), kNobody, kNobody), 0);
+    }
+    ASSERT_EQ(chown((folder / "").c_str(), kNobody, kNobody), 0);
+    ASSERT_EQ(seteuid(kNobody), 0);
+    isNobody_ = true;
+  }
+
+ public:
+  ~Worker() override {
+    if (isNobody_ && seteuid(0) != 0) ADD_FAILURE();
+  }
+
+ private:
+  std::map<std::string, Object*> documents_;
+  bool isNobody_ = false;
+};
+
+std::vector<Case> const kCases = {
+    // --- In place ---
+    {"a neighbour goes to its own file",
+     {"a.xml a b.xml", "b.xml b"},
+     {"load a a.xml", "change a/b", "save a a.xml"},
+     {"a.xml a b.xml", "b.xml b+"}},
+    {"in whatever folder that lies",
+     {"a.xml a lib/b.xml", "lib/b.xml b ../../c.orvane", "c.orvane unused"},
+     {"load a a.xml", "change a/b", "save a a.xml"},
+     {"a.xml a lib/b.xml", "c.orvane unused", "lib/b.xml b+ ../../c.orvane"}},
+    {"also above",
+     {"sub/a.xml a ../b.orvane", "b.orvane b"},
+     {"load a sub/a.xml", "change a/b", "save a sub/a.xml"},
+     {"b.orvane b+", "sub/a.xml a ../b.orvane"}},
+    {"also without an extension",
+     {"a.xml a b", "b b"},
+     {"load a a.xml", "change a/b", "save a a.xml"},
+     {"a.xml a b", "b b+"}},
+    {"two that refer to each other stay two",
+     {"a.xml a b.xml", "b.xml b a.xml"},
+     {"load a a.xml", "change a", "change a/b", "save a a.xml", "save a/b b.xml", "change a",
+      "save a/b b.xml", "save a a.xml"},
+     {"a.xml a++ b.xml", "b.xml b+ a.xml"}},
+    {"what is far away is found behind what hasn't changed",
+     {"a.xml a b.xml", "b.xml b c.xml", "c.xml c"},
+     {"load a a.xml", "change a/c", "save a a.xml"},
+     {"a.xml a b.xml", "b.xml b c.xml", "c.xml c+"}},
+
+    // --- In a new place ---
+    {"a variant leaves the original alone, and finds its files again",
+     {"a.xml a lib.xml", "lib.xml lib"},
+     {"load a a.xml", "change a", "change a/lib", "save a variant.xml", "change a/lib", "save a variant.xml"},
+     {"a.xml a lib.xml", "lib.orvane lib++", "lib.xml lib", "variant.xml a+ lib.orvane"}},
+    {"whatever its neighbour's file is called",
+     {"a.orvane a lib.orvane", "lib.orvane lib"},
+     {"load a a.orvane", "change a/lib", "save a variant.orvane", "change a/lib", "save a variant.orvane"},
+     {"a.orvane a lib.orvane", "lib.orvane lib", "lib_0.orvane lib++", "variant.orvane a lib_0.orvane"}},
+    {"afterwards the original takes the changes, and the variant stays",
+     {"a.xml a lib.xml", "lib.xml lib"},
+     {"load a a.xml", "change a/lib", "save a variant.xml", "change a/lib", "save a a.xml"},
+     {"a.xml a lib.xml", "lib.orvane lib+", "lib.xml lib++", "variant.xml a lib.orvane"}},
+    {"until it is saved again",
+     {"a.xml a lib.xml", "lib.xml lib"},
+     {"load a a.xml", "change a/lib", "save a variant.xml", "save a a.xml", "change a/lib",
+      "save a variant.xml"},
+     {"a.xml a lib.xml", "lib.orvane lib++", "lib.xml lib+", "variant.xml a lib.orvane"}},
+    {"whatever else was saved in between",
+     {"a.xml a b.xml", "b.xml b a.xml"},
+     {"load a a.xml", "change a", "save a variant.xml", "save a a.xml", "save a/b backup/b.xml",
+      "save a/b b.xml", "change a/b", "save a variant.xml"},
+     {"a.xml a+ b.xml", "b.orvane b+ variant.xml", "b.xml b a.xml", "backup/a.orvane a+ b.xml",
+      "backup/b.xml b a.orvane", "variant.xml a+ b.orvane"}},
+    {"what hasn't changed is shared",
+     {"a.xml a lib.xml", "lib.xml lib"},
+     {"load a a.xml", "change a", "save a copy/a.xml"},
+     {"a.xml a lib.xml", "copy/a.xml a+ ../lib.xml", "lib.xml lib"}},
+    {"what leads to something new is new, too",
+     {"a.xml a b.xml", "b.xml b c.xml", "c.xml c"},
+     {"load a a.xml", "change a/c", "save a copy/a.xml"},
+     {"a.xml a b.xml", "b.xml b c.xml", "c.xml c", "copy/a.xml a b.orvane", "copy/b.orvane b c.orvane",
+      "copy/c.orvane c+"}},
+    {"nothing depends on a copy that is removed",
+     {"a.xml a lib.xml", "lib.xml lib"},
+     {"load a a.xml", "change a/lib", "save a copy/a.xml", "save a a.xml", "remove copy"},
+     {"a.xml a lib.xml", "lib.xml lib+"}},
+    {"nor does anything that was made in memory",
+     {},
+     {"make a", "make b", "refer a b", "save a copy/a.xml", "save a a.xml", "remove copy", "change b",
+      "save a a.xml"},
+     {"a.xml a a_id5.orvane", "a_id5.orvane b+"}},
+
+    // --- Neighbours that a caller saves ---
+    {"a part goes by its new name",
+     {"top.xml top part.xml", "part.xml part"},
+     {"load top top.xml", "change top/part", "save top/part part_v2.xml", "save top top.xml"},
+     {"part.xml part", "part_v2.xml part+", "top.xml top part_v2.xml"}},
+    {"also for those that haven't changed",
+     {"all.xml all top.xml", "part.xml part", "top.xml top part.xml"},
+     {"load all all.xml", "change all/part", "save all/part part_v2.xml", "save all all.xml"},
+     {"all.xml all top.xml", "part.xml part", "part_v2.xml part+", "top.xml top part_v2.xml"}},
+
+    // --- Files that aren't what they were ---
+    {"who comes second writes a new file",
+     {"a.xml a lib.xml", "b.xml b lib.xml", "lib.xml lib"},
+     {"load a a.xml", "load b b.xml", "change a/lib", "save a a.xml", "change b/lib", "change b/lib",
+      "save b b.xml", "change b/lib", "save b b.xml"},
+     {"a.xml a lib.xml", "b.xml b lib.orvane", "lib.orvane lib+++", "lib.xml lib+"}},
+    {"also after another program",
+     {"a.xml a lib.xml", "lib.xml lib"},
+     {"load a a.xml", "rewrite lib.xml theirs", "change a/lib", "save a a.xml", "change a/lib",
+      "save a a.xml"},
+     {"a.xml a lib.orvane", "lib.orvane lib++", "lib.xml theirs"}},
+    {"what was removed comes back beside the document",
+     {"a.xml a lib/lib.xml", "lib/lib.xml lib"},
+     {"load a a.xml", "remove lib", "save a a.xml"},
+     {"a.xml a lib.orvane", "lib.orvane lib"}},
+    {"so does what another document has replaced",
+     {"a.xml a lib.xml", "lib.xml lib"},
+     {"load a a.xml", "make b", "save b lib.xml", "save a a.xml"},
+     {"a.xml a lib.orvane", "lib.orvane lib", "lib.xml b"}},
+    {"what can't be written gets a new file",
+     {"a.xml a lib.xml", "lib.xml lib"},
+     {"load a a.xml", "protect lib.xml", "change a/lib", "save a a.xml", "change a/lib", "save a a.xml"},
+     {"a.xml a lib.orvane", "lib.orvane lib++", "lib.xml lib"}},
+    {"or nothing changes",
+     {"a.xml a lib.xml", "lib.xml lib"},
+     {"load a a.xml", "change a", "change a/lib", "fail a a.xml"},
+     {"a.xml a lib.xml", "lib.xml lib"}},
+    {"names that differ only in case go to different files everywhere",
+     {"a.xml a Lib.xml lib.xml", "Lib.xml Lib", "lib.xml lib"},
+     {"load a a.xml", "change a/Lib", "change a/lib", "save a copy/a.xml"},
+     {"Lib.xml Lib", "a.xml a Lib.xml lib.xml", "copy/Lib.orvane Lib+",
+      "copy/a.xml a Lib.orvane lib_0.orvane", "copy/lib_0.orvane lib+", "lib.xml lib"}},
+};
+
+TEST(SavedFilesTest, ChangesWhatUsersExpect) {
+  for (Case const& each : kCases) {
+    SCOPED_TRACE(each.what);
+    Worker worker;
+    for (std::string const& line : each.before) worker.Write(line);
+    for (std::string const& step : each.steps) worker.Do(step);
+    EXPECT_EQ(worker.List(), each.after);
+  }
+}
+
+TEST(SavedFilesTest, FindsTheOriginalAfterAnyNumberOfCopies) {
+  Worker worker;
+  for (char const* line : {"a.xml a lib.xml", "lib.xml lib"}) worker.Write(line);
+  worker.Do("load a a.xml");
+  worker.Do("change a/lib");
+  for (int i = 0; i < 50; ++i) worker.Do("save a backup/" + std::to_string(i) + ".xml");
+  worker.Do("save a a.xml");
+  worker.Do("remove backup");
+  EXPECT_EQ(worker.List(), (std::vector<std::string>{"a.xml a lib.xml", "lib.xml lib+"}));
+}
+
+}  // namespace
+}  // namespace orvane_api
