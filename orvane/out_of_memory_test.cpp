@@ -15,7 +15,7 @@
 #include "orvane/core/testing/temporary_folder.h"
 #include "orvane/documents/internal/plugins/stream_adapter.h"
 #include "orvane/model/internal/classes/field_descriptor.h"
-#include "orvane/model/internal/objects/idle_stores.h"
+#include "orvane/model/internal/idle/idle_stores.h"
 #include "orvane/model/link_node.h"
 #include "orvane/orvane.h"
 #include "orvane/schema60/delta.h"

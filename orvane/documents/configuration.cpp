@@ -12,8 +12,8 @@
 #include "orvane/documents/internal/serialisation_options.h"
 #include "orvane/model/internal/classes/class_registry.h"
 #include "orvane/model/internal/classes/class_table.h"
+#include "orvane/model/internal/idle/idle_stores.h"
 #include "orvane/model/internal/objects/class_data.h"
-#include "orvane/model/internal/objects/idle_stores.h"
 #include "orvane/model/internal/trees/open_children.h"
 #include "orvane/model/internal/values/values.h"
 

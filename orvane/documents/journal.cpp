@@ -15,7 +15,7 @@
 #include "orvane/documents/plugin.h"
 #include "orvane/documents/uri_resolver.h"
 #include "orvane/model/internal/classes/namespace.h"
-#include "orvane/model/internal/objects/idle_stores.h"
+#include "orvane/model/internal/idle/idle_stores.h"
 #include "orvane/model/object.h"
 
 namespace orvane_api {

@@ -13,7 +13,7 @@
 #include "orvane/documents/internal/serialisation_options.h"
 #include "orvane/documents/load.h"
 #include "orvane/model/internal/classes/class_registry.h"
-#include "orvane/model/internal/objects/idle_stores.h"
+#include "orvane/model/internal/idle/idle_stores.h"
 
 namespace orvane_api {
 namespace {

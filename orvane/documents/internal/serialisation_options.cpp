@@ -6,7 +6,7 @@
 #include "orvane/core/exception.h"
 #include "orvane/core/internal/codes.h"
 #include "orvane/documents/internal/options.h"
-#include "orvane/model/internal/objects/idle_stores.h"
+#include "orvane/model/internal/idle/idle_stores.h"
 
 namespace orvane_api {
 namespace {

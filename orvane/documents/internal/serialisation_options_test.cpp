@@ -4,7 +4,7 @@
 
 #include "orvane/core/exception.h"
 #include "orvane/documents/testing/document_test.h"
-#include "orvane/model/internal/objects/idle_stores.h"
+#include "orvane/model/internal/idle/idle_stores.h"
 
 namespace orvane_api {
 namespace {

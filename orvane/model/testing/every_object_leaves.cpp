@@ -5,7 +5,7 @@
 
 #include <cstdlib>
 
-#include "orvane/model/internal/objects/idle_stores.h"
+#include "orvane/model/internal/idle/idle_stores.h"
 #include "orvane/model/testing/memory_serialisation.h"
 
 namespace {

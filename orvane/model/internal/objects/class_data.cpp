@@ -5,7 +5,6 @@
 #include <new>
 
 #include "orvane/core/internal/memory.h"
-#include "orvane/model/internal/encoding/store_image.h"
 #include "orvane/model/internal/objects/id_table.h"
 
 namespace orvane_api {
@@ -117,27 +116,6 @@ void ClassData::TakeReferencesTo(ClassData& other) {
   SetExtension(kLink, link);
   other.SetExtension(kLink, nullptr);
   link->SetObject(object_);
-}
-
-void ClassData::MoveTo(StoreImage& image) {
-  if (!image.IsMoved(values_)) {
-    for (FieldData& value : GetValues()) value.MoveTo(image);
-    id_.MoveTo(image);
-    // Extensions lead to what others keep, and stay what they are.
-    Extension* front = values_ ? GetExtensions().data() : nullptr;
-    image.PushBlock(front, (extensionCount_ + valueCapacity_) * sizeof(FieldData));
-    if (!image.IsMeasuring()) values_ = reinterpret_cast<FieldData*>(front);
-  }
-  image.Push(this, sizeof(ClassData));
-}
-
-void ClassData::MoveFrom(StoreImage& image) {
-  image.Pop(this, sizeof(ClassData));
-  image.PopBlock(values_);
-  if (values_) values_ += extensionCount_;
-  id_.MoveFrom(image);
-  std::span<FieldData> const values = GetValues();
-  for (auto value = values.rbegin(); value != values.rend(); ++value) value->MoveFrom(image);
 }
 
 }  // namespace orvane_api

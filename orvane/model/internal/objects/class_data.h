@@ -12,7 +12,6 @@
 namespace orvane_api {
 
 class IdTable;
-class StoreImage;
 class TreeObserver;
 
 /// Where the name of an object's element comes from, once it was read or chosen.
@@ -160,12 +159,8 @@ class ClassData : public Allocator {
   std::uint32_t GetPosition() const { return position_; }  // in the owner's list
   void SetPosition(std::uint32_t position) { position_ = position; }
 
-  // For `idle_stores` alone: the store and what it owns leave memory, and come back to any place.
-  void MoveTo(StoreImage& image);
-  void MoveFrom(StoreImage& image);
-
  private:
-  friend class IdleStores;
+  friend struct StoreForm;
 
   enum Flag : std::uint32_t {
     kBound = 1 << 0,  // the class was asked for, and a document has its stamps
@@ -177,10 +172,11 @@ class ClassData : public Allocator {
     kUnsaved = 1 << 6,
     kHeldByJava = 1 << 7,
     kCollectable = 1 << 8,  // a document that goes when Java programs have let go of it
-    kMayLeave = 1 << 9,     // made by `IdleStores`, with its place among its neighbours from bit 16 on
+    kMayLeave = 1 << 9,     // made by `IdleStores`, with its number in the page from `kSlotBit` on
     kCutOff = 1 << 10,
     kObserved = 1 << 11,  // on a root
   };
+  static constexpr int kSlotBit = 16;
 
   /// Lies in front of the values, in the same block.
   struct Extension {

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "orvane/model/internal/idle/idle_stores.h"
 #include "orvane/model/internal/objects/class_data.h"
-#include "orvane/model/internal/objects/idle_stores.h"
 #include "orvane/model/object.h"
 
 namespace orvane_api {

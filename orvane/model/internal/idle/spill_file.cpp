@@ -1,4 +1,4 @@
-#include "orvane/model/internal/objects/spill_file.h"
+#include "orvane/model/internal/idle/spill_file.h"
 
 #include <fcntl.h>
 #include <unistd.h>

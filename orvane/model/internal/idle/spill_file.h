@@ -8,7 +8,7 @@
 
 #include "orvane/core/standard_allocator.h"
 #include "orvane/core/string.h"
-#include "orvane/model/internal/objects/store_keeper.h"
+#include "orvane/model/internal/idle/store_keeper.h"
 
 namespace orvane_api {
 

@@ -5,8 +5,8 @@
 #include <cstdint>
 
 #include "orvane/core/internal/memory.h"
-#include "orvane/model/internal/objects/class_data.h"
-#include "orvane/model/internal/objects/store_keeper.h"
+#include "orvane/model/internal/idle/store_form.h"
+#include "orvane/model/internal/idle/store_keeper.h"
 
 namespace orvane_api {
 
@@ -15,16 +15,16 @@ struct PageStores {
   static constexpr std::uint8_t kMost = 63;  // with them, a page fills a block of the heap
 
   std::uint32_t page;
-  alignas(ClassData) char memory[kMost * sizeof(ClassData)];
+  alignas(std::uint64_t) char memory[kMost * StoreForm::kSize];
 
   /// Throws `std::bad_alloc`.
   static AllocatedBlock Make(std::size_t capacity);
   /// The page that a store lies in as the one of that number.
   static PageStores& Of(ClassData* store, std::size_t slot) {
-    return *reinterpret_cast<PageStores*>(reinterpret_cast<char*>(store - slot) -
+    return *reinterpret_cast<PageStores*>(reinterpret_cast<char*>(store) - slot * StoreForm::kSize -
                                           offsetof(PageStores, memory));
   }
-  ClassData* Get(std::size_t slot) { return reinterpret_cast<ClassData*>(memory) + slot; }
+  ClassData* Get(std::size_t slot) { return reinterpret_cast<ClassData*>(memory + slot * StoreForm::kSize); }
 };
 
 /// What is known of a page wherever its stores are.

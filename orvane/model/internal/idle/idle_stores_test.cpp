@@ -1,4 +1,4 @@
-#include "orvane/model/internal/objects/idle_stores.h"
+#include "orvane/model/internal/idle/idle_stores.h"
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>

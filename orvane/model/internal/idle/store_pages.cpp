@@ -1,4 +1,4 @@
-#include "orvane/model/internal/objects/store_pages.h"
+#include "orvane/model/internal/idle/store_pages.h"
 
 #include <cstring>
 #include <iterator>
@@ -8,7 +8,7 @@
 namespace orvane_api {
 
 AllocatedBlock PageStores::Make(std::size_t capacity) {
-  std::size_t const bytes = offsetof(PageStores, memory) + capacity * sizeof(ClassData);
+  std::size_t const bytes = offsetof(PageStores, memory) + capacity * StoreForm::kSize;
   AllocatedBlock stores(static_cast<char*>(AllocateOrThrow(bytes)));
   std::memset(stores.get(), 0, bytes);
   return stores;

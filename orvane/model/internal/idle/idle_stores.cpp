@@ -1,4 +1,4 @@
-#include "orvane/model/internal/objects/idle_stores.h"
+#include "orvane/model/internal/idle/idle_stores.h"
 
 #include <algorithm>
 #include <atomic>
@@ -13,10 +13,10 @@
 #include "orvane/core/exception.h"
 #include "orvane/core/internal/codes.h"
 #include "orvane/model/internal/encoding/store_image.h"
-#include "orvane/model/internal/objects/class_data.h"
-#include "orvane/model/internal/objects/program_store.h"
-#include "orvane/model/internal/objects/spill_file.h"
-#include "orvane/model/internal/objects/store_pages.h"
+#include "orvane/model/internal/idle/program_store.h"
+#include "orvane/model/internal/idle/spill_file.h"
+#include "orvane/model/internal/idle/store_form.h"
+#include "orvane/model/internal/idle/store_pages.h"
 
 namespace orvane_api {
 namespace {
@@ -95,10 +95,9 @@ class IdleStores::State {
     }
     if (slot == 0) page.place = page.keeper->GetFirstPlace(object);
     try {
-      auto* const store = new (memory) ClassData(object);
-      store->flags_ |= ClassData::kMayLeave | slot << kSlotBit;
+      StoreForm::Make(memory, object, slot);
     } catch (...) {
-      std::memset(memory, 0, sizeof(ClassData));
+      std::memset(memory, 0, StoreForm::kSize);
       Close(ticket);
       throw;
     }
@@ -108,10 +107,9 @@ class IdleStores::State {
   }
 
   void Delete(ClassData* store) noexcept {
-    std::uint32_t const slot = store->flags_ >> kSlotBit;
+    std::uint32_t const slot = StoreForm::GetSlot(*store);
     std::uint32_t const index = PageStores::Of(store, slot).page;
-    store->~ClassData();
-    std::memset(static_cast<void*>(store), 0, sizeof(ClassData));
+    StoreForm::End(*store);
     --pages_[index].alive;
     Close(MakeTicket(index, slot));
   }
@@ -125,7 +123,6 @@ class IdleStores::State {
 
  private:
   static constexpr std::uint32_t kNoPage = UINT32_MAX;
-  static constexpr int kSlotBit = 16;
   static constexpr int kTicketBits = 7;  // the lowest, which no address has, and the slot
 
   /// The page that a thread puts new stores into.
@@ -226,22 +223,14 @@ class IdleStores::State {
     return pages_.CountInMemory() < before;
   }
 
-  /// Documents lead to everything, and options are read at every turn.
-  static bool MayBeKept(ClassData& store) {
-    ClassDescriptorImpl* const objectClass =
-        store.flags_ & ClassData::kBound ? ClassDescriptorImpl::FromValue(store.class_) : nullptr;
-    if (!objectClass) return true;
-    return !objectClass->IsDocumentBase() && objectClass->GetName() != u"Configuration" &&
-           !store.GetIdTable();
-  }
-
   // --- Away and back. Nobody else uses the page meanwhile. ---
 
   /// Answers false when the page has to stay.
   bool SendAway(std::uint32_t index) noexcept {
     Page& page = pages_[index];
     bool const isForProgram = page.keeper == &program_;
-    if (isForProgram && (!program_.GetCallback() || !MayBeKept(*page.stores->Get(0)))) return false;
+    if (isForProgram && (!program_.GetCallback() || !StoreForm::MayBeKept(*page.stores->Get(0))))
+      return false;
     bool const isMoved = image_.Fill([&] {
       std::uint64_t const slots = MoveToImage(*page.stores, page.made);
       image_.Push(&slots, sizeof slots);
@@ -262,9 +251,9 @@ class IdleStores::State {
     std::uint64_t slots = 0;
     for (std::uint32_t slot = 0; slot < count; ++slot) {
       ClassData* const store = stores.Get(slot);
-      if (!store->object_) continue;
+      if (!StoreForm::IsThere(*store)) continue;
       slots |= std::uint64_t{1} << slot;
-      store->MoveTo(image_);
+      StoreForm::MoveTo(image_, *store);
     }
     return slots;
   }
@@ -302,7 +291,7 @@ class IdleStores::State {
     image_.Pop(&slots, sizeof slots);
     try {
       for (std::uint32_t slot = page.made; slot-- > 0;) {
-        if (slots >> slot & 1) stores.Get(slot)->MoveFrom(image_);
+        if (slots >> slot & 1) StoreForm::MoveFrom(image_, *stores.Get(slot));
       }
     } catch (std::bad_alloc const&) {
       MoveToImage(stores, page.made);  // what came back so far

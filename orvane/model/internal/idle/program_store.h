@@ -1,6 +1,6 @@
 #pragma once
 
-#include "orvane/model/internal/objects/store_keeper.h"
+#include "orvane/model/internal/idle/store_keeper.h"
 
 namespace orvane_api {
 

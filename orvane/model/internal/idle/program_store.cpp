@@ -1,4 +1,4 @@
-#include "orvane/model/internal/objects/program_store.h"
+#include "orvane/model/internal/idle/program_store.h"
 
 #include "orvane/core/exception.h"
 #include "orvane/core/internal/codes.h"
