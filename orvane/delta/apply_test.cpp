@@ -132,7 +132,7 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
       {"<Modify targetRef='#graph' op='remove' attributeName='rootRefs' valueRefs='#bolt'/>"
        "<Modify targetRef='#graph' op='remove' attributeName='rootRefs' valueRefs='#top'/>",
        "-rootRefs=top bolt"},
-      {"<Modify targetRef='#graph' op='add' attributeName='rootRefs' valueRefs='#use' values='data'/>",
+      {"<Modify targetRef='#graph' op='add' attributeName='rootRefs' valueRefs='#use' values='top data'/>",
        "-rootRefs=top bolt +rootRefs=top bolt use data"},
       // User data goes by type and title.
       {"<Modify targetRef='#def' op='modifyUserData'><UserData type='sizes'><UserValue title='b' "

@@ -12,21 +12,6 @@
 namespace orvane_api {
 namespace {
 
-void AddText(Object& element, String const& name, String const& values, Result& result) {
-  String text;
-  element.GetAttributeValue(name, text);
-  if (!text.IsEmpty() && !values.IsEmpty()) text += u' ';
-  result.Merge(element.SetAttributeValue(name, text + values));
-}
-
-void AddReferences(Object& element, String const& name, std::vector<Object*> const& targets,
-                   String const& values, Result& result) {
-  for (Object* target : targets) result.Merge(element.AddAttributeValue(name, Reference(Handle(target))));
-  ForEachToken(values.View(), kWhiteSpace, [&](std::u16string_view token) {
-    result.Merge(element.AddAttributeValue(name, Reference(String(token))));
-  });
-}
-
 void RemoveReferences(Object& element, String const& name, std::vector<Object*> const& targets,
                       Result& result) {
   std::unordered_set<Object*> const removed(targets.begin(), targets.end());
@@ -42,6 +27,29 @@ void RemoveReferences(Object& element, String const& name, std::vector<Object*> 
 bool HoldsLocation(Object& element, String const& name) {
   FieldDescriptor const* const field = FindField(*ObjectAccessGuard(&element), name, kAttributes);
   return field && field->GetType() == kExternalField;
+}
+
+/// Puts values behind those that an attribute has. What is there already isn't added: a delta may come a
+/// second time, or after the same change made by hand.
+void AddValues(Object& element, String const& name, bool areReferences, std::vector<Object*> const& targets,
+               String const& values, Result& result) {
+  String present;
+  element.GetAttributeValue(name, present);
+  if (present == values && !values.IsEmpty()) return;
+  if (HoldsLocation(element, name)) return result.Merge(element.SetAttributeValue(name, values));
+  if (!areReferences) {
+    bool const isBeside = !present.IsEmpty() && !values.IsEmpty();
+    return result.Merge(element.SetAttributeValue(name, present + (isBeside ? " " : "") + values));
+  }
+  auto const getId = [](std::u16string_view token) { return token.substr(token.starts_with(u'#')); };
+  std::unordered_set<std::u16string_view> known;
+  ForEachToken(present.View(), kWhiteSpace, [&](std::u16string_view token) { known.insert(getId(token)); });
+  auto const add = [&](std::u16string_view id, Reference const& reference) {
+    if (!known.contains(id)) result.Merge(element.AddAttributeValue(name, reference));
+  };
+  for (Object* target : targets) add(target->GetId().View(), Reference(Handle(target)));
+  ForEachToken(values.View(), kWhiteSpace,
+               [&](std::u16string_view token) { add(getId(token), Reference(String(token))); });
 }
 
 /// An element that no class describes takes any attribute, and any text.
@@ -80,16 +88,9 @@ void SetValue(Object& element, orvane60::DeltaModify const& modify, std::vector<
   if (field.IsReference()) values = idChanges.Translate(values);
 
   orvane60::eDeltaModifyOpType const op = modify.GetOp();
-  bool const isAdded = op == orvane60::eDeltaModifyOpTypeAdd;
-  if (isAdded) {  // a delta may come a second time, or after the same change made by hand
-    String present;
-    isContent ? element.GetContent(present) : element.GetAttributeValue(name, present);
-    if (present == values && !values.IsEmpty()) return;
-  }
-  if (isAdded && !HoldsLocation(element, name)) {
-    field.IsReference() ? AddReferences(element, name, targets, values, result)
-                        : AddText(element, name, values, result);
-  } else if (isAdded || op == orvane60::eDeltaModifyOpTypeReplace) {
+  if (op == orvane60::eDeltaModifyOpTypeAdd) {
+    AddValues(element, name, field.IsReference(), targets, values, result);
+  } else if (op == orvane60::eDeltaModifyOpTypeReplace) {
     result.Merge(element.SetAttributeValue(name, values));
   } else if (op == orvane60::eDeltaModifyOpTypeDelete) {
     result.Merge(element.ResetAttributeValue(name));
