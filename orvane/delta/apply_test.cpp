@@ -218,6 +218,24 @@ TEST(ApplyDeltaTest, MovesElements) {
   }
 }
 
+TEST(ApplyDeltaTest, TellsNewElementsFromThoseThatStayAfterAll) {
+  std::unique_ptr<Object> const target = LoadDocumentOf(kTarget);
+  char const kOperations[] =
+      "<Add parentRef='#graph'><ProductInstance id='use'/><ProductRevisionView id='new' "
+      "instanceRefs='use'/></Add>"
+      "<Delete targetRefs='#use'/><Modify targetRef='#place' op='setOwner' valueRefs='#nobody'/>"
+      "<Modify targetRef='#bolt' attributeName='instanceRefs' values='use'/>";
+  ApplyDelta(LoadDeltaOf(kOperations), target.get(), nullptr);
+  auto const getInstances = [&](char const* part) {
+    String text;
+    target->ResolveId(part)->GetAttributeValue("instanceRefs", text);
+    return ToUtf8(text.View());
+  };
+  EXPECT_EQ(getInstances("top"), "use");
+  EXPECT_EQ(getInstances("new"), "id1");
+  EXPECT_EQ(getInstances("bolt"), "id1");
+}
+
 TEST(ApplyDeltaTest, GivesNoIdThatAnotherElementHadBefore) {
   std::unique_ptr<Object> const target = LoadDocumentOf(
       "<ProductDef id='def'><InstanceGraph id='graph'><ProductInstance id='use' partRef='#id1'/>"

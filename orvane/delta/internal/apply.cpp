@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <memory>
-#include <set>
 #include <unordered_set>
 #include <vector>
 
@@ -278,30 +277,20 @@ class Application {
     }
   }
 
-  /// New elements may have got the ids of what was to go, and stays. They give way, and references among them
-  /// follow.
+  /// New elements may have got the ids of what was to go, and stays. They give way.
   void SeparateIds() {
     if (kept_.empty()) return;
-    std::set<String> taken;
+    IdTable taken;
     for (Object* top : kept_) {
       ForEachInTree(top, [&](Object* element) {
-        if (!new_.contains(element)) taken.insert(element->GetId());
+        if (!new_.contains(element)) EnterId(element, taken);
       });
     }
-    taken.erase(String());
     std::vector<Object*> added;
-    ForEachInTree(target_, [&](Object* element) {
+    ForEachInTree(target_->GetRoot(), [&](Object* element) {
       if (new_.contains(element)) added.push_back(element);
     });
-    FreeIds freeIds{target_, &delta_};
-    IdChanges changes;
-    for (Object* element : added) {
-      String const id = element->GetId();
-      if (!taken.contains(id)) continue;
-      element->SetId(freeIds.Take());
-      changes.Add(id, element->GetId());
-    }
-    for (Object* element : added) changes.Apply(element);
+    newIds_.GiveWay(added, taken);
   }
 
   /// The element that was to take its place is refused.

@@ -60,6 +60,18 @@ void NewIds::HandOver(Object* element) {
   if (heir != heirs_.end()) element->SetId(heir->second);
 }
 
+void NewIds::GiveWay(std::vector<Object*> const& elements, IdTable const& taken) {
+  IdChanges changes;
+  for (Object* element : elements) {
+    String const id = element->GetId();
+    if (!taken.Find(ObjectAccessGuard(element)->GetStoredId())) continue;
+    element->SetId(freeIds_.Take());
+    changes.Add(id, element->GetId());
+  }
+  for (Object* element : elements) changes.Apply(element);
+  changes_.Follow(changes);
+}
+
 void NewIds::FindExternalReferences(Object* element) {
   ObjectAccessGuard store(element);
   for (FieldData const& value : store->GetValues()) {

@@ -33,6 +33,8 @@ class NewIds {
 
   /// Gives a new element that has left the delta, where others can have it, the id that it inherits.
   void HandOver(Object* element);
+  /// Gives other ids to those new elements in the target that have one of these.
+  void GiveWay(std::vector<Object*> const& elements, IdTable const& taken);
 
   IdChanges const& GetChanges() const { return changes_; }
   /// The text that a field of references has in the document, for an element that is made anew there.

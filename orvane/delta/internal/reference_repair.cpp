@@ -5,7 +5,6 @@
 
 #include "orvane/documents/internal/locators.h"
 #include "orvane/model/internal/encoding/value_text.h"
-#include "orvane/model/internal/objects/id_table.h"
 #include "orvane/model/internal/objects/id_value.h"
 #include "orvane/model/internal/objects/tree_walker.h"
 #include "orvane/model/internal/values/reference_values.h"
@@ -68,7 +67,20 @@ void IdChanges::Apply(Object* element) const {
   }
 }
 
+void IdChanges::Follow(IdChanges const& later) {
+  for (auto& [former, id] : changes_) {
+    auto const next = later.changes_.find(std::u16string(id.View()));
+    if (next != later.changes_.end()) id = next->second;
+  }
+  changes_.insert(later.changes_.begin(), later.changes_.end());
+}
+
 // --- References to deleted elements ---
+
+void EnterId(Object* element, IdTable& ids) {
+  ObjectAccessGuard const store(element);
+  if (!store->GetStoredId().IsEmpty()) ids.Insert(store->GetStoredId(), element);
+}
 
 namespace {
 
@@ -76,10 +88,7 @@ class LostReferences {
  public:
   explicit LostReferences(std::unordered_set<Object*> const& deleted) : deleted_(deleted) {
     for (Object* top : deleted) {
-      ForEachInTree(top, [&](Object* element) {
-        ObjectAccessGuard const store(element);
-        if (!store->GetStoredId().IsEmpty()) ids_.Insert(store->GetStoredId(), element);
-      });
+      ForEachInTree(top, [&](Object* element) { EnterId(element, ids_); });
     }
   }
 

@@ -5,6 +5,7 @@
 #include <unordered_set>
 
 #include "orvane/core/string.h"
+#include "orvane/model/internal/objects/id_table.h"
 #include "orvane/model/object.h"
 
 /// How references follow when elements get other ids, or go.
@@ -15,6 +16,8 @@ namespace orvane_api {
 class IdChanges {
  public:
   void Add(String const& former, String const& id) { changes_[std::u16string(former.View())] = id; }
+  /// Adds changes of the ids that elements have got by these.
+  void Follow(IdChanges const& later);
 
   /// The text of a reference, or of several, with the ids that they have now.
   String Translate(String const& text) const;
@@ -24,6 +27,9 @@ class IdChanges {
  private:
   std::unordered_map<std::u16string, String> changes_;
 };
+
+/// Enters an element that has an id.
+void EnterId(Object* element, IdTable& ids);
 
 /// Drops the references in a tree that lead to deleted elements. These are the tops of trees of their own by
 /// now. A reference stays when another element has its id. So do all of new elements: they mean what they
