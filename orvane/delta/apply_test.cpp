@@ -70,7 +70,19 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
       {R"x(<Delete targetRefs="#ORVANE(ORVANE-doc///*[@id='data']/UserValue[2])"/>)x",
        "-UserValue -title=b -value=2"},
       // Where the element has gone by itself, a new one has its id.
-      {"<Add parentRef='#use'><UserData id='gone'/></Add><Delete targetRefs='#gone'/>", "+UserData +id=gone"},
+      {"<Add parentRef='#use'><UserData id='gone'/></Add><Delete targetRefs='#gone'/>", "+UserData +id=gone",
+       "526 No objects selected: #gone"},
+      // What has an id, or lies in such an element, isn't found by its place when it is to go.
+      {R"x(<Delete targetRefs="#ORVANE(ORVANE-doc///*[@id='graph']/ProductInstance[1])"/>)x", "",
+       "!2 Another element has come to this place: "
+       "#ORVANE(ORVANE-doc///*[@id='graph']/ProductInstance[1])"},
+      {"<Replace targetRef='#ORVANE(ORVANE-doc/ProductDef[1]/UserData[1]/UserValue[2])'><UserValue "
+       "title='c' value='4'/></Replace>",
+       "",
+       "!2 Another element has come to this place: "
+       "#ORVANE(ORVANE-doc/ProductDef[1]/UserData[1]/UserValue[2])"},
+      {"<Delete targetRefs='#ORVANE(ORVANE-doc///UserData[@type=&quot;sizes&quot;]/UserValue[1])'/>",
+       "-UserValue -title=a -value=1"},
       // What can't be put in is missing in the target, not in a document of the delta's.
       {"<Add parentRef='#graph'><ProductInstance id='new' partRef='#part'/></Add><Add parentRef='#use'>"
        "<ProductRevisionView id='part'/></Add>",
@@ -90,11 +102,11 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
        "-Content=1 2 3 -ProductInstance -Transform -id=place -id=use -instanceRefs=use -partRef=#bolt "
        "-type=translate",
        "!2 Cannot replace an element being deleted"},
-      // The new element becomes a "Transform", which takes no child. That is deleted as well.
+      // The new element becomes a "Transform", which takes no child.
       {"<Replace targetRef='#place'><p:Place xmlns:p='urn:p' id='new'/></Replace><Add parentRef='#new'>"
        "<UserData id='t'/></Add><Delete targetRefs='#t'/>",
        "-Content=1 2 3 -type=translate",
-       "!2 Cannot add child of type: UserData to parent of type: Transform."},
+       "526 No objects selected: #t|!2 Cannot add child of type: UserData to parent of type: Transform."},
       // New elements
       {"<Add parentRef='#use'><UserData id='new' type='t'/></Add>", "+UserData +id=new +type=t"},
       {"<Add siblingRef='#use'><ProductInstance id='use2' partRef='#top'/></Add>",
@@ -157,6 +169,12 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
        "", "2 Missing ApplicationRef in Master Document, element id x"},
       {"<Delete targetRefs='#x'/><ExternalReference id='x' select='ProductDef[3]'/>", "",
        "2 Missing ApplicationRef in Master Document, element id x|!2 Failed to select sub-elements."},
+      {"<Delete targetRefs='#x #y'/><ExternalReference id='x' select='ProductDef[1]/UserData[1]'/>"
+       "<ExternalReference id='y' select='ProductDef[1]/InstanceGraph[1]/ProductRevisionView[1]'/>",
+       "-UserData -UserValue -UserValue -UserValue -id=data -title=a -title=b -title=b -type=sizes -value=1 "
+       "-value=2 -value=3",
+       "2 Missing ApplicationRef in Master Document, element id x|2 Missing ApplicationRef in Master "
+       "Document, element id y|!2 Another element has come to this place: #y"},
       {"<Add parentRef='#x'><ProductDef id='def2'/></Add><ExternalReference id='x'/>", "+ProductDef +id=def2",
        "2 Missing ApplicationRef in Master Document, element id x"},
       {"<Delete targetRefs='#group'/><DeltaOperationGroup id='group'/>", "",

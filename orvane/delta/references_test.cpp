@@ -24,7 +24,7 @@ TEST(ReferencesTest, LeadToEachElement) {
     String const text = writer.Write(element);
     SCOPED_TRACE(ToUtf8(text.View()));
     Result result;
-    EXPECT_EQ(reader.Find(Reference(text), ReferenceReader::kOldElement, result), element);
+    EXPECT_EQ(reader.Find(Reference(text), ReferenceReader::kChange, result), element);
     EXPECT_EQ(JoinMessages(result), "");
     // Others read them as XPath expressions.
     if (element->GetOwner() && text.StartsWith("#ORVANE(")) {
@@ -44,7 +44,7 @@ TEST(ReferencesTest, CanBeAnyExpression) {
   ReferenceReader reader(document.get(), *delta);
   auto const describe = [&](char const* text) {
     Result result;
-    Object* const found = reader.Find(Reference(String(text)), ReferenceReader::kOldElement, result);
+    Object* const found = reader.Find(Reference(String(text)), ReferenceReader::kChange, result);
     return (found ? ToUtf8(found->GetElementName().View()) : "") + " " + JoinMessages(result);
   };
   EXPECT_EQ(describe("#ORVANE(ORVANE-doc///UserValue[@title='b'])"), "UserValue ");

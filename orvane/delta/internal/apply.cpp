@@ -87,20 +87,19 @@ class Application {
     for (Operation* operation : operations) function(operation);
   }
 
-  std::vector<Object*> Find(Object* operation, char const* field,
-                            ReferenceReader::Preference preference = ReferenceReader::kOldElement) {
+  std::vector<Object*> Find(Object* operation, char const* field, ReferenceReader::Use use) {
     Array<Reference> references;
     GetValue(*ObjectAccessGuard(operation), String(field), references);
     std::vector<Object*> found;
     for (Reference const& reference : references) {
-      Object* const element = references_.Find(reference, preference, result_);
+      Object* const element = references_.Find(reference, use, result_);
       if (element) found.push_back(element);
     }
     return found;
   }
 
-  Object* FindOne(Object* operation, char const* field) {
-    std::vector<Object*> const found = Find(operation, field);
+  Object* FindOne(Object* operation, char const* field, ReferenceReader::Use use = ReferenceReader::kChange) {
+    std::vector<Object*> const found = Find(operation, field, use);
     return found.empty() ? nullptr : found[0];
   }
 
@@ -120,16 +119,14 @@ class Application {
   }
 
   void FindDeleted(orvane60::DeltaDelete& deletion) {
-    for (Object* element : Find(&deletion, "targetRefs")) {
-      // Where the target has lost the element, a new one can have its id.
-      if (element->GetRoot() != &delta_ && MayGo(element)) deleted_.insert(element);
+    for (Object* element : Find(&deletion, "targetRefs", ReferenceReader::kRemoval)) {
+      if (MayGo(element)) deleted_.insert(element);
     }
   }
 
   void FindReplaced(orvane60::DeltaReplace& replace) {
-    Object* const element = FindOne(&replace, "targetRef");
+    Object* const element = FindOne(&replace, "targetRef", ReferenceReader::kRemoval);
     if (!element) return;
-    if (element->GetRoot() == &delta_) return result_.AddError(kFailure, "A new element cannot be replaced.");
     if (IsDeleted(element)) return result_.AddError(kFailure, "Cannot replace an element being deleted");
     if (!MayGo(element)) return;
     std::vector<Object*> const carried = GetChildren(&replace);
@@ -146,7 +143,7 @@ class Application {
   void FindModified(DeltaModify& modify) {
     Object* const element = FindOne(&modify, "targetRef");
     if (!element) return;
-    std::vector<Object*> owners = Find(&modify, "valueRefs", ReferenceReader::kNewElement);
+    std::vector<Object*> owners = Find(&modify, "valueRefs", ReferenceReader::kValue);
     if (ContinuesRemoval(modify, element)) {
       std::ranges::copy(owners, std::back_inserter(modifications_.back().valueTargets));
     } else if (!(modify.GetOp() == orvane60::eDeltaModifyOpTypeSetOwner)) {

@@ -121,4 +121,12 @@ Object* ApplicationLabels::Find(Label const& label, String const& className) con
   return found ? found->elements[0] : nullptr;
 }
 
+bool ApplicationLabels::IsFound(Object* element, bool& needsType) const {
+  std::vector<Object*> const applicationRefs = GetApplicationRefs(element);
+  if (applicationRefs.empty()) return false;
+  Label const first(applicationRefs[0]);
+  needsType = Find(first, String()) != element;
+  return !needsType || Find(first, element->GetClassName()) == element;
+}
+
 }  // namespace orvane_api

@@ -61,6 +61,8 @@ class ApplicationLabels : public Labels {
   /// The element that a label means, whatever its version. Of several, one with the same version is
   /// preferred, then one of the class. Null when there is none.
   Object* Find(Label const& label, String const& className) const;
+  /// Whether the first label of an element leads to it, and whether that needs its class.
+  bool IsFound(Object* element, bool& needsType) const;
 
  private:
   struct Key {

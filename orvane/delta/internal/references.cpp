@@ -64,18 +64,10 @@ String LabelReferenceWriter::Write(Object* element) {
   return text;
 }
 
-bool LabelReferenceWriter::IsFoundByLabel(Object* element, bool& needsType) const {
-  std::vector<Object*> const applicationRefs = GetApplicationRefs(element);
-  if (applicationRefs.empty()) return false;
-  ApplicationLabels::Label const first(applicationRefs[0]);
-  needsType = labels_.Find(first, String()) != element;
-  return !needsType || labels_.Find(first, element->GetClassName()) == element;
-}
-
 orvane60::ExternalReference* LabelReferenceWriter::Make(Object* element) {
   Object* base = element;
   bool needsType = false;
-  while (base != master_ && !IsFoundByLabel(base, needsType)) base = base->GetOwner();
+  while (base != master_ && !labels_.IsFound(base, needsType)) base = base->GetOwner();
 
   orvane60::ExternalReference* const made = delta_.AddExternalReference();
   made->SetId(String());  // the one that it got may belong to the master as well
@@ -114,7 +106,7 @@ bool IsExternalReference(Object const* element) {
 
 }  // namespace
 
-Object* ReferenceReader::Find(Reference const& reference, Preference preference, Result& result) {
+Object* ReferenceReader::Find(Reference const& reference, Use use, Result& result) {
   Handle const& handle = reference.GetHandle();
   if (!handle.IsObject() && handle.GetData()) {
     result.AddError(kFailure, "Invalid handle");
@@ -128,10 +120,15 @@ Object* ReferenceReader::Find(Reference const& reference, Preference preference,
   bool const isPath = ReadLocator(text, path);
   String const id(isPath ? path : text.substr(text.starts_with(u'#')));
   Object* carried = known && known->GetRoot() == &delta_ ? known : delta_.ResolveId(id);
-  if (carried && IsExternalReference(carried)) return FindExternal(carried, result);
+  if (carried && IsExternalReference(carried)) {
+    return Choose(FindByLabel(carried, result), use, reference, result, [&](Object* element) {
+      bool needsType;
+      return labels_->IsFound(element, needsType);
+    });
+  }
   bool const isOther = carried && !IsCarried(carried);  // an operation, or a group of them
-  if (isOther) carried = nullptr;
-  if (carried && preference == kNewElement) return carried;
+  if (isOther || use == kRemoval) carried = nullptr;
+  if (carried && use == kValue) return carried;
   if (Object* old = target_->ResolveId(id)) return old;
   if (carried) return carried;
   if (isOther) {
@@ -139,14 +136,28 @@ Object* ReferenceReader::Find(Reference const& reference, Preference preference,
     return nullptr;
   }
   Result problem;
-  Object* const found = isPath ? FindByPath(target_, id, problem) : nullptr;
-  if (!found) result.Merge(problem.HasError() ? problem : NothingSelected(reference.GetString()));
-  return found;
+  Found const found = isPath ? FindByPath(target_, id, problem) : Found();
+  if (!found.element) result.Merge(problem.HasError() ? problem : NothingSelected(reference.GetString()));
+  return Choose(found, use, reference, result, IsFoundById);
 }
 
-Object* ReferenceReader::FindByPath(Object* base, String const& path, Result& result) {
+/// An operation calls an element by its name, if it has one. So what a path finds there isn't the element
+/// that was to go.
+template <class HasName>
+Object* ReferenceReader::Choose(Found found, Use use, Reference const& reference, Result& result,
+                                HasName hasName) {
+  if (use != kRemoval) return found.element;
+  for (Object* element = found.element; element != found.start; element = element->GetOwner()) {
+    if (!hasName(element)) continue;
+    result.AddError(kFailure, "Another element has come to this place: " + reference.GetString());
+    return nullptr;
+  }
+  return found.element;
+}
+
+ReferenceReader::Found ReferenceReader::FindByPath(Object* base, String const& path, Result& result) {
   std::u16string_view steps = path.View();
-  if (steps == u".") return base;
+  if (steps == u".") return {base, base};
   Object* start = base;
   if (steps.starts_with(kIdStart)) {
     steps.remove_prefix(kIdStart.size());
@@ -156,15 +167,15 @@ Object* ReferenceReader::FindByPath(Object* base, String const& path, Result& re
   }
   bool isPath = true;
   Object* const found = start ? paths_.Follow(start, steps, isPath) : nullptr;
-  if (isPath) return found;
+  if (isPath) return found ? Found{found, start} : Found();
 
   Array<Object*> selected;
   result.Merge(base->SelectElements(path, selected));
-  return selected.GetSize() > 0 ? selected[0] : nullptr;
+  return selected.GetSize() > 0 ? Found{selected[0], selected[0]} : Found();
 }
 
-Object* ReferenceReader::FindExternal(Object* externalReference, Result& result) {
-  auto const [known, isNew] = found_.try_emplace(externalReference, nullptr);
+ReferenceReader::Found ReferenceReader::FindByLabel(Object* externalReference, Result& result) {
+  auto const [known, isNew] = found_.try_emplace(externalReference);
   if (!isNew) return known->second;
   auto& external = static_cast<orvane60::ExternalReference&>(*externalReference);
   if (!labels_) labels_ = std::make_unique<ApplicationLabels>(target_);
@@ -175,18 +186,18 @@ Object* ReferenceReader::FindExternal(Object* externalReference, Result& result)
     base = labels_->Find(ApplicationLabels::Label(applicationRef), external.GetType());
     if (base) break;
   }
-  String const select = external.GetSelect();
   if (!base) {
     result.AddError(kFailure, ErrorSeverity::Warning,
                     "Missing ApplicationRef in Master Document, element id " + externalReference->GetId());
-    if (applicationRefs.empty()) base = target_;
+    if (!applicationRefs.empty()) return {};
+    base = target_;
   }
-  if (base && !select.IsEmpty()) {
-    Result ignored;
-    base = FindByPath(base, select, ignored);
-    if (!base) result.AddError(kFailure, "Failed to select sub-elements.");
-  }
-  return known->second = base;
+  String const select = external.GetSelect();
+  if (select.IsEmpty()) return known->second = {base, base};
+  Result ignored;
+  known->second = FindByPath(base, select, ignored);
+  if (!known->second.element) result.AddError(kFailure, "Failed to select sub-elements.");
+  return known->second;
 }
 
 }  // namespace orvane_api

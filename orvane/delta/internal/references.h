@@ -43,8 +43,6 @@ class LabelReferenceWriter : public ReferenceWriter {
   String Write(Object* element) override;
 
  private:
-  /// Whether the labels lead to the element, and whether they need its class for that.
-  bool IsFoundByLabel(Object* element, bool& needsType) const;
   orvane60::ExternalReference* Make(Object* element);
 
   Object* master_;
@@ -62,21 +60,32 @@ class ReferenceReader {
  public:
   ReferenceReader(Object* target, orvane60::ORVANEDelta& delta) : target_(target), delta_(delta) {}
 
-  /// An id may belong to the target and to a new element that the delta brings.
-  enum Preference { kOldElement, kNewElement };
+  /// What is done with an element tells which one is meant. An id may belong to one of the target and to a
+  /// new one that the delta brings: a change means the first, a value the second. Only elements of the target
+  /// can go, and where a path leads past one that has an id or a label, another one has come to the place.
+  enum Use { kChange, kRemoval, kValue };
   /// Null when the reference leads nowhere.
-  Object* Find(Reference const& reference, Preference preference, Result& result);
+  Object* Find(Reference const& reference, Use use, Result& result);
   /// What an `ExternalReference` means; null when it is none, or leads nowhere.
-  Object* FindExternal(Object* externalReference, Result& result);
+  Object* FindExternal(Object* externalReference, Result& result) {
+    return FindByLabel(externalReference, result).element;
+  }
 
  private:
-  Object* FindByPath(Object* base, String const& path, Result& result);
+  struct Found {
+    Object* element = nullptr;
+    Object* start = nullptr;  // from where its place is counted; itself when that doesn't matter
+  };
+  template <class HasName>
+  static Object* Choose(Found found, Use use, Reference const& reference, Result& result, HasName hasName);
+  Found FindByPath(Object* base, String const& path, Result& result);
+  Found FindByLabel(Object* externalReference, Result& result);
 
   Object* target_;
   orvane60::ORVANEDelta& delta_;
   std::unique_ptr<ApplicationLabels> labels_;  // made when they are first needed
   ElementPaths paths_;
-  std::unordered_map<Object*, Object*> found_;
+  std::unordered_map<Object*, Found> found_;
 };
 
 }  // namespace orvane_api
