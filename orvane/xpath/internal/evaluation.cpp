@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "orvane/core/exception.h"
 #include "orvane/xpath/internal/functions.h"
 #include "orvane/xpath/internal/inversion.h"
 
@@ -30,7 +31,15 @@ bool GetPlainLogical(Value const& value) {
 
 // --- Values ---
 
+void Evaluation::CheckStack() const {
+  if (stack_.IsNear()) {
+    throw orvane_api::Exception(kWrongExpression,
+                                "XPathParserException: Too many brackets within each other.");
+  }
+}
+
 Value Evaluation::Evaluate(Expression const& expression, Context const& context) {
+  CheckStack();
   auto const isTrue = [&](Expression const& operand) { return GetLogical(operand, context); };
   switch (expression.kind) {
     case Kind::kNumber:
@@ -325,6 +334,7 @@ ComparedSet& Evaluation::GetKeptNodes(Expression const& expression, Context cons
 }
 
 Shape Evaluation::ForEachNode(Expression const& expression, Context const& context, Visit visit) {
+  CheckStack();
   auto const visitAll = [&](NodeSet const& set) {
     std::ranges::all_of(set.nodes, visit);
     return set.shape;

@@ -6,6 +6,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "orvane/core/internal/stack_limit.h"
 #include "orvane/xpath/internal/answers.h"
 #include "orvane/xpath/internal/compared_set.h"
 #include "orvane/xpath/internal/expression.h"
@@ -118,8 +119,12 @@ class Evaluation {
   /// What such an expression gives, found once; for one from ".." on, as long as the parent is the same.
   ComparedSet& GetKeptNodes(Expression const& expression, Context const& context);
 
+  /// All ways to what stands within brackets lead through `Evaluate` or `ForEachNode`, which call this.
+  void CheckStack() const;
+
   Tree& tree_;
   TextBuffer text_;
+  orvane_api::StackLimit const& stack_ = orvane_api::StackLimit::OfThread();
   int depth_ = 0;  // of predicates
   Answers answers_;
   Families<ComparedSet> kept_{tree_};  // without a parent for what lasts

@@ -1,10 +1,12 @@
 #include "orvane/xpath/internal/expression.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 #include <xercesc/util/XMLChar.hpp>
 
 #include "orvane/core/exception.h"
+#include "orvane/core/internal/stack_limit.h"
 #include "orvane/core/internal/unicode.h"
 #include "orvane/model/internal/classes/namespace.h"
 #include "orvane/xpath/internal/functions.h"
@@ -19,7 +21,7 @@ namespace {
 using Kind = Expression::Kind;
 using Operator = Expression::Operator;
 
-/// As many brackets may stand within each other, so that neither parsing nor evaluation fills the stack.
+/// As many brackets may stand within each other, however large the stack is.
 constexpr int kDeepest = 200;
 
 struct OperatorName {
@@ -140,32 +142,29 @@ class Parser {
 
   // --- Operators ---
 
-  Operator AcceptOperator(int rank, bool& isAccepted) {
+  std::optional<Operator> AcceptOperator(int rank) {
     for (OperatorName const& name : kRanks[rank]) {
-      if (name.text.empty() || !Accept(name.text)) continue;
-      isAccepted = true;
-      return name.meaning;
+      if (!name.text.empty() && Accept(name.text)) return name.meaning;
     }
-    isAccepted = false;
-    return Operator::kNone;
+    return std::nullopt;
   }
 
-  Expression ParseOperators(int rank) {
-    if (rank > kStrongest) return ParseNegation();
-    Expression first = ParseOperators(rank + 1);
-    bool isAccepted = false;
-    Operator joint = AcceptOperator(rank, isAccepted);
-    if (!isAccepted) return first;
-
-    Kind const kind = rank == 0 ? Kind::kOr : rank == 1 ? Kind::kAnd : Kind::kOperators;
-    Expression joined = Make(kind, joint >= Operator::kPlus ? Type::kNumber : Type::kLogical);
-    AddOperand(joined, std::move(first));
-    while (isAccepted) {
-      AddOperand(joined, ParseOperators(rank + 1));
-      joined.operands.back().joint = joint;
-      joint = AcceptOperator(rank, isAccepted);
+  /// With the operators of that rank and of those above.
+  Expression ParseOperators(int weakest) {
+    Expression parsed = ParseNegation();
+    for (int rank = kStrongest; rank >= weakest; --rank) {
+      std::optional<Operator> joint = AcceptOperator(rank);
+      if (!joint) continue;
+      Kind const kind = rank == 0 ? Kind::kOr : rank == 1 ? Kind::kAnd : Kind::kOperators;
+      Expression joined = Make(kind, *joint >= Operator::kPlus ? Type::kNumber : Type::kLogical);
+      AddOperand(joined, std::move(parsed));
+      for (; joint; joint = AcceptOperator(rank)) {
+        AddOperand(joined, ParseOperators(rank + 1));
+        joined.operands.back().joint = *joint;
+      }
+      parsed = std::move(joined);
     }
-    return joined;
+    return parsed;
   }
 
   Expression ParseNegation() {
@@ -375,7 +374,7 @@ class Parser {
   // --- What stands by itself ---
 
   Expression ParseNested() {
-    if (++depth_ > kDeepest) Fail("Too many brackets within each other");
+    if (++depth_ > kDeepest || stack_.IsNear()) Fail("Too many brackets within each other");
     Expression nested = ParseOperators(kWeakest);
     --depth_;
     return nested;
@@ -475,6 +474,7 @@ class Parser {
   std::u16string_view text_;
   std::size_t at_ = 0;
   int depth_ = 0;
+  StackLimit const& stack_ = StackLimit::OfThread();
   unsigned count_ = 0;  // of expressions and steps
 };
 

@@ -32,13 +32,12 @@ void Select(Object* object, String const& text, bool onlyNodes, Array<Handle>& o
     return;
   }
   TextBuffer value;
-  evaluation.ForEachNode(expression, context, [&](Node node) {
-    if (node.GetKind() == Node::kDocument) return true;
+  for (Node const node : evaluation.GetNodes(expression, context).nodes) {
+    if (node.GetKind() == Node::kDocument) continue;
     objects.Add(Handle(node.GetObject()));
     bool const hasValue = node.GetKind() != Node::kElement;
     texts.Add(hasValue ? ToString(tree.GetText(node, value)) : String());
-    return true;
-  });
+  }
 }
 
 }  // namespace orvane_xpath

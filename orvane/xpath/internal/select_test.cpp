@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <pthread.h>
 
 #include <string>
 
@@ -155,6 +156,47 @@ TEST_F(SelectTest, SurvivesDeepExpressionsAndTrees) {
   EXPECT_EQ(Select("count(//a//a)"), "=99999");
   EXPECT_EQ(Select("count(//a/a/ancestor::*)"), "=100001");
   EXPECT_EQ(Select("count((//a[a or 1])[last()]/ancestor::a)"), "=99999");
+}
+
+/// As in programs that have many threads.
+template <class Work>
+void RunOnSmallStack(Work work) {
+  pthread_attr_t attributes;
+  pthread_attr_init(&attributes);
+  pthread_attr_setstacksize(&attributes, 256 * 1024);
+  pthread_t thread;
+  auto const run = [](void* called) -> void* { return (*static_cast<Work*>(called))(), nullptr; };
+  ASSERT_EQ(pthread_create(&thread, &attributes, run, &work), 0);
+  pthread_join(thread, nullptr);
+  pthread_attr_destroy(&attributes);
+}
+
+TEST_F(SelectTest, RefusesWhatIsTooDeepForTheStack) {
+  struct {
+    char const *opening, *innermost, *closing;
+  } const cases[] = {
+      {"(", "1", ")"},
+      {"//*[", "1", "]"},
+      {"id(", "'id3'", ")"},
+      {"not(", "1", ")"},
+      {"1 or 1 and 1 = 1 < 1 + 1 * (", "1", ")"},
+      {"concat('', ", "''", ")"},
+      {"(..|*)[../* = ", "*", "]"},
+      {"*[count(../", "*", ") > 0]"},
+  };
+  for (auto const& [opening, innermost, closing] : cases) {
+    int deepest = 0;
+    for (int const depth : {5, 40, 75, 110, 150, 195}) {
+      std::string expression = innermost;
+      for (int i = 0; i < depth; ++i) expression = opening + expression + closing;
+      std::string answer;
+      RunOnSmallStack([&] { answer = Select(expression); });
+      if (answer.find("Too many brackets") != answer.npos) continue;
+      EXPECT_EQ(answer, Select(expression)) << expression;
+      deepest = depth;
+    }
+    EXPECT_GE(deepest, 5) << opening;
+  }
 }
 
 }  // namespace
