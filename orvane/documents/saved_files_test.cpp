@@ -10,6 +10,7 @@
 #include <optional>
 #include <sstream>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "orvane/core/testing/file_size_limit.h"
@@ -64,7 +65,11 @@ class Worker : public DocumentTest {
     } else if (verb == "save") {
       std::filesystem::create_directories(std::filesystem::path(folder / second).parent_path());
       ASSERT_TRUE(Find(first)->Save((folder / second).c_str(), &options).Ok()) << step;
-      EXPECT_EQ(Describe(Load(folder / second)), Describe(Find(first))) << step;
+      Object* const read = Load(folder / second);
+      EXPECT_EQ(Describe(read), Describe(Find(first))) << step;
+      Delete(read);
+    } else if (verb == "close") {
+      Delete(std::exchange(documents_[first], nullptr));
     } else if (verb == "fail") {  // to save
       FileSizeLimit const limit(1);
       EXPECT_NE(Save(Find(first), folder / second), "");
@@ -238,6 +243,22 @@ std::vector<Case> const kCases = {
      {"make a", "make b", "refer a b", "save a copy/a.xml", "save a a.xml", "remove copy", "change b",
       "save a a.xml"},
      {"a.xml a a_id5.orvane", "a_id5.orvane b+"}},
+
+    // --- In the place of another document ---
+    {"an export takes the files of the former one",
+     {},
+     {"make a", "make b", "make c", "refer a b", "refer b c", "refer c a", "save a out/a.xml", "close a",
+      "close b", "close c", "make a", "make d", "make e", "refer a d", "refer d e", "refer e a",
+      "save a out/a.xml"},
+     {"out/a.xml a a_id5.orvane", "out/a_id5.orvane d a_id5_id5.orvane", "out/a_id5_id5.orvane e a.xml"}},
+    {"but none in which a document still lies",
+     {},
+     {"make a", "make b", "refer a b", "save a a.xml", "make c", "make d", "refer c d", "save c a.xml"},
+     {"a.xml c a_id5_0.orvane", "a_id5.orvane b", "a_id5_0.orvane d"}},
+    {"nor any that the former one doesn't name",
+     {"a.xml a", "a_id5.orvane other"},
+     {"make a", "make b", "refer a b", "save a a.xml"},
+     {"a.xml a a_id5_0.orvane", "a_id5.orvane other", "a_id5_0.orvane b"}},
 
     // --- Neighbours that a caller saves ---
     {"a part goes by its new name",

@@ -43,6 +43,9 @@ class DocumentTest : public ::testing::Test {
   }
   /// Deletes the document in the end.
   void Own(Object* document) { loaded_.emplace_back(document); }
+  void Delete(Object* document) {
+    std::erase_if(loaded_, [&](auto const& owned) { return owned.get() == document; });
+  }
   std::string Save(Object* document, std::string const& path) {
     return JoinMessages(document->Save(path.c_str(), &options));
   }

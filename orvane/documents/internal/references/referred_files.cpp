@@ -2,8 +2,12 @@
 
 #include <filesystem>
 
+#include "orvane/core/file_stream.h"
 #include "orvane/core/internal/unicode.h"
+#include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/locators.h"
+#include "orvane/documents/internal/reading/load_driver.h"
+#include "orvane/model/internal/objects/external_rep.h"
 
 namespace orvane_api {
 namespace {
@@ -32,6 +36,26 @@ String GetRealFile(Pointer const& document) {
   if (!IsFile(document)) return document.GetString();
   return IsInPackage(document) ? GetRealMember(document, GetDocumentName(document, 0))
                                : GetRealPath(document);
+}
+
+std::set<String> ReadReferredFiles(Pointer const& document) {
+  std::set<String> files;
+  try {
+    FileStream stream(GetFilePath(document), kReadMode);
+    Configuration defaults;
+    Array<Object*> roots;
+    UnclaimedDocuments const owner(roots);
+    ReferenceList references;
+    Result ignored;
+    LoadStream(&stream, &defaults, roots, references, ignored);
+    for (ReferenceData const& reference : references) {
+      ReferenceData::Value const value = reference.FindValue();
+      if (value) files.insert(GetReferredFile(value->GetString(reference.owner), document));
+    }
+  } catch (...) {
+    // It isn't there, or isn't the library's own.
+  }
+  return files;
 }
 
 }  // namespace orvane_api

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+
 #include "orvane/core/pointer.h"
 #include "orvane/core/string.h"
 
@@ -11,5 +13,7 @@ String GetRealFile(Pointer const& document);
 /// The same for what a reference leads to, as seen from the document that holds it. Empty when it leads to no
 /// other file.
 String GetReferredFile(String const& reference, Pointer const& document);
+/// The same for all references of a document that isn't loaded. None for what can't be read.
+std::set<String> ReadReferredFiles(Pointer const& document);
 
 }  // namespace orvane_api

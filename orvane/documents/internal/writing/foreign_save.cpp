@@ -79,8 +79,8 @@ void ForeignSave::SaveTarget(SavedNetwork::Document& document, ReferenceData con
     Pointer const owner = network_.Follow(GetOwnPlace(document.root));
     String const former = GetReferredFile(value->GetString(reference.owner), owner);
     String const name = MakeDocumentName(source);
-    bool const isNew = !network_.GetPlaces().GiveBack(*adapter.GetAdapter(), name, former);
-    if (isNew) network_.GetPlaces().Choose(*adapter.GetAdapter(), name);
+    bool const isBack = network_.GetPlaces().GiveBack(*adapter.GetAdapter(), name, former);
+    bool const isNew = !isBack && network_.GetPlaces().Choose(*adapter.GetAdapter(), name).isNew;
     adapter->ConstructPointer(place);
     auto const getPlace = [&] { return place; };
     bool const maySave = permission_.IsGiven(URIResolver::kMayLoad, site, getPlace, result);

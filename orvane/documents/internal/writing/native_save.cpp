@@ -104,7 +104,7 @@ class NetworkSave {
     std::size_t const refused = refusedFiles_.size();
     for (SavedNetwork::Document* other : others_) {
       if (WriteOther(*other)) continue;
-      if (other->isNew || PackageAdapter::Find(transport_)) return true;  // nothing else is going to take it
+      if (!other->mayReplace || PackageAdapter::Find(transport_)) return true;  // nothing else is going to take it
       refusedFiles_.insert(other->file);
     }
     if (refusedFiles_.size() > refused) return false;
@@ -152,7 +152,7 @@ class NetworkSave {
     PluginProcessData call = call_;
     call.Set(kDocumentsKey, &handles);
     try {
-      std::unique_ptr<Stream> const stream = Open(adapter, call, files_, document.isNew, result_);
+      std::unique_ptr<Stream> const stream = Open(adapter, call, files_, !document.mayReplace, result_);
       if (stream) Write(document, *stream);
       return stream != nullptr;
     } catch (...) {

@@ -35,9 +35,8 @@ SavedNetwork::SavedNetwork(Object* object, Pointer const& place, Adapter* transp
       transport_(transport),
       resolver_(resolver),
       permission_(resolver, options),
-      refusedFiles_(refusedFiles),
       formerHome_(GetOwnPlace(object->GetRoot())),
-      places_(place, transport, resolver) {
+      places_(place, transport, resolver, refusedFiles) {
   Document& first = documents_.emplace_back();
   first.root = object->GetRoot();
   byRoot_[first.root] = &first;
@@ -47,6 +46,7 @@ SavedNetwork::SavedNetwork(Object* object, Pointer const& place, Adapter* transp
   DocumentPlace const* const record = GetPlaceRecord(first.root);
   DocumentCopy* const former = record ? record->Find(first.file) : nullptr;
   if (former && !former->IsLost()) first.copy = former;
+  if (!first.copy) places_.ReplaceNeighboursOf(place);
   network_ = first.copy ? first.copy->network : DocumentPlace::GetNextTime();
   Survey(first);
 }
@@ -250,8 +250,7 @@ bool SavedNetwork::TakesItsFile(Document& document, Result& result) {
   if (!GetFirst().copy || !isWholeFile) return false;
   bool const isShared = SharesFile(*document.copy);
   document.hasLostFile = isShared || document.owner || document.copy->isPartial ||
-                         document.copy->IsOverwritten() || refusedFiles_.count(document.file) != 0 ||
-                         !places_.Take(document.file);
+                         document.copy->IsOverwritten() || !places_.Take(document.file);
   if (document.hasLostFile && !isShared) {
     result.AddError(kDocumentFailure, ErrorSeverity::Warning,
                     "Can't update \"" + document.place.GetString() +
@@ -282,13 +281,15 @@ Pointer SavedNetwork::GetReference(Document const& document) const {
 
 void SavedNetwork::ChoosePlace(Document& document) {
   AdapterRef adapter(kNativeFormat, transport_);
-  document.place =
+  auto const [place, isNew] =
       places_.Choose(*adapter.GetAdapter(), MakeDocumentName({.reference = GetReference(document),
                                                               .needsLocator = true,
                                                               .place = GetPlacePointer(document.root),
                                                               .ownersPlace = document.referrer->place,
                                                               .ownersId = document.entrance.owner->GetId()}));
-  document.file = GetRealFile(document.place);
+  document.place = place;
+  document.mayReplace = !isNew;
+  document.file = GetRealFile(place);
   document.name = adapter->GetContext();
 }
 

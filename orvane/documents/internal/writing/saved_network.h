@@ -36,7 +36,8 @@ class SavedNetwork {
     String file;    ///< The same as `GetRealFile` gives it.
     String name;    ///< Beside the first, or in its package; empty for one that is written elsewhere.
     bool isWritten = false;
-    bool isNew = false;  ///< Nothing is there, and nothing may be replaced.
+    bool isNew = false;       ///< It comes to a place in which it didn't lie.
+    bool mayReplace = true;   ///< Whether something may be there.
 
    private:
     friend class SavedNetwork;
@@ -114,7 +115,6 @@ class SavedNetwork {
   Adapter* transport_;
   URIResolver& resolver_;
   Permission permission_;
-  std::set<String> const& refusedFiles_;
   Pointer formerHome_;                                           // of the first
   std::uint64_t network_;                                        // of what is written beside it
   std::deque<Document, StandardAllocator<Document>> documents_;  // in the order in which they were reached

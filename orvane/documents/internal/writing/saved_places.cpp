@@ -2,6 +2,7 @@
 
 #include <climits>
 #include <string>
+#include <utility>
 
 #include "orvane/core/internal/unicode.h"
 #include "orvane/documents/adapter.h"
@@ -10,6 +11,7 @@
 #include "orvane/documents/internal/plugins/plugin_registry.h"
 #include "orvane/documents/internal/references/referred_files.h"
 #include "orvane/documents/uri_resolver.h"
+#include "orvane/model/internal/objects/occupied_file.h"
 
 namespace orvane_api {
 namespace {
@@ -40,8 +42,9 @@ Pointer FindPlace(Adapter& adapter, String const& name, int tries = 0) {
 
 }  // namespace
 
-SavedPlaces::SavedPlaces(Pointer const& first, Adapter* transport, URIResolver& resolver)
-    : package_(PackageAdapter::Find(transport)), resolver_(resolver) {
+SavedPlaces::SavedPlaces(Pointer const& first, Adapter* transport, URIResolver& resolver,
+                         std::set<String> const& refusedFiles)
+    : package_(PackageAdapter::Find(transport)), resolver_(resolver), refusedFiles_(refusedFiles) {
   if (!transport || !first.IsValid()) return;
   first_ = GetRealFile(first);
   Take(first_);  // whoever else may have it, the caller has named it
@@ -60,23 +63,32 @@ bool SavedPlaces::GiveBack(Adapter& adapter, String const& name, String const& f
   return true;
 }
 
-Pointer SavedPlaces::Choose(Adapter& adapter, String const& name) {
+SavedPlaces::Choice SavedPlaces::Choose(Adapter& adapter, String const& name) {
   for (int& tries = tries_[adapter.GetFormat() + name];;) {
     Pointer const place = FindPlace(adapter, name, tries++);
     String const file = GetRealFile(place);
-    if (!IsFree(place, file) || !reserved_.Add(file)) continue;
+    if (!IsFree(place, file)) continue;
+    bool const isNew = package_ || !IsFile(place) || !Exists(place);
+    if ((!isNew && !WasExported(file)) || !Take(file)) continue;
+    if (!isNew) ReplaceNeighboursOf(place);
     Hold(file);
-    return place;
+    return {place, isNew};
   }
 }
 
-/// Whether nothing is known to lie there.
+/// Whether no document and no member is known to lie there.
 bool SavedPlaces::IsFree(Pointer const& place, String const& file) const {
   if (inAnyCase_.count(file.LowerCase()) != 0) return false;
-  if (package_ ? package_->HasMember(GetDocumentName(place, 0)) : IsFile(place) && Exists(place))
-    return false;
+  if (package_ && package_->HasMember(GetDocumentName(place, 0))) return false;
   Array<Handle> others;
   return !resolver_.FindObjects(place, others);
+}
+
+/// Whether a file was written beside a document that is replaced, and nobody here has it. Else an export that is
+/// repeated would leave more and more files behind.
+bool SavedPlaces::WasExported(String const& file) {
+  for (Pointer const& document : std::exchange(replaced_, {})) exported_.merge(ReadReferredFiles(document));
+  return exported_.count(file) != 0 && !OccupiedFile::IsKnown(file);
 }
 
 }  // namespace orvane_api

@@ -40,6 +40,11 @@ void OccupiedFile::Leave() {
   if (--uses_ == 0) GetAll().files.erase(GetAll().files.find(*path_));
 }
 
+bool OccupiedFile::IsKnown(String const& path) {
+  std::lock_guard const lock(GetAll().mutex);
+  return GetAll().files.count(path) != 0;
+}
+
 void OccupiedFile::Write(String const& path, std::uint64_t time, bool takes) {
   std::lock_guard const lock(GetAll().mutex);
   auto const found = GetAll().files.find(path);

@@ -26,6 +26,8 @@ class OccupiedFile {
   /// A use of the file at a path, which `Leave` ends. Paths are compared as they are.
   static OccupiedFile* Enter(String const& path);
   void Leave();
+  /// Whether there is such a document.
+  static bool IsKnown(String const& path);
 
   /// Says that a document is written there, which takes the file if it hasn't come from there.
   static void Write(String const& path, std::uint64_t time, bool takes);
