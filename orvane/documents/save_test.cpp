@@ -423,6 +423,23 @@ TEST_F(SaveTest, FindsDocumentsWithOddNames) {
   }
 }
 
+TEST_F(SaveTest, FindsOddNamesBesideAnAddress) {
+  folder.Write("a?b.xml", MakeDocument({}));
+  folder.Write("top.xml", MakeDocument({{"id5", "a%3Fb.xml#id100"}}));
+  EXPECT_TRUE(GetTarget(Load("file://" + folder / "top.xml"), "id5")) << messages;
+}
+
+TEST_F(SaveTest, NamesAFileAfterAnElementWhoseIdHasAHash) {
+  Object* const top = Load(MakeDocument({{"id5", ""}}));
+  Object* const target = Load(MakeDocument({}, {"#d"}))->ResolveId("#d");
+  top->ResolveId("id5")->SetAttributeValue("instanceTypeRef", Reference(Handle(target)));
+  std::filesystem::path const before = std::filesystem::current_path();
+  std::filesystem::current_path(folder / "");
+  EXPECT_EQ(Save(top, "top.xml"), "");
+  std::filesystem::current_path(before);
+  EXPECT_TRUE(GetTarget(Load(folder / "top.xml"), "id5")) << folder.Read("top.xml") << messages;
+}
+
 TEST_F(SaveTest, KeepsReferencesThatLeadNowhere) {
   std::pair<std::string, std::string> const cases[] = {
       {"%2541.xml", "%2541.xml"},

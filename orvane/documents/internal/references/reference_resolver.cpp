@@ -303,7 +303,12 @@ void ReferenceResolver::SetTargets(ExternalRep& value, ReferenceSite site, Array
 
 Adapter* ReferenceResolver::GetTransport(Referrer& referrer) const {
   if (referrer.place.GetAbsolutePath().IsEmpty()) return nullptr;
-  if (!referrer.chain) referrer.chain.emplace(referrer.place, nullptr, options_);
+  if (!referrer.chain) {
+    // In an address, the "?" in a neighbour's name would end the path. A caller's resolver gets what it
+    // knows.
+    Pointer const place = permission_.IsAsked() ? referrer.place : MakeAbsolute(referrer.place);
+    referrer.chain.emplace(place, nullptr, options_);
+  }
   return referrer.chain->IsValid() ? referrer.chain->GetAdapter()->GetPrevious() : nullptr;
 }
 

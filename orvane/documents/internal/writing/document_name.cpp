@@ -63,7 +63,7 @@ String MakeDocumentName(NameSource const& source) {
   String const format = source.reference.GetFormat().LowerCase();
   bool const needsFormat = !IsNative(source.reference) && !format.IsEmpty();
   if (needsFormat && !name.EndsWith("_" + format)) name = Join(name, format);
-  return ReplaceEach(kNotInFileNames, name);
+  return ReplaceEach(u"#", ReplaceEach(kNotInFileNames, name));  // it would begin a locator
 }
 
 }  // namespace orvane_api

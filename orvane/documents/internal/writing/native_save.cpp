@@ -104,7 +104,8 @@ class NetworkSave {
     std::size_t const refused = refusedFiles_.size();
     for (SavedNetwork::Document* other : others_) {
       if (WriteOther(*other)) continue;
-      if (!other->mayReplace || PackageAdapter::Find(transport_)) return true;  // nothing else is going to take it
+      if (!other->mayReplace || PackageAdapter::Find(transport_))
+        return true;  // nothing else is going to take it
       refusedFiles_.insert(other->file);
     }
     if (refusedFiles_.size() > refused) return false;

@@ -36,8 +36,8 @@ class SavedNetwork {
     String file;    ///< The same as `GetRealFile` gives it.
     String name;    ///< Beside the first, or in its package; empty for one that is written elsewhere.
     bool isWritten = false;
-    bool isNew = false;       ///< It comes to a place in which it didn't lie.
-    bool mayReplace = true;   ///< Whether something may be there.
+    bool isNew = false;      ///< It comes to a place in which it didn't lie.
+    bool mayReplace = true;  ///< Whether something may be there.
 
    private:
     friend class SavedNetwork;

@@ -84,8 +84,8 @@ bool SavedPlaces::IsFree(Pointer const& place, String const& file) const {
   return !resolver_.FindObjects(place, others);
 }
 
-/// Whether a file was written beside a document that is replaced, and nobody here has it. Else an export that is
-/// repeated would leave more and more files behind.
+/// Whether a file was written beside a document that is replaced, and nobody here has it. Else an export that
+/// is repeated would leave more and more files behind.
 bool SavedPlaces::WasExported(String const& file) {
   for (Pointer const& document : std::exchange(replaced_, {})) exported_.merge(ReadReferredFiles(document));
   return exported_.count(file) != 0 && !OccupiedFile::IsKnown(file);

@@ -63,8 +63,8 @@ class SavedPlaces {
   String whole_;
   ReservedFiles reserved_;
   std::set<String> given_;
-  std::set<String> inAnyCase_;   // all that are given or held: some file systems tell no cases apart
-  std::map<String, int> tries_;  // for each name; those that were taken once aren't tried again
+  std::set<String> inAnyCase_;     // all that are given or held: some file systems tell no cases apart
+  std::map<String, int> tries_;    // for each name; those that were taken once aren't tried again
   std::vector<Pointer> replaced_;  // documents of a former export that haven't been read yet
   std::set<String> exported_;      // what the others refer to
 };
