@@ -225,6 +225,13 @@ TEST(ApplyDeltaTest, MovesElements) {
        "<Delete targetRefs='#use'/><Modify targetRef='#place' op='setOwner' valueRefs='#nobody'/>"
        "<Add parentRef='#graph'><ProductInstance id='use'/></Add>",
        "use", "526 No objects selected: #nobody|!2 The new owner isn't in the target."},
+      // The graph has gone back when it is deleted, and comes again.
+      {"size",
+       "<Delete targetRefs='#graph'/><Modify targetRef='#graph' op='setOwner' valueRefs='#data'/>"
+       "<Modify targetRef='#size' op='setOwner' valueRefs='#top'/>",
+       "bolt",
+       "!2 Cannot add child of type: InstanceGraph to parent of type: UserData.|!2 The new owner isn't in the "
+       "target."},
   };
   for (Move const& each : moves) {
     SCOPED_TRACE(each.operations);

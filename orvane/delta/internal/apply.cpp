@@ -301,7 +301,7 @@ class Application {
     for (Object* element : deleted_) placed.insert(placer_.GetPlaced(element));
     deleted_ = std::move(placed);
     for (Object* element : deleted_) {
-      element->SetOwner(nullptr);
+      formerPlaces_.TakeOut(element);  // it can be moved as well, and must be able to go back
       loose_.Add(element);
     }
   }
