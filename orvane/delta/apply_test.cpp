@@ -230,7 +230,8 @@ TEST(ApplyDeltaTest, MovesElements) {
        "<Delete targetRefs='#graph'/><Modify targetRef='#graph' op='setOwner' valueRefs='#data'/>"
        "<Modify targetRef='#size' op='setOwner' valueRefs='#top'/>",
        "bolt",
-       "!2 Cannot add child of type: InstanceGraph to parent of type: UserData.|!2 The new owner isn't in the "
+       "!2 Cannot add child of type: InstanceGraph to parent of type: UserData.|!2 The new owner isn't in "
+       "the "
        "target."},
   };
   for (Move const& each : moves) {

@@ -121,6 +121,17 @@ Result AttachAsItIs(Object* element, Object* owner, FieldKey field) {
   return result;
 }
 
+Place::Place(Object* element)
+    : owner(element->GetOwner()),
+      field(FindFieldOf(owner, element)),
+      name(ObjectAccessGuard(element)->GetElementName()) {}
+
+Result Place::Take(Object* element) const {
+  Result result = AttachAsItIs(element, owner, field);
+  if (element->GetOwner()) ObjectAccessGuard(element)->SetElementName(name);
+  return result;
+}
+
 Object* AppendCopy(Object* element, FieldDescriptor* field, Object* owner, Object* delta, Result& result) {
   bool const isLikeOwner = &GetClass(owner) == &GetClass(element->GetOwner());
   if (isLikeOwner) {
@@ -161,7 +172,6 @@ Object* ElementPlacer::Place(Object* element, String const& name, Object* owner,
     placements.push_back(placement);
     if (placement.element == task.element) continue;
     rebuilt_[task.element] = placement.element;
-    loose_.Add(task.element);
     TreeWalker walker;
     walker.Enter(task.element);
     while (Object* child = walker.Next())
@@ -174,9 +184,7 @@ Object* ElementPlacer::Place(Object* element, String const& name, Object* owner,
   for (auto placement = placements.rbegin(); placement != placements.rend(); ++placement) {
     isPlaced = Attach(*placement, result);
   }
-  if (isPlaced) return GetPlaced(element);
-  loose_.Add(element);
-  return nullptr;
+  return isPlaced ? GetPlaced(element) : nullptr;
 }
 
 bool ElementPlacer::Move(Object* element, String const& name, Object* owner, Result& result) {
@@ -185,13 +193,10 @@ bool ElementPlacer::Move(Object* element, String const& name, Object* owner, Res
 
 bool ElementPlacer::Attach(Placement const& placement, Result& result) {
   auto const [element, owner, field] = placement;
-  element->SetOwner(nullptr);
+  loose_.TakeOut(element);
   Result const attached = AttachAsItIs(element, owner, field ? FieldKey(field) : String::EmptyString());
   result.Merge(attached);
-  if (!attached.Ok()) {
-    loose_.Add(element);
-    return false;
-  }
+  if (!attached.Ok()) return false;
   // Nothing but its class tells the name of an element that no class describes.
   if (GetClass(element).IsGeneric() && !GetClass(owner).IsGeneric())
     ObjectAccessGuard(element)->SetElementName(ElementName::kOutputNameOfClass);
@@ -224,11 +229,12 @@ ElementPlacer::Placement ElementPlacer::Choose(Task const& task, Result& result)
 }
 
 Object* ElementPlacer::Rebuild(Object* element, ClassDescriptorImpl& elementClass, Result& result) {
-  Object* const made = elementClass.MakeObject();
-  if (!made) {
+  std::unique_ptr<Object> object(elementClass.MakeObject());
+  if (!object) {
     result.AddError(kFailure, "Unable to create class: \"" + elementClass.GetName() + "\".");
     return nullptr;
   }
+  Object* const made = loose_.Take(std::move(object));
   ObjectAccessGuard from(element), to(made);
   if (!from->GetStoredId().IsEmpty()) to->SetIdAlone(from->GetStoredId().Share());
   to->TakeReferencesTo(*from);

@@ -8,6 +8,7 @@
 #include "orvane/core/string.h"
 #include "orvane/delta/internal/loose_elements.h"
 #include "orvane/model/internal/classes/field_key.h"
+#include "orvane/model/internal/objects/class_data.h"
 #include "orvane/model/object.h"
 
 /// What operations carry: elements that stand in a delta until they come below an owner in the target.
@@ -22,6 +23,17 @@ Object* AppendCopy(Object* element, FieldDescriptor* field, Object* owner, Objec
 /// Attaches an element as it is: one without an id gets none.
 Result AttachAsItIs(Object* element, Object* owner, FieldKey field);
 
+/// Where an element lies, and how it is called there.
+struct Place {
+  explicit Place(Object* element);
+  /// Attaches an element without an owner as it is.
+  Result Take(Object* element) const;
+
+  Object* owner;
+  FieldDescriptor* field;
+  ElementName name;
+};
+
 /// Puts elements without an owner into their places in a document.
 class ElementPlacer {
  public:
@@ -31,7 +43,7 @@ class ElementPlacer {
       : loose_(loose), translate_(std::move(translate)) {}
 
   /// Attaches a new element below the owner, in the field that its element name means, and answers what
-  /// stands there then. Null when the owner refuses it. What finds no place gets loose.
+  /// stands there then. Null when the owner refuses it.
   Object* Place(Object* element, String const& name, Object* owner, Result& result);
   /// The same for an element that stays what it is.
   bool Move(Object* element, String const& name, Object* owner, Result& result);

@@ -4,7 +4,6 @@
 #include <utility>
 #include <vector>
 
-#include "orvane/delta/internal/carried_elements.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/trees/children.h"
 #include "orvane/model/internal/trees/ownership.h"
@@ -12,31 +11,23 @@
 namespace orvane_api {
 
 void FormerPlaces::TakeOut(Object* element) {
-  Object* const owner = element->GetOwner();
-  if (!owner) return;
-  Place& place = places_[element];
-  if (!place.owner)
-    place = {owner, FindFieldOf(owner, element), ObjectAccessGuard(element)->GetElementName()};
-  element->SetOwner(nullptr);
+  if (!element->GetOwner()) return;
+  if (!Has(element)) places_.insert_or_assign(element, Place(element));
+  loose_.TakeOut(element);
 }
 
 void FormerPlaces::Return(Object* element, Result& result) {
+  loose_.TakeOut(element);
   std::vector<Object*> waiting;
   while (element) {
     Place& place = places_.at(element);
     if (Object* const other = FindInTheWay(place, element)) {
-      bool const isNew = !Has(other);
-      if (isNew) result.Merge(HasNoPlaceFor(other, place.owner));
-      other->SetOwner(nullptr);
-      if (isNew) {
-        loose_.Add(other);
-      } else {
-        waiting.push_back(std::exchange(element, other));
-      }
+      result.Merge(HasNoPlaceFor(other, place.owner));
+      loose_.TakeOut(other);
+      if (Has(other)) waiting.push_back(std::exchange(element, other));
       continue;
     }
-    AttachAsItIs(element, place.owner, place.field);
-    ObjectAccessGuard(element)->SetElementName(place.name);
+    place.Take(element);
     place.owner = nullptr;
     element = waiting.empty() ? nullptr : waiting.back();
     if (element) waiting.pop_back();

@@ -3,8 +3,7 @@
 #include <unordered_map>
 
 #include "orvane/core/result.h"
-#include "orvane/delta/internal/loose_elements.h"
-#include "orvane/model/internal/objects/class_data.h"
+#include "orvane/delta/internal/carried_elements.h"
 
 namespace orvane_api {
 
@@ -26,15 +25,10 @@ class FormerPlaces {
   void ReturnAll() noexcept;
 
  private:
-  struct Place {
-    Object* owner = nullptr;  // null once the element went back
-    FieldDescriptor* field = nullptr;
-    ElementName name = ElementName::kUnset;
-  };
   Object* FindInTheWay(Place const& place, Object* element) const;
 
   LooseElements& loose_;
-  std::unordered_map<Object*, Place> places_;
+  std::unordered_map<Object*, Place> places_;  // without an owner once the element went back
 };
 
 }  // namespace orvane_api

@@ -4,8 +4,6 @@
 
 #include "orvane/core/internal/codes.h"
 #include "orvane/delta/internal/carried_elements.h"
-#include "orvane/model/internal/objects/object_access_guard.h"
-#include "orvane/model/internal/trees/children.h"
 
 namespace orvane_api {
 
@@ -59,37 +57,19 @@ Object* UserDataGroups::UseUserData(Object* owner, String const& type) {
 
 // --- Applying ---
 
-void UserDataMerger::Merge(Object& element, orvane60::DeltaModify& modify, Result& result) {
-  if (!element.IsSubClass(orvane60::orvaneClassAttribOwner)) {
-    return result.AddError(kFailure, "Target of ModifyUserData is not an AttribOwner");
-  }
-  Array<Object*> carried;
-  modify.GetElements(carried);
-  for (Object* each : carried) {
-    UserData* const data = AsUserData(each);
-    if (!data) continue;
-    if (UserData* const known = index_.Find(&element, data->GetType())) {
-      Array<UserValue*> values;
-      data->GetUserValues(values);
-      for (UserValue* value : values) MergeValue(value, value->GetTitle(), known, result);
-    } else {
-      data->SetOwner(nullptr);
-      data->ResolveIdConflict(&element, 1);
-      Move(data, &element, result);
-      if (data->GetOwner()) index_.Add(data);
-    }
-  }
+namespace {
+
+void Move(Object* element, Object* owner, LooseElements& loose, Result& result) {
+  loose.TakeOut(element);
+  result.Merge(element->SetOwner(owner));
 }
 
 /// It takes the place of those with the same title and, unless it brings its own, what lies in them.
-void UserDataMerger::MergeValue(Object* value, String const& title, UserData* data, Result& result) {
-  std::vector<Object*>& known = index_.GetValues(data, title);
+void Replace(std::vector<Object*>& known, UserValue* value, UserData* data, LooseElements& loose,
+             Result& result) {
   std::vector<Object*> const former = std::exchange(known, {});
-  for (Object* each : former) {
-    each->SetOwner(nullptr);
-    loose_.Add(each);
-  }
-  Move(value, data, result);
+  for (Object* each : former) loose.TakeOut(each);
+  Move(value, data, loose, result);
   if (!value->GetOwner()) return;
   known.push_back(value);
 
@@ -99,19 +79,38 @@ void UserDataMerger::MergeValue(Object* value, String const& title, UserData* da
   for (Object* each : former) {
     each->GetElements(children);
     for (Object* child : children) {  // to the same place in an owner of the same class
-      FieldDescriptor* const field = FindFieldOf(each, child);
-      ElementName const name = ObjectAccessGuard(child)->GetElementName();
-      child->SetOwner(nullptr);
-      result.Merge(AttachAsItIs(child, value, field));
-      child->GetOwner() ? ObjectAccessGuard(child)->SetElementName(name) : loose_.Add(child);
+      Place place(child);
+      place.owner = value;
+      loose.TakeOut(child);
+      result.Merge(place.Take(child));
     }
   }
 }
 
-void UserDataMerger::Move(Object* element, Object* owner, Result& result) {
-  element->SetOwner(nullptr);
-  result.Merge(element->SetOwner(owner));
-  if (!element->GetOwner()) loose_.Add(element);
+}  // namespace
+
+void MergeUserData(Object& element, orvane60::DeltaModify& modify, LooseElements& loose, Result& result) {
+  if (!element.IsSubClass(orvane60::orvaneClassAttribOwner)) {
+    return result.AddError(kFailure, "Target of ModifyUserData is not an AttribOwner");
+  }
+  UserDataIndex index;
+  Array<Object*> carried;
+  modify.GetElements(carried);
+  for (Object* each : carried) {
+    UserData* const data = AsUserData(each);
+    if (!data) continue;
+    if (UserData* const known = index.Find(&element, data->GetType())) {
+      Array<UserValue*> values;
+      data->GetUserValues(values);
+      for (UserValue* value : values)
+        Replace(index.GetValues(known, value->GetTitle()), value, known, loose, result);
+    } else {
+      loose.TakeOut(data);
+      data->ResolveIdConflict(&element, 1);
+      Move(data, &element, loose, result);
+      if (data->GetOwner()) index.Add(data);
+    }
+  }
 }
 
 }  // namespace orvane_api

@@ -45,20 +45,7 @@ class UserDataGroups {
   UserDataIndex modified_;
 };
 
-/// Puts the user data that operations carry into elements.
-class UserDataMerger {
- public:
-  explicit UserDataMerger(LooseElements& loose) : loose_(loose) {}
-  void Merge(Object& element, orvane60::DeltaModify& modify, Result& result);
-  /// Another operation has changed attributes of the element.
-  void NoteChange(Object& element) { index_.NoteChange(&element); }
-
- private:
-  void MergeValue(Object* value, String const& title, orvane60::UserData* data, Result& result);
-  void Move(Object* element, Object* owner, Result& result);
-
-  LooseElements& loose_;
-  UserDataIndex index_;
-};
+/// Puts the user data that an operation carries into an element.
+void MergeUserData(Object& element, orvane60::DeltaModify& modify, LooseElements& loose, Result& result);
 
 }  // namespace orvane_api

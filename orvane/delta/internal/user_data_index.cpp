@@ -38,9 +38,4 @@ std::vector<Object*>& UserDataIndex::GetValues(UserData* data, String const& tit
   return byTitle_[title];
 }
 
-void UserDataIndex::NoteChange(Object* element) {
-  if (element == owner_ || AsUserData(element)) owner_ = nullptr;
-  if (element->GetOwner() == data_) data_ = nullptr;
-}
-
 }  // namespace orvane_api

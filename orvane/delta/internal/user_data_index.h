@@ -12,7 +12,7 @@ namespace orvane_api {
 orvane60::UserData* AsUserData(Object* element);
 
 /// Finds the user data of one element after the other: a `UserData` by its type, and the values in one by
-/// their titles. It remembers what it saw last, and has to be told what changes there.
+/// their titles. It remembers what it saw last, so nothing else may change there meanwhile.
 class UserDataIndex {
  public:
   /// The first of a type, of an `AttribOwner`'s own attributes and then of those that it refers to. Null when
@@ -23,9 +23,6 @@ class UserDataIndex {
 
   /// The values of a title. Whoever adds or removes some does it here as well.
   std::vector<Object*>& GetValues(orvane60::UserData* data, String const& title);
-
-  /// Attributes of the element have changed.
-  void NoteChange(Object* element);
 
  private:
   Object* owner_ = nullptr;
