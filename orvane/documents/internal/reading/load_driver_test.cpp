@@ -171,6 +171,18 @@ TEST(LoadStreamTest, GivesIdsThatNoOtherElementHas) {
             R"(<Header id="id3"></Header><Header id="id1"></Header><Header id="id2"></Header>)");
 }
 
+/// A new instance must not become a part of an assembly that still names a deleted one.
+TEST(LoadStreamTest, GivesNoIdThatAReferenceNames) {
+  for (char const* referrer : {R"(<ProductRevisionView id="id3" instanceRefs="id7"/>)",
+                               R"(<ProductInstance id="id3" partRef="#id7"/>)"}) {
+    Reading reading(InDocument(std::string(R"(<ProductDef id="id1"><InstanceGraph id="id2">)") + referrer +
+                               "</InstanceGraph></ProductDef>"));
+    Object* made = nullptr;
+    ASSERT_TRUE(reading.roots.GetAt(0)->AddElement("", "Header", made).Ok());
+    EXPECT_EQ(made->GetId(), "id8") << referrer;
+  }
+}
+
 TEST(LoadStreamTest, ReadsBoundsOfOlderDocuments) {
   for (Case const& bound : {
            Case{"<BoxBound><LowCorner>0 0 0</LowCorner><HighCorner>2 4 6</HighCorner></BoxBound>",

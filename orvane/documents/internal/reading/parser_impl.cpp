@@ -253,6 +253,7 @@ void ParserImpl::ReadAttributes(ClassData& object, ElementRule& rule, Texts name
       ReadValue(object, field, values[i], result);
     }
   }
+  ids_->RaiseHighestNumber(GetHighestNamed(object));
   if (options_.validates && !HasRequiredAttributes(object, rule)) {
     Result missing;
     CheckRequiredAttributes(object, missing, names);

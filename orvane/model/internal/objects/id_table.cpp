@@ -250,6 +250,21 @@ IdTable& UseIdTable(Object* root) {
   return *store->AddExtension(ClassData::kIdTable, MakeIdTable(root));
 }
 
+std::uint32_t GetHighestNamed(ClassData const& referrer) {
+  std::uint32_t highest = 0;
+  auto const count = [&](StoredId id) {
+    if (id.IsNumber() && id.GetNumber() <= IdTable::kMaxNumber) highest = std::max(highest, id.GetNumber());
+  };
+  for (FieldData const& value : referrer.GetValues()) {
+    if (value.HoldsIds()) {
+      std::ranges::for_each(value.GetIds(), count);
+    } else if (value.HoldsURIs()) {
+      for (ExternalRep const* uri : value.GetURIs()) count(uri->GetFragment(referrer.GetObject()));
+    }
+  }
+  return highest;
+}
+
 void GenerateId(Object* object, Object* root) {
   IdTable& ids = UseIdTable(root);
   ids.PrepareToInsert();

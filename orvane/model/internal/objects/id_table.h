@@ -10,6 +10,7 @@
 
 namespace orvane_api {
 
+class ClassData;
 class Object;
 
 /// Finds the objects of a tree by their ids. The tree's root keeps it.
@@ -89,6 +90,10 @@ class IdTable : public Allocator {
 std::unique_ptr<IdTable> MakeIdTable(Object* root);
 /// The table of the tree with this root, made when there is none.
 IdTable& UseIdTable(Object* root);
+
+/// The highest number that an object's references name, 0 for none. New ids come behind it: what they name
+/// may be gone, and must not be replaced by something new.
+std::uint32_t GetHighestNamed(ClassData const& referrer);
 
 /// Gives an object of the tree that has no id the next free one.
 void GenerateId(Object* object, Object* root);

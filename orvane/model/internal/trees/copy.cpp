@@ -1,5 +1,6 @@
 #include "orvane/model/internal/trees/copy.h"
 
+#include <algorithm>
 #include <memory>
 #include <unordered_map>
 #include <utility>
@@ -31,6 +32,8 @@ class Copier {
     Remember(source, copy);
     if (flags_ & Object::kCopyDeep) CopyBelow(const_cast<Object*>(source));
     ConnectReferences(source);
+    IdTable* const ids = ObjectAccessGuard(root_)->GetIdTable();
+    if (ids && !(flags_ & kCopyWithoutIds)) ids->RaiseHighestNumber(highestNamed_);
     if (!withReferences_.empty()) HoldTargets(root_);
     return result_;
   }
@@ -85,6 +88,7 @@ class Copier {
       FieldData const& value = from->GetValues()[i];
       if (value.IsSet() && !value.HoldsElements()) CopyValue(*from, value.GetField(), *to);
     }
+    highestNamed_ = std::max(highestNamed_, GetHighestNamed(*to));
     return copy;
   }
 
@@ -229,6 +233,7 @@ class Copier {
   unsigned flags_;
   Object* root_ = nullptr;
   Result result_;
+  std::uint32_t highestNamed_ = 0;
   std::vector<Place> withReferences_;
   std::unordered_map<Object const*, Object*> copies_;  // of objects that have no ids to be found by
 };

@@ -183,6 +183,27 @@ TEST(OwnershipTest, GivesIdsInOrder) {
   EXPECT_EQ(free->GetId(), "id45");
 }
 
+/// What lies elsewhere may come back, and what is gone must not be replaced by something new.
+TEST(OwnershipTest, GivesNoIdThatAReferenceNames) {
+  Shelf shelf;
+  auto* const box = Make<Box>("id1");
+  ASSERT_TRUE(shelf.AddElement(box).Ok());
+  Object* crate = nullptr;
+  Object* item = nullptr;
+  ASSERT_TRUE(box->AddElement("test:Crate", "", crate).Ok());
+  ASSERT_TRUE(box->SetAttributeValue("itemRefs", "id3 id5").Ok());
+  ASSERT_TRUE(crate->SetAttributeValue("linkRef", "#id6").Ok());
+
+  Object* copy = nullptr;
+  ASSERT_TRUE(box->Copy(copy, Object::kCopyDeep).Ok());
+  std::unique_ptr<Object> const copied(copy), taken(box);
+  ASSERT_TRUE(box->SetOwner(nullptr).Ok());
+  for (Object* top : {copied.get(), taken.get()}) {
+    ASSERT_TRUE(top->AddElement("test:Item", "", item).Ok());
+    EXPECT_EQ(item->GetId(), "id7");
+  }
+}
+
 TEST(OwnershipTest, FindsFreeIdsBehindTheHighestNumber) {
   Shelf shelf;
   Object* last = Make<Box>("id999999999");

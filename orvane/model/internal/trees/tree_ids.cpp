@@ -140,14 +140,18 @@ std::vector<Object*> PrepareToSplitIds(Object* object, Object* root) {
   std::vector<Object*> named;
   if (!GetIdTable(root)) return named;
   std::unique_ptr<IdTable> ids;
+  std::uint32_t highestNamed = 0;
   ForEachInTree(object, [&](Object* member) {
     ObjectAccessGuard const store(member);
+    highestNamed = std::max(highestNamed, GetHighestNamed(*store));
     if (store->GetStoredId().IsEmpty()) return;
     if (!ids && member != object) ids = MakeIdTable(object);
     if (ids) ids->Insert(store->GetStoredId(), member);
     named.push_back(member);
   });
-  if (ids) ObjectAccessGuard(object)->AddExtension(ClassData::kIdTable, std::move(ids));
+  if (!ids) return named;
+  ids->RaiseHighestNumber(highestNamed);
+  ObjectAccessGuard(object)->AddExtension(ClassData::kIdTable, std::move(ids));
   return named;
 }
 
