@@ -13,6 +13,7 @@
 #include "orvane/model/internal/objects/id_value.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/objects/tree_walker.h"
+#include "orvane/model/internal/services.h"
 #include "orvane/model/internal/trees/ownership.h"
 #include "orvane/model/internal/values/reference_values.h"
 #include "orvane/model/internal/values/target_format.h"
@@ -86,7 +87,8 @@ class Copier {
     // Resolving a reference can move the values.
     for (std::size_t i = 0; i < from->GetValues().size(); ++i) {
       FieldData const& value = from->GetValues()[i];
-      if (value.IsSet() && !value.HoldsElements()) CopyValue(*from, value.GetField(), *to);
+      bool const isThere = keepsEmpty_ ? value.HasValue() : value.IsSet();
+      if (isThere && !value.HoldsElements()) CopyValue(*from, value.GetField(), *to);
     }
     highestNamed_ = std::max(highestNamed_, GetHighestNamed(*to));
     return copy;
@@ -157,8 +159,8 @@ class Copier {
   void CopyText(ClassData& from, FieldDescriptor* field, ClassData& to) {
     String text;
     GetValue(from, field, text);
-    if (text.IsEmpty() || text == field->GetDefault()) return;
-    result_.Merge(SetValue(to, field->GetName(), text));
+    bool const isValue = text.IsEmpty() ? keepsEmpty_ : text != field->GetDefault();
+    if (isValue) result_.Merge(SetValue(to, field->GetName(), text));
   }
 
   /// Has a reference by id, which may follow an object of the original's tree, name that object's id instead:
@@ -231,6 +233,7 @@ class Copier {
   }
 
   unsigned flags_;
+  bool const keepsEmpty_ = KeepsEmptyAttributes();
   Object* root_ = nullptr;
   Result result_;
   std::uint32_t highestNamed_ = 0;

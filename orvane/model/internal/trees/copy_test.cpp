@@ -68,6 +68,29 @@ TEST_F(CopyTest, TakesAttributes) {
   EXPECT_EQ(GetTarget(copy.get(), "linkRef"), item_);
 }
 
+TEST_F(CopyTest, TakesEmptyTextsWhereTheyCountAsValues) {
+  ClassDescriptorImpl* const tin = ClassRegistry::Get().Create();
+  tin->SetName("Tin");
+  tin->SetBaseClass("Object");
+  tin->SetGenericMakeFunction(GenericObject::MakeFunction);
+  tin->RegisterField("label", kStringField);
+  tin->RegisterField("colour", kStringField)->SetDefault("grey");
+  std::unique_ptr<Object> const original(ClassRegistry::Get().Register(tin)->MakeObject());
+
+  DocumentServices const before = GetDocumentServices();
+  GetDocumentServices().keepsEmptyAttributes = [] { return true; };
+  for (char const* field : {"label", "colour"}) EXPECT_TRUE(original->SetAttributeValue(field, "").Ok());
+  Object* made = nullptr;
+  EXPECT_TRUE(original->Copy(made, 0).Ok());
+  std::unique_ptr<Object> const copy(made);
+  GetDocumentServices() = before;
+  for (char const* field : {"label", "colour"}) {
+    int isSet = 0;
+    EXPECT_TRUE(copy->HasAttributeValue(field, isSet) && isSet) << field;
+    EXPECT_EQ(GetText(copy.get(), field), "") << field;
+  }
+}
+
 TEST_F(CopyTest, TakesTheTreeWithTheReferencesWithinIt) {
   std::unique_ptr<Object> copy = Copy(Object::kCopyDeep);
   Object* item = copy->ResolveId("item");
