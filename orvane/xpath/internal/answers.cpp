@@ -26,20 +26,15 @@ std::size_t Answers::Hash::operator()(Question const& question) const {
   return Node::Hash()(question.context.node) + (question.test + (place << 10)) * 0x9e3779b97f4a7c15;
 }
 
-Answers::Question Answers::MakeQuestion(Expression const& test, Context const& context) {
-  if (test.needs == Needs::kPlace) return {test.index, context};
-  return {test.index, {test.needs == Needs::kNode ? context.node : Node()}};
-}
-
-std::optional<bool> Answers::Find(Expression const& test, Context const& context) const {
-  auto const known = answers_.find(MakeQuestion(test, context));
+std::optional<bool> Answers::Find(unsigned test, Context const& context) const {
+  auto const known = answers_.find({test, context});
   return known == answers_.end() ? std::nullopt : std::optional(known->second);
 }
 
-void Answers::Add(Expression const& test, Context const& context, bool answer) {
+void Answers::Add(unsigned test, Context const& context, bool answer) {
   // Whoever asks needs the answers to the tests right within his own, and these are soon there again.
   if (answers_.size() >= kMostAnswers) answers_.clear();
-  answers_.emplace(MakeQuestion(test, context), answer);
+  answers_.emplace(Question{test, context}, answer);
 }
 
 }  // namespace orvane_xpath

@@ -5,7 +5,6 @@
 #include <unordered_map>
 #include <vector>
 
-#include "orvane/xpath/internal/expression.h"
 #include "orvane/xpath/internal/node.h"
 
 namespace orvane_xpath {
@@ -20,14 +19,16 @@ class Answers {
   /// A test may look at so many nodes before anything is remembered of it. With 0, nearly all is.
   explicit Answers(std::size_t patience) : patience_(patience) {}
 
-  // Tests have indices, and so have the steps in them.
+  // Tests have indices, and so have all expressions and steps in them.
 
   void CountSteps(unsigned index, std::size_t steps);
   /// Whether it takes so long that its answers are worth remembering.
   bool IsHard(unsigned index) const;
 
-  std::optional<bool> Find(Expression const& test, Context const& context) const;
-  void Add(Expression const& test, Context const& context, bool answer);
+  // The context holds only what the answer depends on.
+
+  std::optional<bool> Find(unsigned test, Context const& context) const;
+  void Add(unsigned test, Context const& context, bool answer);
 
  private:
   struct Effort {
@@ -42,7 +43,6 @@ class Answers {
   struct Hash {
     std::size_t operator()(Question const& question) const;
   };
-  static Question MakeQuestion(Expression const& test, Context const& context);
 
   std::size_t const patience_;
   std::vector<Effort> efforts_;  // by the indices of tests and steps

@@ -86,7 +86,7 @@ class Author {
       case 1:
         return "[last()]";
       case 2:
-        return "[position() " + Choose({"=", "!=", "<", ">="}) + " 2]";
+        return "[position() " + Choose({"=", "!=", "<", "<=", ">", ">="}) + Choose({" 2]", " 1.5]", " 0]"});
       case 3:
         return "[@id='" + Choose({"v1", "v2", "i2", "r1", "nothing"}) + "']";
       case 4:
@@ -262,7 +262,7 @@ class ComparisonTest : public DocumentTest {
 
 TEST_F(ComparisonTest, FindsWhatOthersFindInTheWrittenDocument) {
   std::vector<Object*> const objects = GetObjects();
-  Author author(1);
+  Author author(std::getenv("SEED") ? atoi(std::getenv("SEED")) : 1);
   int found = 0;
   for (int i = 0; i < 20'000; ++i) {
     std::string const expression = author.MakePath();

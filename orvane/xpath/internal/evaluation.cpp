@@ -73,9 +73,10 @@ bool Evaluation::GetLogical(Expression const& expression, Context const& context
   bool const isAttribute = context.node.GetKind() == Node::kAttribute;
   std::vector<Node> const* const holders = isAttribute ? nullptr : FindHolders(expression);
   if (holders) return std::ranges::binary_search(*holders, context.node);
-  if (auto const known = answers_.Find(expression, context)) return *known;
+  Context const seen = GetSeen(expression, context);
+  if (auto const known = answers_.Find(expression.index, seen)) return *known;
   bool const answer = Decide(expression, context);
-  answers_.Add(expression, context, answer);
+  answers_.Add(expression.index, seen, answer);
   return answer;
 }
 
@@ -105,19 +106,35 @@ std::vector<Node> const* Evaluation::FindHolders(Expression const& test) {
 }
 
 double Evaluation::GetNumber(Expression const& expression, Context const& context) {
-  if (expression.type == Type::kNodes) return ToNumber(GetText(expression, context));
-  return GetPlainNumber(Evaluate(expression, context));
+  if (expression.type == Type::kNodes && !IsKept(expression)) return ToNumber(FindText(expression, context));
+  return GetPlainNumber(GetPlainValue(expression, context));
 }
 
 std::string Evaluation::GetText(Expression const& expression, Context const& context) {
-  if (expression.type == Type::kNodes) {
-    Node const first = GetFirstNode(expression, context);
-    return first ? std::string(tree_.GetText(first, text_)) : std::string();
-  }
-  Value const value = Evaluate(expression, context);
+  if (expression.type == Type::kNodes && !IsKept(expression)) return FindText(expression, context);
+  Value value = GetPlainValue(expression, context);
   if (auto const* number = std::get_if<double>(&value)) return ToText(*number);
-  if (auto const* text = std::get_if<std::string>(&value)) return *text;
+  if (auto* text = std::get_if<std::string>(&value)) return std::move(*text);
   return ToText(std::get<bool>(value));
+}
+
+std::string Evaluation::FindText(Expression const& nodes, Context const& context) {
+  Node const first = GetFirstNode(nodes, context);
+  return first ? std::string(tree_.GetText(first, text_)) : std::string();
+}
+
+Value Evaluation::GetPlainValue(Expression const& expression, Context const& context) {
+  auto const find = [&] {
+    return expression.type == Type::kNodes ? FindText(expression, context) : Evaluate(expression, context);
+  };
+  bool const isLiteral = expression.kind == Kind::kNumber || expression.kind == Kind::kText;
+  if (isLiteral || !IsKept(expression)) return find();
+  if (answers_.IsHard(expression.index))
+    return keptValues_.Get(expression.index, GetSeen(expression, context).node, find);
+  std::size_t const before = tree_.GetSteps();
+  Value value = find();
+  answers_.CountSteps(expression.index, tree_.GetSteps() - before);
+  return value;
 }
 
 Value Evaluation::Calculate(Expression const& expression, Context const& context) {
@@ -200,11 +217,12 @@ bool Evaluation::Compare(Operator relation, Expression const& a, Expression cons
   bool const areNodes = a.type == Type::kNodes, areOthersNodes = b.type == Type::kNodes;
   if (hasLogical && (areNodes || areOthersNodes || IsEquality(relation)))
     return Holds<double>(relation, GetLogical(a, context), GetLogical(b, context));
-  if (!areNodes && !areOthersNodes) return Compare(relation, Evaluate(a, context), Evaluate(b, context));
+  if (!areNodes && !areOthersNodes)
+    return Compare(relation, GetPlainValue(a, context), GetPlainValue(b, context));
   if (areNodes && areOthersNodes) return CompareSets(relation, a, b, context);
   if (!areNodes) return Compare(Mirror(relation), b, a, context);
 
-  Value const other = Evaluate(b, context);
+  Value const other = GetPlainValue(b, context);
   auto const* const text = std::get_if<std::string>(&other);
   if (text && IsEquality(relation) && IsKept(a))
     return CompareText(relation, *text, GetKeptNodes(a, context));
@@ -218,8 +236,8 @@ bool Evaluation::Compare(Operator relation, Expression const& a, Expression cons
 
 bool Evaluation::CompareSets(Operator relation, Expression const& a, Expression const& b,
                              Context const& context) {
-  if (relation == Operator::kEqual && LeadsFromSiblings(b)) return EqualsSibling(a, b, context);
-  if (relation == Operator::kEqual && LeadsFromSiblings(a)) return EqualsSibling(b, a, context);
+  if (relation == Operator::kEqual && LeadsFromNeighbours(b)) return EqualsNeighbour(a, b, context);
+  if (relation == Operator::kEqual && LeadsFromNeighbours(a)) return EqualsNeighbour(b, a, context);
   std::optional<ComparedSet> ownA, ownB;
   auto const get = [&](Expression const& operand, std::optional<ComparedSet>& own) -> ComparedSet& {
     return IsKept(operand) ? GetKeptNodes(operand, context) : own.emplace(tree_, GetNodes(operand, context));
@@ -278,6 +296,10 @@ bool Evaluation::CompareSets(Operator relation, ComparedSet& a, ComparedSet& b) 
 // --- Nodes ---
 
 NodeSet Evaluation::GetNodes(Expression const& expression, Context const& context) {
+  return IsLasting(expression) ? GetKeptNodes(expression, context).GetSet() : FindNodes(expression, context);
+}
+
+NodeSet Evaluation::FindNodes(Expression const& expression, Context const& context) {
   if (expression.kind == Kind::kCall) {
     return std::get<NodeSet>(expression.function->call(*this, expression, context));
   }
@@ -287,7 +309,7 @@ NodeSet Evaluation::GetNodes(Expression const& expression, Context const& contex
     return true;
   };
   if (expression.kind == Kind::kPath) {
-    set.shape = ForEachNode(expression, context, append);
+    set.shape = FollowPath(expression, context, append);
   } else {
     for (Expression const& operand : expression.operands) ForEachNode(operand, context, append);
     tree_.Sort(set);
@@ -297,9 +319,10 @@ NodeSet Evaluation::GetNodes(Expression const& expression, Context const& contex
 
 std::size_t Evaluation::CountNodes(Expression const& expression, Context const& context) {
   if (IsKept(expression)) return GetKeptNodes(expression, context).GetSet().nodes.size();
-  bool const isOneStep = IsRelativePath(expression) && expression.steps.size() == 1;
-  if (isOneStep && !expression.steps[0].countsPositions) {
-    if (auto const siblings = FindSiblings(expression.steps[0], context.node)) return siblings->size();
+  if (IsRelativePath(expression) && expression.steps.size() == 1) {
+    std::span<Expression const> predicates;
+    auto const neighbours = FindNeighbours(expression.steps[0], context.node, predicates);
+    if (neighbours && predicates.empty()) return neighbours->GetSize();
   }
   std::size_t count = 0;
   ForEachNode(expression, context, [&](Node) { return ++count > 0; });
@@ -315,22 +338,23 @@ Node Evaluation::GetFirstNode(Expression const& expression, Context const& conte
   return first;
 }
 
-bool Evaluation::IsKept(Expression const& expression) const {
-  if (IsLasting(expression)) return true;
-  return IsRelativePath(expression) && expression.index != 0 && depth_ > 0 && !expression.steps.empty() &&
-         expression.steps[0].axis == Axis::kParent;
+Context Evaluation::GetSeen(Expression const& expression, Context const& context) const {
+  switch (expression.needs) {
+    case Needs::kNothing:
+      return {};
+    case Needs::kParent:
+      return {tree_.GetParent(context.node)};
+    case Needs::kNode:
+      return {context.node};
+    case Needs::kPlace:
+      break;
+  }
+  return context;
 }
 
 ComparedSet& Evaluation::GetKeptNodes(Expression const& expression, Context const& context) {
-  Node const parent = IsLasting(expression) ? Node() : tree_.GetParent(context.node);
-  return kept_.Get(expression.index, parent, [&] {
-    NodeSet set;
-    set.shape = FollowPath(expression, context, [&](Node node) {
-      set.nodes.push_back(node);
-      return true;
-    });
-    return ComparedSet(tree_, std::move(set));
-  });
+  return kept_.Get(expression.index, GetSeen(expression, context).node,
+                   [&] { return ComparedSet(tree_, FindNodes(expression, context)); });
 }
 
 Shape Evaluation::ForEachNode(Expression const& expression, Context const& context, Visit visit) {
@@ -341,7 +365,7 @@ Shape Evaluation::ForEachNode(Expression const& expression, Context const& conte
   };
   if (IsLasting(expression)) return visitAll(GetKeptNodes(expression, context).GetSet());
   if (expression.kind == Kind::kPath) return FollowPath(expression, context, visit);
-  return visitAll(GetNodes(expression, context));
+  return visitAll(FindNodes(expression, context));
 }
 
 }  // namespace orvane_xpath

@@ -11,6 +11,7 @@
 #include "orvane/xpath/internal/compared_set.h"
 #include "orvane/xpath/internal/expression.h"
 #include "orvane/xpath/internal/families.h"
+#include "orvane/xpath/internal/neighbours.h"
 #include "orvane/xpath/internal/tree.h"
 #include "orvane/xpath/internal/value.h"
 
@@ -76,22 +77,32 @@ class Evaluation {
   enum class Depth { kAlone, kWithAllBelow };
   bool ForEachSibling(Step const& step, Node from, Side side, Depth depth, Visit visit);
 
-  /// What `ForEachPassing` hands on where a step leads to siblings: a part of the children that pass it,
-  /// which are remembered. Nothing for other steps, and as long as walks are short.
-  std::optional<std::span<Node const>> FindSiblings(Step const& step, Node from);
-  std::vector<Node> GetPassingChildren(Step const& step, Node parent);
+  // To siblings, and to whatever comes before or behind, a step leads from each node to a part of the same
+  // neighbours. Where walks are long, these are found once for all siblings, or for the document.
 
-  /// Where the first and the last child stand from which a path leads to a text.
-  struct Range {
+  Extent GetExtent(Axis axis, Node node);
+  /// What they all lie below.
+  Node GetFamily(Axis axis, Node node) const;
+  /// First those that pass the test, then what is left of them after each predicate that counts no positions.
+  /// It ends before one that needs more than `Positions`.
+  std::vector<Neighbours> FindNeighbours(Step const& step, Node family);
+  SomeNeighbours FindOnAxis(Neighbours const& all, Axis axis, Node from);
+  /// Leaves the predicates that weren't heeded. Nothing for other steps, and as long as walks are short.
+  std::optional<SomeNeighbours> FindNeighbours(Step const& step, Node from,
+                                               std::span<Expression const>& predicates);
+
+  /// Of the neighbours from which a path leads to a text, where the first ends and the last begins.
+  struct Ends {
     std::uint64_t first, last;
   };
-  using SiblingTexts = std::unordered_map<std::string, Range>;
-  /// Whether it is a path of which all siblings have a share, as in "a[not(@b = preceding-sibling::a/@b)]".
-  bool LeadsFromSiblings(Expression const& expression) const;
-  SiblingTexts FindSiblingTexts(Expression const& path, Node parent);
+  using NeighbourTexts = std::unordered_map<std::string, Ends>;
+  /// Whether it is a path of which all neighbours have a share, as in "a[not(@b = preceding-sibling::a/@b)]".
+  bool LeadsFromNeighbours(Expression const& expression) const;
+  NeighbourTexts FindNeighbourTexts(Expression const& path, Node family);
   /// Whether one of the nodes reads like one that such a path leads to.
-  bool EqualsSibling(Expression const& nodes, Expression const& path, Context const& context);
+  bool EqualsNeighbour(Expression const& nodes, Expression const& path, Context const& context);
 
+  bool Passes(Expression const& predicate, Context const& context);
   /// For the predicates before the first that counts positions.
   bool PassesPredicates(Step const& step, Node node);
   /// For the others, which look at the nodes from the first on.
@@ -102,6 +113,10 @@ class Evaluation {
   /// All nodes but attributes for which a test holds, sorted; null when they can't be found at once.
   std::vector<Node> const* FindHolders(Expression const& test);
 
+  /// That of the first node.
+  std::string FindText(Expression const& nodes, Context const& context);
+  /// Of nodes, that text.
+  Value GetPlainValue(Expression const& expression, Context const& context);
   Value Calculate(Expression const& expression, Context const& context);
   bool Compare(Operator relation, Expression const& a, Expression const& b, Context const& context);
   bool Compare(Operator relation, Value const& a, Value const& b);
@@ -111,13 +126,18 @@ class Evaluation {
   /// For equality alone.
   bool CompareText(Operator relation, std::string_view text, ComparedSet& set);
 
-  /// Whether the expression gives the same nodes again and again: within predicates, paths from the document
-  /// on do.
-  bool IsLasting(Expression const& expression) const { return expression.isAbsolute && depth_ > 0; }
-  /// Whether it gives the same nodes at least for all children of an element: so do paths from ".." on.
-  bool IsKept(Expression const& expression) const;
-  /// What such an expression gives, found once; for one from ".." on, as long as the parent is the same.
+  /// Whether an expression in a predicate gives the same for all nodes.
+  bool IsLasting(Expression const& expression) const { return IsShared(expression, Needs::kNothing); }
+  /// Whether it gives the same at least for all children of an element.
+  bool IsKept(Expression const& expression) const { return IsShared(expression, Needs::kParent); }
+  bool IsShared(Expression const& expression, Needs needs) const {
+    return depth_ > 0 && expression.index != 0 && expression.needs <= needs;
+  }
+  /// What an expression sees of a context: for equal ones it gives the same.
+  Context GetSeen(Expression const& expression, Context const& context) const;
+  /// The nodes that such an expression gives, found once, or once for each parent.
   ComparedSet& GetKeptNodes(Expression const& expression, Context const& context);
+  NodeSet FindNodes(Expression const& expression, Context const& context);
 
   /// All ways to what stands within brackets lead through `Evaluate` or `ForEachNode`, which call this.
   void CheckStack() const;
@@ -128,8 +148,9 @@ class Evaluation {
   int depth_ = 0;  // of predicates
   Answers answers_;
   Families<ComparedSet> kept_{tree_};  // without a parent for what lasts
-  Families<std::vector<Node>> siblings_{tree_};
-  Families<SiblingTexts> siblingTexts_{tree_};
+  Families<Value> keptValues_{tree_};
+  Families<std::vector<Neighbours>> neighbours_{tree_};
+  Families<NeighbourTexts> neighbourTexts_{tree_};
   std::unordered_map<unsigned, std::optional<std::vector<Node>>> holders_;  // by the indices of tests
   std::size_t holderCount_ = 0;                                             // of all tests
 };

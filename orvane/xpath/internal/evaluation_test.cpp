@@ -49,6 +49,14 @@ TEST_F(EvaluationTest, WorkForEachSiblingDoesNotGrow) {
       {"*[count(../ProductInstance) = 5]", 0},
       {"*[preceding-sibling::*[position() < 3]/@name = 'x']", 0},
       {"*[string(preceding-sibling::ProductRevisionView/@name) = 'n']", kCount - 1},
+      {"*[following-sibling::*[position() > 2][@name = 'n']]", 2 * kCount - 3},
+      {"*[preceding-sibling::*[@name][position() <= 2][last()][@id = 'x']]", 0},
+      {"*[count(following::ProductInstance) < 5]", kCount + 5},
+      {"*[count(preceding::UserData) = 5]", 1},
+      {"*[count(preceding::node()) < 5]", 5},
+      {"*[not(@name = preceding::*/@name)]", kCount + 1},
+      {"*[contains(.., 'x')]", 0},
+      {"*[contains(.., concat(@name, 'x'))]", 0},
   };
   for (auto const& [expression, found] : cases) {
     Tree tree(document);

@@ -21,7 +21,7 @@ namespace {
 using Kind = Expression::Kind;
 using Operator = Expression::Operator;
 
-/// As many brackets may stand within each other, however large the stack is.
+/// As many brackets may stand within each other on any stack.
 constexpr int kDeepest = 200;
 
 struct OperatorName {
@@ -216,8 +216,8 @@ class Parser {
         ParseStep(path);
       }
     } else {
-      path.needs = Needs::kNode;
       ParseStep(path);
+      path.needs = path.steps[0].axis == Axis::kParent ? Needs::kParent : Needs::kNode;
     }
     while (Peek() == u'/') {
       bool const isDescent = Accept(u"//");
@@ -347,24 +347,37 @@ class Parser {
     return expression.function && expression.function->name == name;
   }
 
-  /// What stands behind "position() = ...", or "<" and "<=" in place of "=".
-  static std::size_t FindLimit(Expression const& predicate) {
+  /// For "position()", compared with a number, and for "position() = last()".
+  static std::optional<Positions> FindPositions(Expression const& predicate) {
     std::vector<Expression> const& operands = predicate.operands;
-    if (operands.size() != 2 || !IsCall(operands[0], u"position")) return kNoLimit;
+    if (operands.size() != 2 || !IsCall(operands[0], u"position")) return std::nullopt;
     Operator const relation = operands[1].joint;
-    if (relation == Operator::kEqual && IsCall(operands[1], u"last")) return kOnlyLast;
-    bool const isLimit =
-        relation == Operator::kEqual || relation == Operator::kLess || relation == Operator::kLessOrEqual;
-    if (!isLimit || operands[1].kind != Kind::kNumber) return kNoLimit;
+    if (relation == Operator::kEqual && IsCall(operands[1], u"last")) return Positions{1, 1, true};
     double const number = operands[1].number;
-    return number >= 1 && number < 1e15 ? static_cast<std::size_t>(number) : 0;
+    if (operands[1].kind != Kind::kNumber || !(number >= 1 && number < 1e15)) return std::nullopt;
+    auto const below = static_cast<std::size_t>(number);
+    bool const isWhole = static_cast<double>(below) == number;
+    switch (relation) {
+      case Operator::kEqual:
+        return isWhole ? Positions{below, below} : Positions{1, 0};
+      case Operator::kLess:
+        return Positions{1, below - isWhole};
+      case Operator::kLessOrEqual:
+        return Positions{1, below};
+      case Operator::kGreater:
+        return Positions{below + 1};
+      case Operator::kGreaterOrEqual:
+        return Positions{below + !isWhole};
+      default:
+        return std::nullopt;
+    }
   }
 
   void ParsePredicates(Step& step) {
     while (Accept(u"[")) {
       Expression predicate = ParseNested();
       if (predicate.type == Type::kNumber) predicate = ComparePosition(std::move(predicate));
-      if (!step.countsPositions) step.limit = FindLimit(predicate);
+      predicate.positions = FindPositions(predicate);
       step.countsPositions |= predicate.needs == Needs::kPlace;
       Expect(u']');
       step.predicates.push_back(std::move(predicate));

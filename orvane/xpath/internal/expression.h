@@ -1,9 +1,12 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <limits>
+#include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "orvane/core/internal/codes.h"
@@ -21,8 +24,9 @@ enum class Type : std::uint8_t { kNodes, kNumber, kText, kLogical };
 /// What an expression depends on beside the document.
 enum class Needs : std::uint8_t {
   kNothing,
-  kNode,   ///< The context node.
-  kPlace,  ///< That, and its place among those that are looked at with it.
+  kParent,  ///< That of the context node, which siblings have in common.
+  kNode,    ///< The context node.
+  kPlace,   ///< That, and its place among those that are looked at with it.
 };
 
 enum class Axis : std::uint8_t {
@@ -42,6 +46,8 @@ enum class Axis : std::uint8_t {
   kAll,  ///< No axis: the predicates in "(...)[1]" number the nodes of a whole set.
 };
 
+inline bool IsDescent(Axis axis) { return axis == Axis::kDescendant || axis == Axis::kDescendantOrSelf; }
+
 /// What stands behind the axis of a step.
 struct NodeTest {
   enum Kind : std::uint8_t {
@@ -59,8 +65,21 @@ struct NodeTest {
   String uri;
 };
 
-constexpr std::size_t kNoLimit = std::numeric_limits<std::size_t>::max();
-constexpr std::size_t kOnlyLast = kNoLimit - 1;
+/// Positions from one up to another, both from 1 on. Empty when the last comes before the first.
+struct Positions {
+  static constexpr std::size_t kAny = std::numeric_limits<std::size_t>::max();
+
+  std::size_t first = 1;
+  std::size_t last = kAny;
+  bool areFromEnd = false;  ///< The last of all has the number 1.
+
+  /// Which of so many they mean: the indices of the first and behind the last.
+  std::pair<std::size_t, std::size_t> Locate(std::size_t count, bool countsBackwards = false) const {
+    std::size_t const start = std::min(first - 1, count), end = std::clamp(last, start, count);
+    if (areFromEnd == countsBackwards) return {start, end};
+    return {count - end, count - start};
+  }
+};
 
 struct Step {
   unsigned index = 0;  ///< Like that of an expression.
@@ -69,10 +88,7 @@ struct Step {
   std::vector<Expression> predicates;
   bool countsPositions = false;  ///< A predicate depends on the place of a node among the others.
   bool startsBelow = false;      ///< "//" stands in front: the step is taken from all nodes below as well.
-  /// After so many nodes the first predicate that counts positions passes none: three for "[3]". `kOnlyLast`
-  /// for "[last()]".
-  std::size_t limit = kNoLimit;
-  std::string wantedId;  ///< Of the first predicate, where that is "[@id='...']".
+  std::string wantedId;          ///< Of the first predicate, where that is "[@id='...']".
 };
 
 /// An expression of XPath 1.0, checked: all functions, prefixes and types in it are right.
@@ -112,6 +128,7 @@ struct Expression {
   double number = 0;
   std::string text;  ///< In UTF-8.
   Function const* function = nullptr;
+  std::optional<Positions> positions;  ///< Those for which a predicate holds, if it asks for nothing else.
   std::vector<Expression> operands;
   std::vector<Step> steps;
 };

@@ -14,8 +14,6 @@ bool IsReverse(Axis axis) {
          axis == Axis::kPrecedingSibling;
 }
 
-bool IsToSiblings(Axis axis) { return axis == Axis::kFollowingSibling || axis == Axis::kPrecedingSibling; }
-
 bool VisitAll(std::span<Node const> nodes, Visit visit) { return std::ranges::all_of(nodes, visit); }
 
 /// The predicates of a step from the first on that counts positions.
@@ -23,10 +21,12 @@ std::span<Expression const> GetCountingPredicates(Step const& step) {
   return {std::ranges::find(step.predicates, Needs::kPlace, &Expression::needs), step.predicates.end()};
 }
 
-Walker::Scope GetScope(NodeTest const& test) {
-  bool const findsTexts = test.kind == NodeTest::kAnyNode || test.kind == NodeTest::kText;
-  return findsTexts ? Walker::kElementsAndTexts : Walker::kElements;
+/// After so many nodes the first of these passes no more.
+std::size_t GetLimit(std::span<Expression const> countingPredicates) {
+  auto const positions = countingPredicates.empty() ? std::nullopt : countingPredicates[0].positions;
+  return positions && !positions->areFromEnd ? positions->last : Positions::kAny;
 }
+
 /// For the siblings of a node, which is among them.
 Walker::Scope GetScope(NodeTest const& test, Node node) {
   return node.GetKind() == Node::kText ? Walker::kElementsAndTexts : GetScope(test);
@@ -42,9 +42,10 @@ Shape Evaluation::FollowPath(Expression const& path, Context const& context, Vis
   if (!path.operands.empty()) {
     // "(...)[1]" needs no more than the first.
     Step const* const all = !steps.empty() && steps[0].axis == Axis::kAll ? &steps[0] : nullptr;
+    std::size_t const limit = all ? GetLimit(GetCountingPredicates(*all)) : Positions::kAny;
     set.shape = ForEachNode(path.operands[0], context, [&](Node node) {
       if (!all || PassesPredicates(*all, node)) set.nodes.push_back(node);
-      return !all || set.nodes.size() < all->limit;
+      return set.nodes.size() < limit;
     });
     from = {set.nodes, set.shape};
   }
@@ -71,8 +72,6 @@ Shape Evaluation::TakeSteps(std::span<Step const> steps, Start from, Visit visit
 
 namespace {
 
-bool IsDescent(Axis axis) { return axis == Axis::kDescendant || axis == Axis::kDescendantOrSelf; }
-
 /// Whether the axis leads from a node to some of which none lies below another.
 bool LeadsToFlatSet(Axis axis) {
   return axis == Axis::kSelf || axis == Axis::kAttribute || axis == Axis::kChild || axis == Axis::kParent ||
@@ -85,6 +84,14 @@ Shape Evaluation::TakeStep(Step const& step, Start from, Visit visit) {
   if (!step.wantedId.empty() && from.nodes.size() == 1 &&
       (step.axis == Axis::kChild || IsDescent(step.axis)) && !tree_.HasTwins()) {
     return TakeStepById(step, from.nodes[0], visit);
+  }
+  if (from.nodes.size() == 1) {
+    std::span<Expression const> predicates;
+    auto const neighbours = FindNeighbours(step, from.nodes[0], predicates);
+    if (neighbours && predicates.empty()) {
+      neighbours->VisitAll(visit);
+      return LeadsToFlatSet(step.axis) ? Shape::kFlat : Shape::kNested;
+    }
   }
   if (step.startsBelow) return TakeStepBelow(step, from, visit);
   if (IsDescent(step.axis) && !step.countsPositions) return WalkDown(step, from, visit);
@@ -248,32 +255,30 @@ NodeSet Evaluation::Gather(Step const& step, Start from) {
 }
 
 void Evaluation::AppendStep(Step const& step, Node from, std::vector<Node>& nodes) {
-  if (step.limit == 0) return;
   std::size_t const first = nodes.size();
   std::span<Expression const> predicates = GetCountingPredicates(step);
-  auto const siblings = step.limit == kOnlyLast ? FindSiblings(step, from) : std::nullopt;
-  if (siblings) {
-    if (!siblings->empty()) nodes.push_back(IsReverse(step.axis) ? siblings->front() : siblings->back());
-    predicates = predicates.subspan(1);
+  std::size_t const limit = GetLimit(predicates);
+  if (limit == 0) return;
+  auto const append = [&](Node node) {
+    nodes.push_back(node);
+    return nodes.size() - first < limit;
+  };
+  if (auto const neighbours = FindNeighbours(step, from, predicates)) {
+    neighbours->VisitAll(append);
+    if (IsReverse(step.axis)) std::reverse(nodes.begin() + first, nodes.end());
   } else {
-    ForEachPassing(step, from, IsReverse(step.axis) ? Walker::kBackwards : Walker::kForwards, [&](Node node) {
-      nodes.push_back(node);
-      return nodes.size() - first < step.limit;
-    });
+    ForEachPassing(step, from, IsReverse(step.axis) ? Walker::kBackwards : Walker::kForwards, append);
   }
   Filter(predicates, nodes, first);
 }
 
 bool Evaluation::ForEachPassing(Step const& step, Node from, Walker::Direction direction, Visit visit) {
-  bool const isForwards = direction == Walker::kForwards;
-  if (auto const siblings = FindSiblings(step, from)) {
-    return isForwards ? VisitAll(*siblings, visit) : std::all_of(siblings->rbegin(), siblings->rend(), visit);
-  }
   std::size_t const before = tree_.GetSteps();
   auto const take = [&](Node node) {
     return !tree_.Passes(node, step) || !PassesPredicates(step, node) || visit(node);
   };
-  bool const goesOn = isForwards ? ForEachOnAxis(step, from, take) : ForEachBackwards(step, from, take);
+  bool const goesOn =
+      direction == Walker::kForwards ? ForEachOnAxis(step, from, take) : ForEachBackwards(step, from, take);
   answers_.CountSteps(step.index, tree_.GetSteps() - before);
   return goesOn;
 }
@@ -379,100 +384,38 @@ bool Evaluation::ForEachSibling(Step const& step, Node from, Side side, Depth de
   return true;
 }
 
-// --- What siblings say ---
-
-std::optional<std::span<Node const>> Evaluation::FindSiblings(Step const& step, Node from) {
-  if (!IsToSiblings(step.axis) || !answers_.IsHard(step.index)) return std::nullopt;
-  Node const parent = tree_.GetParent(from);
-  if (!parent || from.GetKind() == Node::kAttribute) return std::span<Node const>();
-  std::vector<Node> const& siblings =
-      siblings_.Get(step.index, parent, [&] { return GetPassingChildren(step, parent); });
-  std::uint64_t const own = tree_.GetPlace(from);
-  auto const getPlace = [&](Node sibling) { return tree_.GetPlace(sibling); };
-  if (step.axis == Axis::kPrecedingSibling) {
-    return std::span(siblings.begin(), std::ranges::lower_bound(siblings, own, {}, getPlace));
-  }
-  return std::span(std::ranges::upper_bound(siblings, own, {}, getPlace), siblings.end());
-}
-
-std::vector<Node> Evaluation::GetPassingChildren(Step const& step, Node parent) {
-  std::vector<Node> passing;
-  Walker walker(tree_, GetScope(step.test));
-  walker.Enter(parent);
-  while (Node const child = walker.Next()) {
-    if (tree_.Passes(child, step) && PassesPredicates(step, child)) passing.push_back(child);
-  }
-  return passing;
-}
-
-bool Evaluation::LeadsFromSiblings(Expression const& expression) const {
-  if (!IsRelativePath(expression) || expression.index == 0 || depth_ == 0 || expression.steps.empty()) {
-    return false;
-  }
-  Step const& first = expression.steps[0];
-  // What the other steps lead to has to lie below the sibling.
-  return IsToSiblings(first.axis) && !first.countsPositions && !first.startsBelow &&
-         std::ranges::all_of(expression.steps.begin() + 1, expression.steps.end(), [](Step const& step) {
-           return step.axis == Axis::kChild || step.axis == Axis::kAttribute || IsDescent(step.axis);
-         });
-}
-
-Evaluation::SiblingTexts Evaluation::FindSiblingTexts(Expression const& path, Node parent) {
-  SiblingTexts found;
-  std::span<Step const> const steps = path.steps;
-  for (Node const sibling : GetPassingChildren(steps[0], parent)) {
-    std::uint64_t const place = tree_.GetPlace(sibling);
-    TakeSteps(steps.subspan(1), {{&sibling, 1}}, [&](Node node) {
-      found.try_emplace(std::string(tree_.GetText(node, text_)), Range{place, place}).first->second.last =
-          place;
-      return true;
-    });
-  }
-  return found;
-}
-
-bool Evaluation::EqualsSibling(Expression const& nodes, Expression const& path, Context const& context) {
-  Node const parent = tree_.GetParent(context.node);
-  if (!parent || context.node.GetKind() == Node::kAttribute) return false;
-  SiblingTexts const& places =
-      siblingTexts_.Get(path.index, parent, [&] { return FindSiblingTexts(path, parent); });
-  std::uint64_t const own = tree_.GetPlace(context.node);
-  bool const isBefore = path.steps[0].axis == Axis::kPrecedingSibling;
-  bool isFound = false;
-  ForEachNode(nodes, context, [&](Node node) {
-    auto const range = places.find(std::string(tree_.GetText(node, text_)));
-    isFound = range != places.end() && (isBefore ? range->second.first < own : range->second.last > own);
-    return !isFound;
-  });
-  return isFound;
-}
-
 // --- Predicates ---
 
-bool Evaluation::PassesPredicates(Step const& step, Node node) {
-  if (step.predicates.empty()) return true;
-  std::span<Expression const> const all = step.predicates;
+bool Evaluation::Passes(Expression const& predicate, Context const& context) {
   ++depth_;
-  bool const passes =
-      std::ranges::all_of(all.first(all.size() - GetCountingPredicates(step).size()),
-                          [&](Expression const& predicate) { return GetLogical(predicate, {node}); });
+  bool const passes = GetLogical(predicate, context);
   --depth_;
   return passes;
 }
 
+bool Evaluation::PassesPredicates(Step const& step, Node node) {
+  std::span<Expression const> const all = step.predicates;
+  return std::ranges::all_of(all.first(all.size() - GetCountingPredicates(step).size()),
+                             [&](Expression const& predicate) { return Passes(predicate, {node}); });
+}
+
 void Evaluation::Filter(std::span<Expression const> predicates, std::vector<Node>& nodes, std::size_t first) {
-  ++depth_;
   for (Expression const& predicate : predicates) {
+    if (predicate.positions) {
+      auto const [start, end] = predicate.positions->Locate(nodes.size() - first);
+      nodes.erase(nodes.begin() + first + end, nodes.end());
+      nodes.erase(nodes.begin() + first, nodes.begin() + first + start);
+      continue;
+    }
     Context context{Node(), 1, nodes.size() - first};
     std::size_t kept = first;
     for (std::size_t i = first; i < nodes.size(); ++i) {
       context.node = nodes[i];
       context.position = i - first + 1;
-      if (GetLogical(predicate, context)) nodes[kept++] = nodes[i];
+      if (Passes(predicate, context)) nodes[kept++] = nodes[i];
     }
     nodes.resize(kept);
   }
-  --depth_;
 }
 
 }  // namespace orvane_xpath

@@ -340,6 +340,37 @@ std::uint64_t Tree::GetPlace(Node node) {
   return kBehindAttributes | rank << 32 | position;
 }
 
+Extent Tree::GetExtent(Node node) {
+  if (extents_.empty()) NumberAll();
+  bool const isAttribute = node.GetKind() == Node::kAttribute;
+  auto const find = [&](Node sought) {
+    return std::ranges::lower_bound(extents_, sought, {}, &std::pair<Node, Extent>::first)->second;
+  };
+  if (!isAttribute) return find(node);
+  std::uint64_t const element = find(GetParent(node)).first;
+  return {element, element};
+}
+
+void Tree::NumberAll() {
+  struct Open {
+    std::size_t number, depth;
+  };
+  std::vector<Open> open;
+  Walker walker(*this, Walker::kElementsAndTexts);
+  Node node = GetDocument();
+  for (std::size_t depth = 0;; depth = walker.GetDepth()) {
+    for (; !open.empty() && (!node || depth <= open.back().depth); open.pop_back())
+      extents_[open.back().number].second.last = extents_.size() - 1;
+    if (!node) break;
+    open.push_back({extents_.size(), depth});
+    extents_.push_back({node, {extents_.size(), 0}});
+    walker.Enter(node);
+    node = walker.Next();
+  }
+  steps_ += extents_.size();
+  std::ranges::sort(extents_, {}, &std::pair<Node, Extent>::first);
+}
+
 void Tree::Sort(NodeSet& set) {
   set.shape = Shape::kFlat;
   if (set.nodes.size() < 2) return;

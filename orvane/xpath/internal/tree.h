@@ -2,6 +2,7 @@
 
 #include <string_view>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "orvane/model/internal/classes/field_order.h"
@@ -17,6 +18,11 @@ using orvane_api::ClassDescriptorImpl;
 using orvane_api::ElementName;
 using orvane_api::FieldOrder;
 using orvane_api::TextBuffer;
+
+/// The numbers that a node and all below it have in a row.
+struct Extent {
+  std::uint64_t first, last;
+};
 
 /// What expressions ask of a document, which must not change meanwhile.
 ///
@@ -35,6 +41,9 @@ class Tree {
   bool IsBelow(Node node, Node above) const;
   /// A number that tells the place of a node among those with the same parent.
   std::uint64_t GetPlace(Node node);
+  /// Those in the order of the whole document, in which the first call numbers all nodes but attributes. An
+  /// attribute has the number of its element: what that holds comes behind it.
+  Extent GetExtent(Node node);
 
   /// Whether a node on the axis of a step is what its test asks for.
   bool Passes(Node node, Step const& step);
@@ -74,10 +83,12 @@ class Tree {
 
   Tag const& GetTag(Node element);
   FieldOrder& GetOrder(ClassData& store);
+  void NumberAll();
 
   Object* root_;
   Tag tags_[64];  // by hash, the latest only
   std::unordered_map<short, FieldOrder> orders_;
+  std::vector<std::pair<Node, Extent>> extents_;  // by node
   TextBuffer number_;
   std::size_t steps_ = 0;
 };
@@ -114,5 +125,11 @@ class Walker {
   std::vector<Place> places_;
   std::size_t depth_ = 0;
 };
+
+/// What a walk has to come to for a test.
+inline Walker::Scope GetScope(NodeTest const& test) {
+  bool const findsTexts = test.kind == NodeTest::kAnyNode || test.kind == NodeTest::kText;
+  return findsTexts ? Walker::kElementsAndTexts : Walker::kElements;
+}
 
 }  // namespace orvane_xpath
