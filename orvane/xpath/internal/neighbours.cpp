@@ -142,8 +142,9 @@ Evaluation::NeighbourTexts Evaluation::FindNeighbourTexts(Expression const& path
   NeighbourTexts found;
   std::span<Step const> const steps = path.steps;
   std::vector<Neighbours> const neighbours = FindNeighbours(steps[0], family);
-  for (auto const& [neighbour, extent] : neighbours.back()) {
-    TakeSteps(steps.subspan(1), {{&neighbour, 1}}, [&](Node node) {
+  for (Neighbour const& neighbour : neighbours.back()) {
+    Extent const& extent = neighbour.extent;
+    TakeSteps(steps.subspan(1), {{&neighbour.node, 1}}, [&](Node node) {
       Ends& ends = found.try_emplace(std::string(tree_.GetText(node, text_)), Ends{extent.last, extent.first})
                        .first->second;
       ends = {std::min(ends.first, extent.last), std::max(ends.last, extent.first)};
