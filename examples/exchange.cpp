@@ -1,7 +1,7 @@
 // Two people have changed their copies of one document. One writes what he changed as a delta, and sends
 // that; the other brings it into his copy. Where both have changed the same value, his own stays, and a line
-// says so. What the delta deletes goes, whatever he has changed in it. Elements without ids are known by
-// their places: so new user values have to stand behind the others.
+// says so. What the delta deletes goes, whatever he has changed in it. But elements without ids are known by
+// their places, so of these only such go as are still the same.
 #include <orvane/orvane.h>
 #include <orvane/schema60/delta.h>
 
@@ -12,6 +12,7 @@
 
 namespace {
 
+using orvane60::DeltaDelete;
 using orvane60::DeltaModify;
 using orvane60::ORVANEDelta;
 using orvane_api::Array;
@@ -121,6 +122,17 @@ void Fit(DeltaModify* change, Object& original, Object& copy) {
   }
 }
 
+/// Leaves out the deletion of an element in whose place the copy has another one.
+void Fit(DeltaDelete* deletion, Object& original, Object& copy) {
+  String const target = deletion->GetTargetURI(0);
+  Object *const before = Find(original, target), *const ours = Find(copy, target);
+  if (!before || !ours || !before->GetId().IsEmpty()) return;
+  String was, is;
+  if (!Check(before->GetXML(was, nullptr)) || !Check(ours->GetXML(is, nullptr)) || is == was) return;
+  std::cout << target << " stays: it isn't what was deleted, or has changed\n";
+  delete deletion;
+}
+
 bool ApplyDelta(char const* original, char const* file, char const* copy, char const* result) {
   std::unique_ptr<Object> const before = Load(original), document = Load(copy);
   std::unique_ptr<Object> loaded = Load(file);
@@ -129,6 +141,9 @@ bool ApplyDelta(char const* original, char const* file, char const* copy, char c
   Array<DeltaModify*> changes;
   delta->GetModifies(changes);
   for (DeltaModify* each : changes) Fit(each, *before, *document);
+  Array<DeltaDelete*> deletions;
+  delta->GetDeletes(deletions);
+  for (DeltaDelete* each : deletions) Fit(each, *before, *document);
   (void)loaded.release();  // `Apply` deletes it, whatever the result
   return Check(delta->Apply(document.get(), nullptr)) && Check(document->Save(result, nullptr));
 }
