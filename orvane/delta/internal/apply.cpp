@@ -28,16 +28,14 @@ class Application {
   Application(Object* target, ORVANEDelta& delta)
       : target_(target),
         delta_(delta),
-        references_(target, delta),
-        newIds_(target, delta, references_, result_),
+        newIds_(target, delta, result_),
         placer_(loose_, [this](FieldDescriptor const& field, String const& text) {
           return newIds_.Translate(field, text);
         }) {}
 
   Result Run() {
     if (target_->GetOwner()) result_.AddError(kFailure, "Delta must not reference other documents");
-    operations_ = FindOperations(target_, delta_, references_, result_);
-    SettleIds();
+    FindAll();
     try {
       TakeOut();
       PutIn();
@@ -51,7 +49,9 @@ class Application {
   }
 
  private:
-  void SettleIds() {
+  void FindAll() {
+    ReferenceReader references(target_, delta_);
+    operations_ = FindOperations(target_, delta_, references, result_);
     std::erase_if(operations_.modifications, [&](Operations::Modification const& modification) {
       orvane60::eDeltaModifyOpType const op = modification.modify->GetOp();
       bool const isSet = op == orvane60::eDeltaModifyOpTypeAdd || op == orvane60::eDeltaModifyOpTypeReplace;
@@ -62,7 +62,7 @@ class Application {
     for (Arrival const& arrival : operations_.arrivals) {
       if (arrival.replaced) newIds_.Inherit(arrival.element, arrival.replaced->GetId());
     }
-    newIds_.SettleAll([&](Object* element) { return operations_.CanStay(element); });
+    newIds_.SettleAll(references, [&](Object* element) { return operations_.CanStay(element); });
   }
 
   void TakeOut() {
@@ -182,7 +182,6 @@ class Application {
   Object* target_;
   ORVANEDelta& delta_;
   Result result_;
-  ReferenceReader references_;
   NewIds newIds_;
   ElementPlacer placer_;
   FormerPlaces formerPlaces_{loose_};

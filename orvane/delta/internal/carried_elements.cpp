@@ -53,21 +53,28 @@ void SetContentText(Object* element, String const& text) {
   SetValue(*ObjectAccessGuard(element), UseContentField(GetClass(element)), text);
 }
 
-Object* MakeGeneral(String const& name, DocumentNamespace& space) {
-  return MakeRunTimeClass(name.View(), &space, nullptr)->MakeObject();
+std::unique_ptr<Object> MakeGeneral(String const& name, DocumentNamespace& space) {
+  return std::unique_ptr<Object>(MakeRunTimeClass(name.View(), &space, nullptr)->MakeObject());
 }
 
-void AppendGeneral(Object* element, String const& name, Object* owner, IdTable& ids) {
-  AppendChild(element, owner, UseChildField(GetClass(owner), name.View(), GetClass(element)), ids);
+/// Null when the owner has no place for the element.
+Object* Append(std::unique_ptr<Object> element, Object* owner, FieldDescriptor* field, IdTable& ids) {
+  return AppendChild(element.get(), owner, field, ids) ? element.release() : nullptr;
+}
+
+Object* AppendGeneral(std::unique_ptr<Object> element, String const& name, Object* owner, IdTable& ids) {
+  FieldDescriptor* const field = UseChildField(GetClass(owner), name.View(), GetClass(element.get()));
+  return Append(std::move(element), owner, field, ids);
 }
 
 /// A copy whose class tells nothing but the element's name: it takes whatever it gets.
-Object* CopyAsGeneral(Object* element, String const& name, Namespace const& space, IdTable& ids) {
+std::unique_ptr<Object> CopyAsGeneral(Object* element, String const& name, Namespace const& space,
+                                      IdTable& ids) {
   DocumentNamespace known{space, true};
-  Object* const copy = MakeGeneral(name, known);
+  std::unique_ptr<Object> copy = MakeGeneral(name, known);
   ObjectAccessGuard store(element);
   if (!store->GetStoredId().IsEmpty()) {
-    UseAttributeField(GetClass(copy), u"id", nullptr);
+    UseAttributeField(GetClass(copy.get()), u"id", nullptr);
     copy->SetId(element->GetId());
   }
   for (FieldData const& value : store->GetValues()) {
@@ -76,13 +83,13 @@ Object* CopyAsGeneral(Object* element, String const& name, Namespace const& spac
     String text;
     GetValue(*store, field, text);
     if (field->IsContent()) {
-      SetContentText(copy, text);
+      SetContentText(copy.get(), text);
     } else if (field->GetType() == kContentElementField) {
-      Object* const child = MakeGeneral(field->GetName(), known);
-      SetContentText(child, text);
-      AppendGeneral(child, field->GetName(), copy, ids);
+      std::unique_ptr<Object> child = MakeGeneral(field->GetName(), known);
+      SetContentText(child.get(), text);
+      AppendGeneral(std::move(child), field->GetName(), copy.get(), ids);
     } else {
-      SetAttribute(copy, field->GetOutputName(), text);
+      SetAttribute(copy.get(), field->GetOutputName(), text);
     }
   }
   return copy;
@@ -96,7 +103,8 @@ bool IsTaken(String const& name, Namespace const& space) {
 
 /// A copy that is known by its name. Null when its name means something else, and its class doesn't tell its
 /// place.
-Object* CopyAlone(Object* element, FieldDescriptor* field, IdTable& ids, String& name) {
+std::unique_ptr<Object> CopyByName(Object* element, FieldDescriptor* field, IdTable& ids, String& name,
+                                   Result& result) {
   String prefix;
   name = GetChildElementName(element->GetOwner(), element, &prefix);
   ClassDescriptorImpl& elementClass = GetClass(element);
@@ -106,12 +114,16 @@ Object* CopyAlone(Object* element, FieldDescriptor* field, IdTable& ids, String&
     if (FindField(GetClass(element->GetOwner()), elementClass) != field) return nullptr;
     name = elementClass.GetOutputName();
   }
-  Object* copy = nullptr;
-  element->Copy(copy, Object::kCopyReferenceTexts);
-  return copy;
+  return CopyAlone(element, result);
 }
 
 }  // namespace
+
+std::unique_ptr<Object> CopyAlone(Object const* element, Result& result) {
+  Object* copy = nullptr;
+  result.Merge(element->Copy(copy, Object::kCopyReferenceTexts));
+  return std::unique_ptr<Object>(copy);
+}
 
 Result AttachAsItIs(Object* element, Object* owner, FieldKey field) {
   bool const lacksId = ObjectAccessGuard(element)->GetStoredId().IsEmpty();
@@ -133,25 +145,24 @@ Result Place::Take(Object* element) const {
 }
 
 Object* AppendCopy(Object* element, FieldDescriptor* field, Object* owner, Object* delta, Result& result) {
+  IdTable& ids = UseIdTable(delta);
   bool const isLikeOwner = &GetClass(owner) == &GetClass(element->GetOwner());
   if (isLikeOwner) {
-    Object* copy = nullptr;
-    result.Merge(element->Copy(copy, Object::kCopyReferenceTexts));
-    if (!copy) return nullptr;
-    AppendChild(copy, owner, field, UseIdTable(delta));
-    ObjectAccessGuard(copy)->SetElementName(ObjectAccessGuard(element)->GetElementName());
+    std::unique_ptr<Object> made = CopyAlone(element, result);
+    Object* const copy = made ? Append(std::move(made), owner, field, ids) : nullptr;
+    if (copy) ObjectAccessGuard(copy)->SetElementName(ObjectAccessGuard(element)->GetElementName());
     return copy;
   }
   String name;
-  Object* const copy = CopyAlone(element, field, UseIdTable(delta), name);
+  std::unique_ptr<Object> copy = CopyByName(element, field, ids, name, result);
   if (!copy) {
     result.Merge(HasNoPlaceFor(element, owner));
-  } else if (owner->IsSubClass(orvane60::orvaneClassDeltaOperation)) {
-    result.Merge(AttachAsItIs(copy, owner, String()));
-  } else {
-    AppendGeneral(copy, name, owner, UseIdTable(delta));
+    return nullptr;
   }
-  return copy;
+  if (!owner->IsSubClass(orvane60::orvaneClassDeltaOperation))
+    return AppendGeneral(std::move(copy), name, owner, ids);
+  result.Merge(AttachAsItIs(copy.get(), owner, String()));
+  return copy->GetOwner() ? copy.release() : nullptr;
 }
 
 // --- Places ---

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <unordered_map>
 #include <vector>
 
@@ -16,8 +17,10 @@
 /// "Item" of a list, is a general one with texts for attributes until then.
 namespace orvane_api {
 
-/// Appends a copy of an element, without its children, to an operation or to the copy of its owner there.
-/// Null when a delta can't hold such an element.
+/// A copy without children, whose references are texts. Null when there can be none.
+std::unique_ptr<Object> CopyAlone(Object const* element, Result& result);
+/// Appends such a copy to an operation, or to the copy of the element's owner there. Null when a delta can't
+/// hold the element.
 Object* AppendCopy(Object* element, FieldDescriptor* field, Object* owner, Object* delta, Result& result);
 
 /// Attaches an element as it is: one without an id gets none.

@@ -32,10 +32,10 @@ void NewIds::ForEachNew(Function function) {
   }
 }
 
-void NewIds::SettleAll(std::function<bool(Object*)> const& stays) {
+void NewIds::SettleAll(ReferenceReader& references, std::function<bool(Object*)> const& stays) {
   ForEachNew([&](Object* element) { Settle(element, stays); });
   if (delta_.NumberOfExternalReferences() > 0) {
-    ForEachNew([&](Object* element) { FindExternalReferences(element); });
+    ForEachNew([&](Object* element) { FindExternalReferences(element, references); });
   }
   ForEachNew([&](Object* element) { changes_.Apply(element); });
 }
@@ -72,7 +72,7 @@ void NewIds::GiveWay(std::vector<Object*> const& elements, IdTable const& taken)
   changes_.Follow(changes);
 }
 
-void NewIds::FindExternalReferences(Object* element) {
+void NewIds::FindExternalReferences(Object* element, ReferenceReader& references) {
   ObjectAccessGuard store(element);
   for (FieldData const& value : store->GetValues()) {
     bool const canRefer = value.GetField()->IsReference() || store->GetClass()->IsGeneric();
@@ -83,7 +83,7 @@ void NewIds::FindExternalReferences(Object* element) {
       String const id(token.substr(token.starts_with(u'#')));
       Object* const external = delta_.ResolveId(id);
       if (!external || !external->Is(orvane60::orvaneClassExternalReference)) return;
-      Object* const found = references_.FindExternal(external, result_);
+      Object* const found = references.FindExternal(external, result_);
       changes_.Add(id, found ? UseId(found) : String());
     });
   }

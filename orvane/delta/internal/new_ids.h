@@ -17,9 +17,8 @@ namespace orvane_api {
 /// then.
 class NewIds {
  public:
-  /// All must outlive the instance. The references are those of the delta's operations.
-  NewIds(Object* target, orvane60::ORVANEDelta& delta, ReferenceReader& references, Result& result)
-      : target_(target), delta_(delta), references_(references), result_(result), freeIds_{target, &delta} {}
+  NewIds(Object* target, orvane60::ORVANEDelta& delta, Result& result)
+      : target_(target), delta_(delta), result_(result), freeIds_{target, &delta} {}
 
   /// Gives an element the id by which other operations refer to it.
   void Give(Object& element, String const& id);
@@ -29,7 +28,7 @@ class NewIds {
   }
   /// Settles those of all new elements, while they still lie in the delta. The function tells whether an
   /// element stays in the document, and keeps its id.
-  void SettleAll(std::function<bool(Object* element)> const& stays);
+  void SettleAll(ReferenceReader& references, std::function<bool(Object* element)> const& stays);
 
   /// Gives a new element that has left the delta, where others can have it, the id that it inherits.
   void HandOver(Object* element);
@@ -47,12 +46,11 @@ class NewIds {
   template <class Function>
   void ForEachNew(Function function);
   void Settle(Object* element, std::function<bool(Object*)> const& stays);
-  void FindExternalReferences(Object* element);
+  void FindExternalReferences(Object* element, ReferenceReader& references);
   String UseId(Object* element);
 
   Object* target_;
   orvane60::ORVANEDelta& delta_;
-  ReferenceReader& references_;
   Result& result_;
   FreeIds freeIds_;
   std::unordered_map<Object*, String> heirs_;

@@ -1,5 +1,7 @@
 #include "orvane/delta/internal/stand_ins.h"
 
+#include <utility>
+
 #include "orvane/documents/internal/locators.h"
 #include "orvane/model/internal/objects/id_value.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
@@ -220,10 +222,8 @@ void StandIns::ConnectReferences(Object* modified, Object* copy) {
     }
     for (std::size_t i = 0; i < GetEntries<StoredId>(&value).size(); ++i) {
       if (IsNameless(modifiedRoot_, value.GetIds()[i])) continue;
-      StoredId& id = copied->EditIds()[i];
       StoredId const named = StoredId::FromUTF16(GetText(value.GetIds()[i], kInCopy).View());
-      id.Release();
-      id = named;
+      OwnId const former(std::exchange(copied->EditIds()[i], named));
     }
     for (std::size_t i = 0; i < GetEntries<ExternalRep*>(&value).size(); ++i) {
       ExternalRep* const uri = value.GetURIs()[i];

@@ -28,10 +28,9 @@ bool UserDataGroups::Take(Object* master, Object* modified, Result& result) {
   if (!IsIdentified(master_, master, type, title) || !IsIdentified(modified_, modified, type, title))
     return false;
 
-  Object* copy = nullptr;
-  modified->Copy(copy, Object::kCopyReferenceTexts);
-  result.Merge(UseUserData(owner, type)->AddElement(copy));
-  standIns_.ConnectReferences(modified, copy);
+  std::unique_ptr<Object> copy = CopyAlone(modified, result);
+  result.Merge(UseUserData(owner, type)->AddElement(copy.get()));
+  standIns_.ConnectReferences(modified, copy.release());
   return true;
 }
 
