@@ -128,6 +128,10 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
       {"<Add parentRef='#graph'><ProductInstance id='top' partRef='#bolt'/><ProductRevisionView id='bolt' "
        "instanceRefs='top use'/></Add>",
        "+ProductInstance +ProductRevisionView +id=id1 +id=id2 +instanceRefs=id1 use +partRef=#id2"},
+      // An element that has got an id since keeps that.
+      {"<Modify targetRef='#bolt' op='add' attributeName='id' values='use'/><Add parentRef='#graph'>"
+       "<ProductInstance id='new' partRef='#use'/></Add>",
+       "+ProductInstance +id=new +partRef=#bolt"},
       // Values
       {"<Modify targetRef='#top' attributeName='name' values='bottom'/>", "-name=top +name=bottom"},
       {"<Modify targetRef='#top' op='add' attributeName='name' values='2'/>", "-name=top +name=top 2"},

@@ -54,9 +54,10 @@ class Application {
     operations_ = FindOperations(target_, delta_, references, result_);
     std::erase_if(operations_.modifications, [&](Operations::Modification const& modification) {
       orvane60::eDeltaModifyOpType const op = modification.modify->GetOp();
-      bool const isSet = op == orvane60::eDeltaModifyOpTypeAdd || op == orvane60::eDeltaModifyOpTypeReplace;
+      bool const isAdded = op == orvane60::eDeltaModifyOpTypeAdd;
+      bool const isSet = isAdded || op == orvane60::eDeltaModifyOpTypeReplace;
       bool const isId = isSet && modification.modify->GetAttributeName() == u"id";
-      if (isId) newIds_.Give(*modification.element, modification.modify->GetValues());
+      if (isId) newIds_.Give(*modification.element, modification.modify->GetValues(), isAdded);
       return isId;
     });
     for (Arrival const& arrival : operations_.arrivals) {

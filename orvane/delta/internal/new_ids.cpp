@@ -8,10 +8,12 @@
 
 namespace orvane_api {
 
-void NewIds::Give(Object& element, String const& id) {
-  if (element.GetId() == id) return;
+void NewIds::Give(Object& element, String const& id, bool isAdded) {
+  String const own = element.GetId();
+  if (own == id) return;
+  if (isAdded && !own.IsEmpty()) return changes_.Add(id, own);
   bool const isTaken = target_->ResolveId(id) || delta_.ResolveId(id);
-  if (isTaken && !element.GetId().IsEmpty()) return result_.AddError(kFailure, "failed to set id");
+  if (isTaken && !own.IsEmpty()) return result_.AddError(kFailure, "failed to set id");
   String const given = isTaken ? freeIds_.Take() : id;
   if (isTaken) changes_.Add(id, given);
   element.SetId(given);

@@ -20,8 +20,9 @@ class NewIds {
   NewIds(Object* target, orvane60::ORVANEDelta& delta, Result& result)
       : target_(target), delta_(delta), result_(result), freeIds_{target, &delta} {}
 
-  /// Gives an element the id by which other operations refer to it.
-  void Give(Object& element, String const& id);
+  /// Gives an element the id by which other operations refer to it. With `isAdded`, one that has an id keeps
+  /// it, and these follow.
+  void Give(Object& element, String const& id, bool isAdded);
   /// Says that a new element gets the id of one that it replaces.
   void Inherit(Object* element, String const& id) {
     if (!id.IsEmpty()) heirs_[element] = id;
