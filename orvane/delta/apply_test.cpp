@@ -6,7 +6,6 @@
 #include <string>
 #include <vector>
 
-#include "orvane/delta/internal/engine.h"
 #include "orvane/delta/testing/canonical_form.h"
 #include "orvane/delta/testing/delta_documents.h"
 
@@ -187,8 +186,7 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
   for (Case const& each : cases) {
     SCOPED_TRACE(each.operations);
     std::unique_ptr<Object> const before = LoadDocumentOf(kTarget), target = LoadDocumentOf(kTarget);
-    std::string const messages =
-        JoinMessages(ApplyDelta(LoadDeltaOf(each.operations), target.get(), nullptr));
+    std::string const messages = JoinMessages(LoadDeltaOf(each.operations)->Apply(target.get(), nullptr));
     EXPECT_EQ(messages, each.messages);
     EXPECT_EQ(DescribeChanges(*before, *LoadText(WriteText(*target), KeepUnknown())), each.changes);
   }
@@ -241,7 +239,7 @@ TEST(ApplyDeltaTest, MovesElements) {
   for (Move const& each : moves) {
     SCOPED_TRACE(each.operations);
     std::unique_ptr<Object> const target = LoadDocumentOf(kTarget);
-    EXPECT_EQ(JoinMessages(ApplyDelta(LoadDeltaOf(each.operations), target.get(), nullptr)), each.messages);
+    EXPECT_EQ(JoinMessages(LoadDeltaOf(each.operations)->Apply(target.get(), nullptr)), each.messages);
     Object const* const element = target->ResolveId(each.element);
     ASSERT_TRUE(element);
     EXPECT_EQ(element->GetOwner(), each.owner ? target->ResolveId(each.owner) : target.get());
@@ -255,7 +253,7 @@ TEST(ApplyDeltaTest, TellsNewElementsFromThoseThatStayAfterAll) {
       "instanceRefs='use'/></Add>"
       "<Delete targetRefs='#use'/><Modify targetRef='#place' op='setOwner' valueRefs='#nobody'/>"
       "<Modify targetRef='#bolt' attributeName='instanceRefs' values='use'/>";
-  ApplyDelta(LoadDeltaOf(kOperations), target.get(), nullptr);
+  LoadDeltaOf(kOperations)->Apply(target.get(), nullptr);
   auto const getInstances = [&](char const* part) {
     String text;
     target->ResolveId(part)->GetAttributeValue("instanceRefs", text);
@@ -272,22 +270,20 @@ TEST(ApplyDeltaTest, GivesNoIdThatAnotherElementHadBefore) {
       "<ProductRevisionView id='id1'/></InstanceGraph></ProductDef>");
   delete target->ResolveId("id1");
   char const kOperations[] = "<Add parentRef='#graph'><ProductInstance id='use'/></Add>";
-  EXPECT_EQ(JoinMessages(ApplyDelta(LoadDeltaOf(kOperations), target.get(), nullptr)), "");
+  EXPECT_EQ(JoinMessages(LoadDeltaOf(kOperations)->Apply(target.get(), nullptr)), "");
   EXPECT_FALSE(target->ResolveId("id1")) << "to which a reference may still lead";
   EXPECT_TRUE(target->ResolveId("id2"));
 }
 
-TEST(ApplyDeltaTest, RefusesMissingArguments) {
-  std::unique_ptr<Object> const target = LoadDocumentOf(kTarget);
-  EXPECT_EQ(JoinMessages(ApplyDelta(nullptr, target.get(), nullptr)), "!19 delta");
-  EXPECT_EQ(JoinMessages(ApplyDelta(LoadDeltaOf(""), nullptr, nullptr)), "!19 target");
+TEST(ApplyDeltaTest, RefusesAMissingTarget) {
+  EXPECT_EQ(JoinMessages(LoadDeltaOf("")->Apply(nullptr, nullptr)), "!19 target");
 }
 
 TEST(ApplyDeltaTest, ChangesAPartOfADocument) {
   std::unique_ptr<Object> const document = LoadDocumentOf(kTarget);
   Object* const graph = document->ResolveId("graph");
   char const kOperations[] = R"(<Add><ProductRevisionView id="new"/></Add><Delete targetRefs="#def"/>)";
-  EXPECT_EQ(JoinMessages(ApplyDelta(LoadDeltaOf(kOperations), graph, nullptr)),
+  EXPECT_EQ(JoinMessages(LoadDeltaOf(kOperations)->Apply(graph, nullptr)),
             "!2 Delta must not reference other documents|!2 The target itself must stay.");
   ASSERT_TRUE(document->ResolveId("new"));
   EXPECT_EQ(document->ResolveId("new")->GetOwner(), graph);

@@ -6,7 +6,6 @@
 #include <string>
 
 #include "orvane/core/testing/temporary_folder.h"
-#include "orvane/delta/internal/engine.h"
 #include "orvane/delta/testing/canonical_form.h"
 #include "orvane/delta/testing/delta_documents.h"
 
@@ -178,10 +177,11 @@ TEST(CreateDeltaTest, WritesTheDifference) {
     std::unique_ptr<Object> const master = LoadDocumentOf(each.master),
                                   modified = LoadDocumentOf(each.modified);
     orvane60::ORVANEDelta* delta = nullptr;
-    EXPECT_EQ(JoinMessages(CreateDelta(master.get(), modified.get(), delta, &options)), each.messages);
+    EXPECT_EQ(JoinMessages(orvane60::ORVANEDelta::Create(master.get(), modified.get(), delta, &options)),
+              each.messages);
     ASSERT_TRUE(delta);
     EXPECT_EQ(Describe(*delta), each.operations);
-    ApplyDelta(delta, master.get(), &options);
+    delta->Apply(master.get(), &options);
     EXPECT_EQ(CanonicalForm::Of(*master, CanonicalForm::kHideIds),
               CanonicalForm::Of(*modified, CanonicalForm::kHideIds));
   }
@@ -197,7 +197,7 @@ TEST(CreateDeltaTest, ComparesDocumentsWithTheirCopies) {
   modified->ResolveId(graph.GetPart(1)->GetId())->SetAttributeValue("name", String("d"));
 
   orvane60::ORVANEDelta* delta = nullptr;
-  EXPECT_EQ(JoinMessages(CreateDelta(&master, modified.get(), delta, nullptr)), "");
+  EXPECT_EQ(JoinMessages(orvane60::ORVANEDelta::Create(&master, modified.get(), delta, nullptr)), "");
   EXPECT_EQ(Describe(*delta), "<Modify targetRef='#" + ToUtf8(graph.GetPart(1)->GetId().View()) +
                                   "' attributeName='name' values='d'></Modify>");
   delete delta;
@@ -206,10 +206,13 @@ TEST(CreateDeltaTest, ComparesDocumentsWithTheirCopies) {
 TEST(CreateDeltaTest, RefusesWhatItCannotCompare) {
   std::unique_ptr<Object> const document = LoadDocumentOf("<ProductDef id='a'/><ProductDef id='b'/>");
   orvane60::ORVANEDelta* delta = nullptr;
-  EXPECT_EQ(JoinMessages(CreateDelta(nullptr, document.get(), delta, nullptr)), "!19 master");
-  EXPECT_EQ(JoinMessages(CreateDelta(document.get(), nullptr, delta, nullptr)), "!19 modified");
+  EXPECT_EQ(JoinMessages(orvane60::ORVANEDelta::Create(nullptr, document.get(), delta, nullptr)),
+            "!19 master");
+  EXPECT_EQ(JoinMessages(orvane60::ORVANEDelta::Create(document.get(), nullptr, delta, nullptr)),
+            "!19 modified");
   EXPECT_EQ(delta, nullptr);
-  EXPECT_EQ(JoinMessages(CreateDelta(document->ResolveId("a"), document->ResolveId("b"), delta, nullptr)),
+  EXPECT_EQ(JoinMessages(orvane60::ORVANEDelta::Create(document->ResolveId("a"), document->ResolveId("b"),
+                                                       delta, nullptr)),
             "!2 Master and modified don't match.");
   ASSERT_TRUE(delta);
   EXPECT_EQ(Describe(*delta), "");
@@ -246,7 +249,7 @@ TEST(CreateDeltaTest, KeepsReferencesToOtherDocuments) {
                    end);
   std::unique_ptr<Object> const master = load("parts/a.xml"), modified = load("versions/b.xml");
   orvane60::ORVANEDelta* delta = nullptr;
-  EXPECT_EQ(JoinMessages(CreateDelta(master.get(), modified.get(), delta, nullptr)), "");
+  EXPECT_EQ(JoinMessages(orvane60::ORVANEDelta::Create(master.get(), modified.get(), delta, nullptr)), "");
   EXPECT_EQ(Describe(*delta).find("same"), std::string::npos);
   EXPECT_NE(Describe(*delta).find("location='../parts/bolt.xml'"), std::string::npos);
   EXPECT_EQ(JoinMessages(delta->Save((folder / "deltas/ab.xml").c_str(), nullptr)), "");
@@ -254,7 +257,7 @@ TEST(CreateDeltaTest, KeepsReferencesToOtherDocuments) {
 
   delta = dynamic_cast<orvane60::ORVANEDelta*>(load("deltas/ab.xml").release());
   ASSERT_TRUE(delta);
-  EXPECT_EQ(JoinMessages(ApplyDelta(delta, master.get(), nullptr)), "");
+  EXPECT_EQ(JoinMessages(delta->Apply(master.get(), nullptr)), "");
   EXPECT_EQ(JoinMessages(master->Save((folder / "parts/c.xml").c_str(), nullptr)), "");
   std::unique_ptr<Object> const result = load("parts/c.xml");
   for (char const* instance : {"old", "new"}) {
@@ -286,8 +289,8 @@ TEST(CreateDeltaTest, RefersToElementsAndDocumentsInFilesOfAllKinds) {
     modified->ResolveId("i")->SetAttributeValue("partRef", Reference(Handle(part)));
 
     orvane60::ORVANEDelta* delta = nullptr;
-    EXPECT_EQ(JoinMessages(CreateDelta(master.get(), modified.get(), delta, nullptr)), "");
-    EXPECT_EQ(JoinMessages(ApplyDelta(delta, master.get(), nullptr)), "");
+    EXPECT_EQ(JoinMessages(orvane60::ORVANEDelta::Create(master.get(), modified.get(), delta, nullptr)), "");
+    EXPECT_EQ(JoinMessages(delta->Apply(master.get(), nullptr)), "");
     Reference found;
     EXPECT_EQ(JoinMessages(master->ResolveId("i")->ResolveAttributeValue("partRef", found, nullptr)), "");
     ASSERT_TRUE(found.GetHandle().GetObject());
@@ -307,7 +310,7 @@ TEST(CreateDeltaTest, WarnsOfReferencesToDocumentsThatLieNowhere) {
   for (Object* target : {loaded->ResolveId("bolt"), static_cast<Object*>(part)}) {
     modified->ResolveId("i")->SetAttributeValue("partRef", Reference(Handle(target)));
     orvane60::ORVANEDelta* delta = nullptr;
-    EXPECT_EQ(JoinMessages(CreateDelta(master.get(), modified.get(), delta, nullptr)),
+    EXPECT_EQ(JoinMessages(orvane60::ORVANEDelta::Create(master.get(), modified.get(), delta, nullptr)),
               "520 Object contains an external reference.");
     EXPECT_EQ(Describe(*delta).find("bolt"), std::string::npos) << "which the master has, too";
     delete delta;
@@ -320,8 +323,8 @@ TEST(CreateDeltaTest, TakesAnyDepth) {
   orvane60::StatementList* list = &modified;
   for (int i = 0; i < kDepth; ++i) list = (new orvane60::If(list))->AddThen();
   orvane60::ORVANEDelta* delta = nullptr;
-  EXPECT_EQ(JoinMessages(CreateDelta(&master, &modified, delta, nullptr)), "");
-  EXPECT_EQ(JoinMessages(ApplyDelta(delta, &master, nullptr)), "");
+  EXPECT_EQ(JoinMessages(orvane60::ORVANEDelta::Create(&master, &modified, delta, nullptr)), "");
+  EXPECT_EQ(JoinMessages(delta->Apply(&master, nullptr)), "");
   int depth = 0;
   for (Object* element = &master; element; ++depth) {
     Array<Object*> children;

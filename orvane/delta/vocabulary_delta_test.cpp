@@ -4,7 +4,6 @@
 #include <memory>
 #include <set>
 
-#include "orvane/delta/internal/engine.h"
 #include "orvane/delta/testing/canonical_form.h"
 #include "orvane/delta/testing/delta_documents.h"
 
@@ -53,7 +52,7 @@ TEST(VocabularyDeltaTest, AddsEveryChildToEveryClass) {
       std::string const name = ToUtf8((ownerClass.GetName() + "." + field.GetName()).View());
       SCOPED_TRACE(name);
       orvane60::ORVANEDelta* delta = nullptr;
-      Result const created = CreateDelta(before.get(), after.get(), delta, nullptr);
+      Result const created = orvane60::ORVANEDelta::Create(before.get(), after.get(), delta, nullptr);
       if (created.HasError()) {
         refused += name + ": " + JoinMessages(created);
         delete delta;
@@ -62,7 +61,7 @@ TEST(VocabularyDeltaTest, AddsEveryChildToEveryClass) {
       std::string const text = WriteText(*delta);
       delete delta;
       Result const applied =
-          ApplyDelta(static_cast<orvane60::ORVANEDelta*>(LoadText(text).release()), before.get(), nullptr);
+          static_cast<orvane60::ORVANEDelta*>(LoadText(text).release())->Apply(before.get(), nullptr);
       EXPECT_EQ(JoinMessages(applied), "");
       EXPECT_EQ(CanonicalForm::Of(*before), CanonicalForm::Of(*after)) << text;
     }

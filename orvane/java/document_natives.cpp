@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "orvane/core/internal/codes.h"
-#include "orvane/delta/internal/engine.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/documents/load.h"
@@ -140,7 +139,7 @@ jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1delta_1create(JNIEnv* env, jobjec
     auto* const given = Take<Configuration*>(env, options);
     CollectGarbageAfterGrowth(env);
     orvane60::ORVANEDelta* made = nullptr;
-    Result const result = CreateDelta(&original, &changed, made, given);
+    Result const result = orvane60::ORVANEDelta::Create(&original, &changed, made, given);
     std::unique_ptr<Object> delta(made);
     Require(result);  // beside an error, a delta lacks changes
     return HandOver(env, std::move(delta));
@@ -154,7 +153,7 @@ void Java_orvane_sdk_orvane_ObjectBase_JNI_1delta_1apply(JNIEnv* env, jobject pe
     Object& target = GetObject(env, peer, master, "master");
     auto* const changes = dynamic_cast<orvane60::ORVANEDelta*>(&given);
     if (!changes || changes->GetOwner()) throw Refusal(JNU_Exception::IllegalArgument, "ORVANEDelta");
-    Require(ApplyDelta(changes, &target, Take<Configuration*>(env, options)));
+    Require(changes->Apply(&target, Take<Configuration*>(env, options)));
   });
 }
 

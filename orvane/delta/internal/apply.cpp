@@ -4,7 +4,6 @@
 
 #include "orvane/core/internal/codes.h"
 #include "orvane/delta/internal/carried_elements.h"
-#include "orvane/delta/internal/engine.h"
 #include "orvane/delta/internal/former_places.h"
 #include "orvane/delta/internal/loose_elements.h"
 #include "orvane/delta/internal/new_ids.h"
@@ -193,13 +192,11 @@ class Application {
 };
 
 }  // namespace
-
-Result ApplyDelta(ORVANEDelta* delta, Object* target, Configuration*) {
-  std::unique_ptr<ORVANEDelta> const consumed(delta);
-  if (!delta || !target) return Result(kWrongArgument, delta ? "target" : "delta");
-  if (target->GetRoot() == delta->GetRoot()) return Result(kWrongArgument, "target");
-  delta->SetOwner(nullptr);
-  return Application(target, *delta).Run();
-}
-
 }  // namespace orvane_api
+
+orvane_api::Result orvane60::ORVANEDelta::Apply(orvane_api::Object* target, orvane_api::Configuration*) {
+  std::unique_ptr<ORVANEDelta> const consumed(this);
+  if (!target || target->GetRoot() == GetRoot()) return {orvane_api::kWrongArgument, "target"};
+  SetOwner(nullptr);
+  return orvane_api::Application(target, *this).Run();
+}

@@ -4,7 +4,6 @@
 #include "orvane/core/internal/memory.h"
 #include "orvane/delta/internal/carried_elements.h"
 #include "orvane/delta/internal/changes.h"
-#include "orvane/delta/internal/engine.h"
 #include "orvane/delta/internal/matching.h"
 #include "orvane/delta/internal/references.h"
 #include "orvane/delta/internal/stand_ins.h"
@@ -182,12 +181,13 @@ class DeltaMaker {
 };
 
 }  // namespace
-
-Result CreateDelta(Object* master, Object* modified, ORVANEDelta*& delta, Configuration* options) {
-  if (!master) return Result(kWrongArgument, "master");
-  if (!modified) return Result(kWrongArgument, "modified");
-  delta = New<ORVANEDelta>();
-  return DeltaMaker(master, modified, *delta, options).Run();
-}
-
 }  // namespace orvane_api
+
+orvane_api::Result orvane60::ORVANEDelta::Create(orvane_api::Object* master, orvane_api::Object* modified,
+                                                 ORVANEDelta*& delta, orvane_api::Configuration* options) {
+  delta = nullptr;
+  if (!master) return {orvane_api::kWrongArgument, "master"};
+  if (!modified) return {orvane_api::kWrongArgument, "modified"};
+  delta = orvane_api::New<ORVANEDelta>();
+  return orvane_api::DeltaMaker(master, modified, *delta, options).Run();
+}

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <memory>
 #include <vector>
 
@@ -14,7 +15,13 @@ class LooseElements {
   LooseElements() = default;
   LooseElements(LooseElements const&) = delete;
   LooseElements& operator=(LooseElements const&) = delete;
-  ~LooseElements();
+  ~LooseElements() {
+    // Some lie below others by now, and go with these.
+    std::erase_if(elements_, [](Object* element) { return element->GetOwner() != nullptr; });
+    std::sort(elements_.begin(), elements_.end());
+    elements_.erase(std::unique(elements_.begin(), elements_.end()), elements_.end());
+    for (Object* element : elements_) delete element;
+  }
 
   void TakeOut(Object* element) {
     if (!element->GetOwner()) return;

@@ -4,7 +4,6 @@
 
 #include "orvane/core/internal/codes.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
-#include "orvane/model/internal/objects/tree_walker.h"
 #include "orvane/model/internal/values/reference_values.h"
 
 namespace orvane_api {
@@ -27,37 +26,29 @@ bool Operations::CanStay(Object* element) const {
 
 namespace {
 
-std::vector<Object*> GetChildren(Object* owner) {
-  std::vector<Object*> children;
-  TreeWalker walker;
-  walker.Enter(owner);
-  while (Object* child = walker.Next()) children.push_back(child);
-  return children;
-}
-
 class Finder {
  public:
   Finder(Object* target, ORVANEDelta& delta, ReferenceReader& references, Result& result)
       : target_(target), delta_(delta), references_(references), result_(result) {}
 
   Operations Run() {
-    ForEach(&ORVANEDelta::GetAdds, [&](orvane60::DeltaAdd& add) { FindAdded(add); });
-    ForEach(&ORVANEDelta::GetDeletes, [&](orvane60::DeltaDelete& deletion) {
-      for (Object* element : Find(deletion, "targetRefs", ReferenceReader::kRemoval)) {
+    for (orvane60::DeltaAdd* add : Get(&ORVANEDelta::GetAdds)) FindAdded(*add);
+    for (orvane60::DeltaDelete* deletion : Get(&ORVANEDelta::GetDeletes)) {
+      for (Object* element : Find(*deletion, "targetRefs", ReferenceReader::kRemoval)) {
         if (MayGo(element)) found_.deleted.insert(element);
       }
-    });
-    ForEach(&ORVANEDelta::GetReplaces, [&](orvane60::DeltaReplace& replace) { FindReplaced(replace); });
-    ForEach(&ORVANEDelta::GetModifies, [&](DeltaModify& modify) { FindModified(modify); });
+    }
+    for (orvane60::DeltaReplace* replace : Get(&ORVANEDelta::GetReplaces)) FindReplaced(*replace);
+    for (DeltaModify* modify : Get(&ORVANEDelta::GetModifies)) FindModified(*modify);
     return std::move(found_);
   }
 
  private:
-  template <class Operation, class Function>
-  void ForEach(void (ORVANEDelta::*get)(Array<Operation*>&) const, Function function) {
+  template <class Operation>
+  Array<Operation*> Get(void (ORVANEDelta::*get)(Array<Operation*>&) const) const {
     Array<Operation*> operations;
     (delta_.*get)(operations);
-    for (Operation* operation : operations) function(*operation);
+    return operations;
   }
 
   std::vector<Object*> Find(Object& operation, char const* field, ReferenceReader::Use use) {
@@ -86,7 +77,9 @@ class Finder {
     }
     if (!owner) return;
     if (owner == &add) return result_.AddError(kFailure, "invalid Add operation");
-    for (Object* element : GetChildren(&add))
+    Array<Object*> carried;
+    add.GetElements(carried);
+    for (Object* element : carried)
       found_.arrivals.push_back({element, owner, element->GetElementName(), true});
   }
 
@@ -97,8 +90,9 @@ class Finder {
       return result_.AddError(kFailure, "Cannot replace an element being deleted");
     if (!MayGo(element)) return;
     found_.deleted.insert(element);
-    std::vector<Object*> const carried = GetChildren(&replace);
-    if (carried.empty()) return;
+    Array<Object*> carried;
+    replace.GetElements(carried);
+    if (carried.GetSize() == 0) return;
     Object* const owner = element->GetOwner();
     String const name = carried[0]->GetElementName();
     bool const isKnown = owner->GetClassDescriptor()->IsField(name, kElements);

@@ -8,12 +8,32 @@
 #include "orvane/core/result.h"
 #include "orvane/delta/internal/loose_elements.h"
 #include "orvane/delta/internal/stand_ins.h"
-#include "orvane/delta/internal/user_data_index.h"
 #include "orvane/schema60/delta.h"
+#include "orvane/schema60/main.h"
 
 /// User data as one operation changes all that belongs to an element: a `UserData` is known by its type
 /// there, and a `UserValue` in it by its title.
 namespace orvane_api {
+
+/// Finds the user data of one element after the other: a `UserData` by its type, and the values in one by
+/// their titles. It remembers what it saw last, so nothing else may change there meanwhile.
+class UserDataIndex {
+ public:
+  /// The first of a type, of an `AttribOwner`'s own attributes and then of those that it refers to. Null when
+  /// there is none.
+  orvane60::UserData* Find(Object* owner, String const& type);
+  /// The element that was asked about last has got a `UserData` of a new type.
+  void Add(orvane60::UserData* data) { byType_[data->GetType()] = data; }
+
+  /// The values of a title. Whoever adds or removes some does it here as well.
+  std::vector<Object*>& GetValues(orvane60::UserData* data, String const& title);
+
+ private:
+  Object* owner_ = nullptr;
+  std::map<String, orvane60::UserData*> byType_;
+  Object* data_ = nullptr;
+  std::map<String, std::vector<Object*>> byTitle_;
+};
 
 /// Gathers the changed values of each element into one operation.
 class UserDataGroups {
