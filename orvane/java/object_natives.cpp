@@ -1,6 +1,7 @@
 #include "orvane/java/internal/memory_growth.h"
 #include "orvane/java/internal/native_call.h"
 #include "orvane/java/internal/peer_classes.h"
+#include "orvane_sdk_orvane_CollectorWatch.h"
 #include "orvane_sdk_orvane_ObjectBase.h"
 
 // Identity, place in the tree and peers of an object.
@@ -157,6 +158,10 @@ void Java_orvane_sdk_orvane_ObjectBase_JNI_1releaseObject(JNIEnv* env, jobject p
     if (handle == 0) throw Refusal(JNU_Exception::IllegalArgument, kInvalidObject);
     if (!env->ExceptionCheck()) ReleasePeer(env, peer, handle);
   });
+}
+
+jboolean Java_orvane_sdk_orvane_CollectorWatch_JNI_1releaseCollectedPeers(JNIEnv* env, jclass) {
+  return CallWithoutLock(env, [&]() -> jboolean { return ReleaseCollectedPeers(env); });
 }
 
 void Java_orvane_sdk_orvane_ObjectBase_JNI_1setInterface(JNIEnv*, jobject) {}

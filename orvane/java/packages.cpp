@@ -23,7 +23,7 @@ struct Packages {
   unsigned changes = 0;
 };
 
-/// The finaliser may look for a class until the last moment of the process.
+/// Java may look for a class until the last moment of the process.
 Packages& GetPackages() {
   static auto& packages = *new Packages;
   return packages;

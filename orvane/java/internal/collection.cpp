@@ -61,7 +61,7 @@ void ChangeRoot(Object* object, Object* formerRoot) {
 
 /// Has the peers of an object forget it, whatever exception is pending.
 void ResetPeers(Peers peers) {
-  JNIEnv* const env = peers.IsEmpty() ? nullptr : UseEnvironment();
+  JNIEnv* const env = peers.GetCount() == 0 ? nullptr : UseEnvironment();
   if (!env) return;
   jthrowable const pending = env->ExceptionOccurred();
   if (pending) env->ExceptionClear();
@@ -114,6 +114,12 @@ Object* CollectionLock::FindObject(jlong address) {
 void ReleasePeer(JNIEnv* env, jobject peer, jlong address) {
   HeldObjects::Get().ReleasePeer(env, peer, address);
   DestroyAbandonedIfFree();
+}
+
+bool ReleaseCollectedPeers(JNIEnv* env) {
+  bool const isAnyLeft = HeldObjects::Get().ReleaseCollectedPeers(env);
+  DestroyAbandonedIfFree();
+  return isAnyLeft;
 }
 
 }  // namespace orvane_api

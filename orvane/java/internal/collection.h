@@ -45,8 +45,11 @@ class Hold {
   Object* object_;
 };
 
-/// Java lets go of a peer that had this address. Doesn't wait for the lock: whoever has it destroys what is
-/// abandoned by that.
+// Neither of these waits for the lock: whoever has it destroys what is abandoned by them.
+
+/// A program lets go of a peer that had this address.
 void ReleasePeer(JNIEnv* env, jobject peer, jlong address);
+/// Releases the peers that the collector has taken. Answers whether Java holds anything still.
+bool ReleaseCollectedPeers(JNIEnv* env);
 
 }  // namespace orvane_api

@@ -1,5 +1,6 @@
 #include "orvane/java/internal/held_objects.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "orvane/core/exception.h"
@@ -13,7 +14,7 @@
 namespace orvane_api {
 
 HeldObjects& HeldObjects::Get() {
-  static auto& objects = *new HeldObjects;  // the finaliser goes on while the process ends
+  static auto& objects = *new HeldObjects;  // Java goes on while the process ends
   return objects;
 }
 
@@ -34,41 +35,52 @@ void HeldObjects::Hold(Object* object) {
 void HeldObjects::Release(Object* object) {
   std::lock_guard const lock(lock_);
   auto const entry = objects_.find(object);
-  if (entry != objects_.end()) Release(GetEnvironment(), entry);
+  if (entry != objects_.end()) Release(entry);
 }
 
-void HeldObjects::Release(JNIEnv* env, Entries::iterator entry) {
-  --entry->second.tree->holds;
+void HeldObjects::Release(Entries::iterator entry, int holds) {
+  entry->second.tree->holds -= holds;
   Settle(entry->second.tree);
-  if (--entry->second.holds > 0) return;
-  entry->second.peers.RemoveAll(env);
-  objects_.erase(entry);
+  if ((entry->second.holds -= holds) == 0) objects_.erase(entry);
 }
 
 void HeldObjects::AddPeer(JNIEnv* env, Object* object, jobject peer) {
   jweak const reference = Peers::Refer(env, peer);
   std::lock_guard const lock(lock_);
   auto const entry = objects_.find(object);
-  if (entry != objects_.end()) {
-    entry->second.peers.Add(env, reference);
-    env->SetBooleanField(peer, java::isPeerCounted.Get(env), JNI_TRUE);
-    return;
+  if (entry == objects_.end()) {
+    env->DeleteWeakGlobalRef(reference);
+    throw Exception(kFailure, "The object went while its peer was made.");
   }
-  env->DeleteWeakGlobalRef(reference);
-  throw Exception(kFailure, "The object went while its peer was made.");
+  entry->second.peers.Add(reference);
+  if (--peersBeforeRelease_ == 0) ReleaseCollected(env);
 }
 
 void HeldObjects::ReleasePeer(JNIEnv* env, jobject peer, jlong address) {
   std::lock_guard const lock(lock_);
   auto const entry = objects_.find(reinterpret_cast<Object*>(address));
-  bool const isHeld = entry != objects_.end();
-  bool const isCurrent = env->GetLongField(peer, java::peerHandle.Get(env)) == address;
-  // It was reset, or its class has cleared the address before. Only in the latter case the object knows it.
-  if (!isCurrent && !(isHeld && entry->second.peers.Remove(env, peer))) return;
-  if (!isHeld) throw Exception(kStoreFailure, "-ve Java interfaceRefCount");
-  // A program has made it of an address, or its constructor has failed: it would release what others hold.
-  if (!env->GetBooleanField(peer, java::isPeerCounted.Get(env))) return;
-  Release(env, entry);
+  if (entry != objects_.end()) {
+    if (entry->second.peers.Remove(env, peer)) Release(entry);
+  } else if (env->GetLongField(peer, java::peerHandle.Get(env)) == address) {
+    throw Exception(kStoreFailure, "-ve Java interfaceRefCount");
+  }
+}
+
+bool HeldObjects::ReleaseCollectedPeers(JNIEnv* env) {
+  std::lock_guard const lock(lock_);
+  ReleaseCollected(env);
+  return !objects_.empty();
+}
+
+void HeldObjects::ReleaseCollected(JNIEnv* env) {
+  std::size_t left = 0;
+  for (auto next = objects_.begin(); next != objects_.end();) {
+    auto const entry = next++;
+    int const collected = entry->second.peers.RemoveCollected(env);
+    left += entry->second.peers.GetCount();
+    if (collected > 0) Release(entry, collected);
+  }
+  peersBeforeRelease_ = std::max(kFewPeers, left);
 }
 
 bool HeldObjects::Contains(Object* object, Time time) const {

@@ -19,7 +19,7 @@ class Object;
 /// Which objects Java holds, by peers or otherwise, and the trees that they belong to. A tree is abandoned
 /// when it has no such object left.
 ///
-/// What changes or searches trees needs the lock of the natives as well. `ReleasePeer` doesn't: a finaliser
+/// What changes or searches trees needs the lock of the natives as well. What releases peers doesn't: that
 /// mustn't wait until other threads have loaded their documents.
 class HeldObjects {
  public:
@@ -34,9 +34,11 @@ class HeldObjects {
   void Release(Object* object);
   /// Hands a hold over to a peer. Throws `Exception` 2 when the object isn't held any more.
   void AddPeer(JNIEnv* env, Object* object, jobject peer);
-  /// Java lets go of a peer that had this address. Does nothing for one that was reset before, even if
-  /// another object lies there by now. Throws `Exception` 527 for an object that isn't held.
+  /// A program lets go of a peer that had this address. Does nothing for one that holds nothing: it was reset
+  /// before, or a program has made it of an address. Throws `Exception` 527 for an object that isn't held.
   void ReleasePeer(JNIEnv* env, jobject peer, jlong address);
+  /// Releases the peers that the collector has taken. Answers whether Java holds anything still.
+  bool ReleaseCollectedPeers(JNIEnv* env);
 
   Time GetTime() const { return time_; }
   /// Whether the object is held, and was so at that time.
@@ -71,15 +73,18 @@ class HeldObjects {
     Peers peers = {};
   };
   using Entries = std::unordered_map<Object*, Entry>;
+  static constexpr std::size_t kFewPeers = 4096;
 
   std::shared_ptr<Tree> const& UseTree(Object* root);
   void AddRoot(std::shared_ptr<Tree> const& tree, Object* root);
   void RemoveRoot(Object* root);
-  void Release(JNIEnv* env, Entries::iterator entry);
+  void Release(Entries::iterator entry, int holds = 1);
+  void ReleaseCollected(JNIEnv* env);
   void Settle(std::shared_ptr<Tree> const& tree);
 
   mutable std::mutex lock_;  // none of these calls keeps it for long
   Entries objects_;
+  std::size_t peersBeforeRelease_ = kFewPeers;  // how many may come until the collected ones are released
   std::unordered_map<Object*, std::shared_ptr<Tree>> trees_;  // by their roots
   std::shared_ptr<Tree> abandoned_;                           // the first of them
   std::atomic<bool> hasAbandoned_ = false;

@@ -180,7 +180,6 @@ inline constinit JavaConstructor makeSdkException(sdkException, "(Ljava/lang/Str
 
 inline constinit JavaClass peerClass("orvane/sdk/orvane/ObjectBase");
 inline constinit JavaField peerHandle(peerClass, "_handle", "J");
-inline constinit JavaField isPeerCounted(peerClass, "isCounted", "Z");
 inline constinit JavaMethod getPeerHandle(peerClass, "getHandle", "()J");
 inline constinit JavaMethod resetPeer(peerClass, "reset", "()V");
 

@@ -55,8 +55,8 @@ class JavaLock {
   int depth_ = 0;
 };
 
-/// What all natives that touch objects hold. The finaliser releases peers until the last moment of the
-/// process, so the lock is never destroyed.
+/// What all natives that touch objects hold. Java releases peers until the last moment of the process, so the
+/// lock is never destroyed.
 JavaLock& GetJavaLock();
 
 /// The environment of the calling thread, null when that doesn't run Java.

@@ -17,7 +17,7 @@ final class CollectionTest {
     keepsDocumentsWhenTold();
     takesWhatWasLoadedTwice();
     keepsOccurrencesTogether();
-    deletesWhileTheFinaliserReleases();
+    deletesWhilePeersAreReleased();
     collectsWhenMemoryGrows();
   }
 
@@ -103,7 +103,7 @@ final class CollectionTest {
     ObjectBase top = Sample.load(elements).resolveId("graph").createOccurrenceSet(options)[0];
     ObjectBase below = follow(top, "occurrenceRefs");
     top.release();
-    PeerTest.collect();
+    System.gc();
     Expect.equal("the part below", "part", () -> follow(below, "partRef").getId());
     Expect.equal("the part above", "top", () -> follow(follow(below, "parentRef"), "partRef").getId());
   }
@@ -112,7 +112,7 @@ final class CollectionTest {
     return object.resolveAttribute(field, null, null)[0].getHandles()[0].getObject();
   }
 
-  private static void deletesWhileTheFinaliserReleases() throws Throwable {
+  private static void deletesWhilePeersAreReleased() throws Throwable {
     int documents = 20_000;
     expectGone("small documents", documents, () -> {
       for (int i = 0; i < documents; ++i) {

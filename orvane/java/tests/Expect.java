@@ -28,10 +28,10 @@ final class Expect {
     }
   }
 
-  /** The same once the collector has taken what it can, and the finaliser has come to release it. */
+  /** The same once the collector has taken what it can, and the library has released it. */
   static void becomes(String what, Object expected, Call call) {
     for (int round = 0; round < 1000; ++round) {
-      PeerTest.collect();
+      System.gc();
       try {
         if (Objects.equals(expected, call.run())) break;
       } catch (Throwable thrown) {

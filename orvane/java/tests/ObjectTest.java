@@ -168,7 +168,7 @@ final class ObjectTest {
     ConfigurationRef third = new ConfigurationRef(with);
     Expect.equal("the last of three", true, () -> writesProlog(document));
     third.close();
-    PeerTest.collect();
+    System.gc();
     Expect.equal("the second", false, () -> writesProlog(document));
     first.close();
     Expect.equal("still the second", false, () -> writesProlog(document));

@@ -4,6 +4,7 @@ import java.lang.reflect.Constructor;
 import java.lang.reflect.InvocationTargetException;
 import java.lang.reflect.Method;
 import java.util.concurrent.CompletableFuture;
+import java.util.concurrent.CountDownLatch;
 import orvane.sdk.orvane.ClassDescriptor;
 import orvane.sdk.orvane.GenericObject;
 import orvane.sdk.orvane.ORVANEException;
@@ -22,15 +23,9 @@ final class PeerTest {
     reachesNothingElse();
     findsItsClass();
     releasesWhileOthersWork();
+    releasesWithoutFinalisers();
     forgetsWhateverAPeerDoes();
     refusesOneTooMany();
-  }
-
-  /** Has the collector take what it can. The finaliser may need some more time. */
-  @SuppressWarnings({"deprecation", "removal"})
-  static void collect() {
-    System.gc();
-    System.runFinalization();
   }
 
   private static void counts() {
@@ -115,7 +110,7 @@ final class PeerTest {
         () -> new orvane.sdk.tests.pkg60.ProductInstance().getClassDescriptor().getName());
   }
 
-  /** A finaliser that waited for a load would keep all others waiting. */
+  /** What releases the peers that were collected mustn't wait for a load. */
   private static void releasesWhileOthersWork() {
     ObjectBase document = Sample.load("<ProductDef><InstanceGraph id='graph'/></ProductDef>");
     ObjectBase dropped = Jnu.makeCounted(true);
@@ -124,6 +119,25 @@ final class PeerTest {
     Expect.equal("a peer made meanwhile", InstanceGraph.class, () -> document.resolveId("graph").getClass());
     Expect.becomes("gone by now", before + 1, Jnu::gone);
     InstanceGraph.task = () -> {};
+  }
+
+  /** One thread runs the finalisers of the whole program, slower than others make peers. */
+  private static void releasesWithoutFinalisers() {
+    CountDownLatch end = new CountDownLatch(1);
+    CountDownLatch start = new CountDownLatch(1);
+    new Object() {
+      @Override
+      @SuppressWarnings({"deprecation", "removal"})
+      protected void finalize() throws InterruptedException {
+        start.countDown();
+        end.await();
+      }
+    };
+    while (start.getCount() > 0) System.gc();
+    ObjectBase document = Sample.load("<ProductDef id='def'/>");
+    for (int i = 0; i < 1000; ++i) document.resolveId("def");
+    Expect.becomes("what is left beside a finaliser that waits", 1, () -> Jnu.countOfTree(document));
+    end.countDown();
   }
 
   private static void forgetsWhateverAPeerDoes() {

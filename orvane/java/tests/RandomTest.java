@@ -67,7 +67,7 @@ final class RandomTest {
         tryTo(() -> one.setAttribute("partRef", new Reference("", new Handle(other))));
         break;
       default:
-        if (random.nextInt(50) == 0) PeerTest.collect();
+        if (random.nextInt(50) == 0) System.gc();
     }
   }
 

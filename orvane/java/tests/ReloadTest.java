@@ -27,7 +27,7 @@ public final class ReloadTest {
         return;
       } catch (InvocationTargetException | LinkageError inUse) {
         if (attempt == 100) throw inUse;
-        PeerTest.collect();
+        System.gc();
       }
     }
   }

@@ -20,7 +20,7 @@ public final class Tests {
     RandomTest.run();
     ThreadTest.run();
     ORVANESession.terminate();
-    PeerTest.collect();  // the finaliser goes on
+    System.gc();  // the library still releases peers
     Expect.report();
     System.exit(Expect.failures == 0 ? 0 : 1);
   }
