@@ -82,20 +82,8 @@ HeapBlocks& GetHeapBlocks() {
   std::free(block);
 }
 
-/// Those that stay for good. Few programs ever have one.
-constinit std::atomic<bool> hasLastingBlocks = false;
-std::mutex lastingBlocksMutex;
-
-std::unordered_set<void*>& GetLastingBlocks() {
-  static auto& blocks = *new std::unordered_set<void*>;
-  return blocks;
-}
-
-bool StaysForGood(void* block) {
-  if (!hasLastingBlocks.load(std::memory_order_relaxed)) return false;
-  std::lock_guard lock(lastingBlocksMutex);
-  return GetLastingBlocks().contains(block);
-}
+/// The block that the thread is told to take back next, although it has to stay.
+[[gnu::tls_model("initial-exec")]] constinit thread_local void* lastingBlock = nullptr;
 
 constinit std::atomic<AllocatorBase*> registeredAllocator = nullptr;
 constinit std::atomic<DeAllocatorBase*> registeredDeallocator = nullptr;
@@ -117,19 +105,14 @@ void* Allocator::allocate(std::size_t size) noexcept {
 }
 
 void Allocator::deallocate(void* block) noexcept {
-  if (StaysForGood(block)) return;
+  if (lastingBlock && block == lastingBlock) {
+    lastingBlock = nullptr;
+    return;
+  }
   if (!slabs::Deallocate(block)) DeallocateElsewhere(block, registeredDeallocator);
 }
 
-void KeepForGood(void* block) noexcept {
-  std::lock_guard lock(lastingBlocksMutex);
-  try {
-    GetLastingBlocks().insert(block);
-    hasLastingBlocks = true;
-  } catch (std::bad_alloc const&) {
-    // It goes like any other.
-  }
-}
+void KeepForGood(void* block) noexcept { lastingBlock = block; }
 
 std::size_t GetBlockSize(std::size_t size) {
   if (std::size_t const block = slabs::GetBlockSize(size)) return block;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdint>
 #include <cstring>
-#include <map>
 
 #include "orvane/core/internal/unicode.h"
 #include "orvane/core/internal/web/http_exchange.h"
@@ -45,8 +44,7 @@ class HTTPStreamReader : public StreamImpl {
 
  private:
   using Part = HttpExchange::Body;
-  using Parts =
-      std::map<std::uint64_t, Part, std::less<>, StandardAllocator<std::pair<std::uint64_t const, Part>>>;
+  using Parts = MapOf<std::uint64_t, Part>;
 
   void RequestHead();
   void RequestPart(std::uint64_t start, std::uint64_t end);

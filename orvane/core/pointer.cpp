@@ -13,7 +13,7 @@ namespace {
 using std::u16string_view;
 constexpr auto npos = u16string_view::npos;
 
-using Text = std::basic_string<char16_t, std::char_traits<char16_t>, StandardAllocator<char16_t>>;
+using Text = TextOf<char16_t>;
 
 constexpr u16string_view kFormat = u"ORVANE";
 constexpr u16string_view kLegacyFormat = u"qZV";
@@ -94,7 +94,7 @@ int ReadPort(u16string_view text) {
 /// The path without its "." and "..", as far as they don't lead out of it. A "." at the start stays; the root
 /// becomes an empty text.
 Text FoldDots(u16string_view path) {
-  std::vector<u16string_view, StandardAllocator<u16string_view>> segments;
+  VectorOf<u16string_view> segments;
   bool isAbsolute = path.starts_with(u'/');
   bool isNetwork = path.starts_with(u"//");
   std::size_t fixed = isNetwork || StartsWithDrive(path) ? 1 : 0;

@@ -1,13 +1,12 @@
 #pragma once
 
 #include <string_view>
-#include <vector>
 
 #include "orvane/core/allocator.h"
 #include "orvane/core/auto_ptr.h"
+#include "orvane/core/containers.h"
 #include "orvane/core/export.h"
 #include "orvane/core/result.h"
-#include "orvane/core/standard_allocator.h"
 #include "orvane/core/string.h"
 
 namespace orvane_api {
@@ -130,7 +129,7 @@ class ORVANE_EXPORT Pointer : public Allocator {
   bool hasQuery_ = false;
   bool hasFragment_ = false;
   String text_;
-  std::vector<Adapter, StandardAllocator<Adapter>> adapters_;
+  VectorOf<Adapter> adapters_;
 
   // Made of the parts on the first request.
   mutable String fileName_;

@@ -2,16 +2,15 @@
 
 #include <algorithm>
 #include <mutex>
-#include <vector>
 
+#include "orvane/core/containers.h"
 #include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/memory.h"
-#include "orvane/core/standard_allocator.h"
 
 namespace orvane_api {
 
 struct Result::ErrorList : Allocator {
-  std::vector<Error, StandardAllocator<Error>> errors;
+  VectorOf<Error> errors;
   String joined;
 };
 

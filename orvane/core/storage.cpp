@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <string>
 #include <utility>
-#include <vector>
 
 #include "orvane/core/exception.h"
 #include "orvane/core/internal/codes.h"
@@ -60,11 +59,11 @@ std::optional<Directory::Id> FindMember(Directory const& directory, String const
 
 /// The members of a storage come before those of the storages in it.
 void AppendNames(Directory const& directory, Array<String>& names) {
-  std::vector<std::pair<Directory::Id, std::u16string>> open = {{Directory::kRoot, std::u16string()}};
+  VectorOf<std::pair<Directory::Id, std::u16string>> open = {{Directory::kRoot, std::u16string()}};
   while (!open.empty()) {
     auto const [storage, prefix] = std::move(open.back());
     open.pop_back();
-    std::vector<Directory::Id> const children = directory.GetChildren(storage);
+    VectorOf<Directory::Id> const children = directory.GetChildren(storage);
     for (Directory::Id const child : children) {
       std::u16string name = prefix + directory.GetName(child);
       std::ranges::replace(name, kSlash, u'/');

@@ -13,12 +13,12 @@
 
 #include "orvane/core/allocator.h"
 #include "orvane/core/array.h"
+#include "orvane/core/containers.h"
 #include "orvane/core/exception.h"
 #include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/memory.h"
 #include "orvane/core/internal/unicode.h"
 #include "orvane/core/result.h"
-#include "orvane/core/standard_allocator.h"
 #include "orvane/core/string_tokenizer.h"
 
 namespace orvane_api {
@@ -35,8 +35,8 @@ std::atomic_ref<T> Shared(T& value) {
   return std::atomic_ref<T>(value);
 }
 
-using Units = std::basic_string<char16_t, std::char_traits<char16_t>, StandardAllocator<char16_t>>;
-using Bytes = std::basic_string<char, std::char_traits<char>, StandardAllocator<char>>;
+using Units = TextOf<char16_t>;
+using Bytes = TextOf<char>;
 
 std::u16string_view ViewOf(char16_t const* text) {
   return {text, std::size_t(String::GetStringLength(text))};

@@ -1,15 +1,14 @@
 #include "orvane/documents/adapter.h"
 
 #include <filesystem>
-#include <vector>
 
+#include "orvane/core/containers.h"
 #include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/memory.h"
 #include "orvane/core/internal/replacing_file_stream.h"
 #include "orvane/core/internal/unicode.h"
 #include "orvane/core/pointer.h"
 #include "orvane/core/result.h"
-#include "orvane/core/standard_allocator.h"
 #include "orvane/core/stream.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/document_services.h"
@@ -184,7 +183,7 @@ void Adapter::OpenStream(PluginProcessData const& data) {
 void Adapter::ConstructPointer(Pointer& pointer) const {
   // The chain's lowest adapters are bare places; above them stand the formats. What is below a place that
   // stands on a format belongs to another document.
-  std::vector<Adapter const*, StandardAllocator<Adapter const*>> chain = {this};
+  VectorOf<Adapter const*> chain = {this};
   for (Adapter const* below = GetPrevious(); below; below = below->GetPrevious()) {
     if (chain.back()->GetFormat().IsEmpty() && !below->GetFormat().IsEmpty()) break;
     chain.push_back(below);

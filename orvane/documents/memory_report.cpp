@@ -3,15 +3,13 @@
 #include <algorithm>
 #include <charconv>
 #include <cstdint>
-#include <deque>
 #include <string>
 #include <string_view>
-#include <vector>
 
+#include "orvane/core/containers.h"
 #include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/unicode.h"
 #include "orvane/core/memory_usage.h"
-#include "orvane/core/standard_allocator.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/documents/internal/writing/text_stream.h"
 #include "orvane/model/internal/objects/class_data.h"
@@ -20,10 +18,8 @@
 namespace orvane_api {
 namespace {
 
-template <class T>
-using Vector = std::vector<T, StandardAllocator<T>>;
 /// Grows without a copy, which would take as much memory again.
-using UsageList = std::deque<MemoryUsage, StandardAllocator<MemoryUsage>>;
+using UsageList = DequeOf<MemoryUsage>;
 
 struct KindName {
   int kind;
@@ -66,7 +62,7 @@ void VisitTree(Object* root, Visitor& visitor) {
     std::uint32_t child;
     bool isInValue;
   };
-  Vector<Place> places;
+  VectorOf<Place> places;
   auto const enter = [&](Object* object) {
     ObjectAccessGuard store(object);
     visitor.EnterObject(*store);
@@ -153,7 +149,7 @@ class Totals {
 
  private:
   bool const keepsDetails_;
-  Vector<std::size_t> next_;  // the place in `below` for the next value of each object that is open
+  VectorOf<std::size_t> next_;  // the place in `below` for the next value of each object that is open
 };
 
 /// Writes an element for each object and each value.
@@ -213,8 +209,8 @@ class Details {
   }
 
   UsageList const& below_;
-  std::size_t next_ = 0;        // in `below_`, for the next object
-  Vector<std::size_t> places_;  // there, of the next value of each object that is open
+  std::size_t next_ = 0;          // in `below_`, for the next object
+  VectorOf<std::size_t> places_;  // there, of the next value of each object that is open
   XmlOutput& out_;
 };
 

@@ -1,9 +1,8 @@
 #pragma once
 
 #include <filesystem>
-#include <vector>
 
-#include "orvane/core/standard_allocator.h"
+#include "orvane/core/containers.h"
 
 namespace orvane_api {
 
@@ -42,7 +41,7 @@ class FileReplacements {
     bool isNew;
     bool hasReplacedNone = false;
   };
-  std::vector<File, StandardAllocator<File>> files_;
+  VectorOf<File> files_;
 };
 
 }  // namespace orvane_api

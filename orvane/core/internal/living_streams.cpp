@@ -3,7 +3,7 @@
 #include <mutex>
 #include <unordered_set>
 
-#include "orvane/core/standard_allocator.h"
+#include "orvane/core/containers.h"
 
 namespace orvane_api {
 namespace {

@@ -24,7 +24,8 @@ T* New(Arguments&&... arguments) {
   return made;
 }
 
-/// Has a block stay for good, though `Allocator` is told to take it back.
+/// Has a block stay for good, although `Allocator` is about to be told by this thread to take it back: for
+/// destructors that find out that something still leads to their object.
 void KeepForGood(void* block) noexcept;
 
 struct Deallocate {

@@ -1,10 +1,8 @@
 #pragma once
 
 #include <cstdint>
-#include <deque>
-#include <vector>
 
-#include "orvane/core/standard_allocator.h"
+#include "orvane/core/containers.h"
 #include "orvane/delta/internal/labels.h"
 
 namespace orvane_api {
@@ -36,7 +34,7 @@ class Pairs {
   /// Finds the pairs by one of their two objects, whose address chooses the place.
   struct Index {
     Object* Pair::*side;
-    std::vector<std::uint32_t, StandardAllocator<std::uint32_t>> places = {};  // numbers of pairs from 1 on
+    VectorOf<std::uint32_t> places = {};  // numbers of pairs from 1 on
   };
 
   /// The place where an object's pair is, or would be.
@@ -44,7 +42,7 @@ class Pairs {
   Pair GetPair(Index const& index, Object const* object) const;
   void Grow(Index& index) const;
 
-  std::deque<Pair, StandardAllocator<Pair>> pairs_;
+  DequeOf<Pair> pairs_;
   Index byMaster_{&Pair::master};
   Index byModified_{&Pair::modified};
 };

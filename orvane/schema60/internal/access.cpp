@@ -4,9 +4,9 @@
 #include <cstdint>
 #include <vector>
 
+#include "orvane/core/containers.h"
 #include "orvane/core/exception.h"
 #include "orvane/core/internal/codes.h"
-#include "orvane/core/standard_allocator.h"
 #include "orvane/model/internal/objects/id_value.h"
 #include "orvane/model/internal/services.h"
 #include "orvane/model/internal/trees/children.h"
@@ -305,7 +305,7 @@ int Uris::Count(Object const& object) const {
 
 namespace {
 
-using Indexes = std::vector<std::uint32_t, StandardAllocator<std::uint32_t>>;
+using Indexes = VectorOf<std::uint32_t>;
 
 /// The references of a list that have no target. Callers ask for one entry after the other, so each thread
 /// remembers some lists in which these are few.

@@ -1,9 +1,7 @@
 #pragma once
 
 #include <cstdint>
-#include <functional>
 #include <span>
-#include <unordered_map>
 #include <vector>
 
 #include "orvane/validation/internal/object_set.h"
@@ -44,9 +42,7 @@ class Loops {
   void Close(std::span<Object* const> group);
 
   Next next_;
-  std::unordered_map<Object const*, Place, std::hash<Object const*>, std::equal_to<>,
-                     orvane_api::StandardAllocator<std::pair<Object const* const, Place>>>
-      places_;
+  orvane_api::HashMapOf<Object const*, Place> places_;
 };
 
 }  // namespace orvane60::validation

@@ -4,9 +4,8 @@
 #include <cstdint>
 #include <initializer_list>
 #include <string_view>
-#include <vector>
 
-#include "orvane/core/standard_allocator.h"
+#include "orvane/core/containers.h"
 #include "orvane/core/string.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 
@@ -18,11 +17,7 @@ using orvane_api::Object;
 using orvane_api::ObjectAccessGuard;
 using orvane_api::StoredId;
 using orvane_api::String;
-
-/// What is noted of a whole document takes its memory in large pieces, as the document itself does: it is
-/// looked up all over, which is slow in small pages.
-template <class T>
-using Vector = std::vector<T, orvane_api::StandardAllocator<T>>;
+using orvane_api::VectorOf;
 
 /// The name of a field that leads from an object to others: to its children, as "Bound" does, or to what it
 /// refers to, as "masterRef" does.
@@ -104,8 +99,8 @@ class ObjectSet {
   /// Where the object is in the index, or would go.
   std::size_t FindSlot(Object const* object) const;
 
-  Vector<Object*> objects_;
-  Vector<std::uint32_t> index_;  // once there are many: a hash table of their numbers, from 1 on
+  VectorOf<Object*> objects_;
+  VectorOf<std::uint32_t> index_;  // once there are many: a hash table of their numbers, from 1 on
 };
 
 /// The members of the first set, then the others of the second.

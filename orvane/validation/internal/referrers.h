@@ -49,7 +49,7 @@ class Referrers {
  private:
   ReferringField Identify(orvane_api::FieldDescriptor* field);
 
-  std::array<Vector<Reference>, static_cast<std::size_t>(ReferringField::kCount)> references_;
+  std::array<VectorOf<Reference>, static_cast<std::size_t>(ReferringField::kCount)> references_;
   std::unordered_map<orvane_api::FieldDescriptor*, ReferringField>
       fields_;  // `kCount` for those never asked for
 };

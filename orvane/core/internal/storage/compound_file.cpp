@@ -38,13 +38,13 @@ enum HeaderField : std::size_t {
 };
 
 template <class Number>
-std::vector<Number> GetAll(std::span<char const> bytes) {
-  std::vector<Number> numbers(bytes.size() / sizeof(Number));
+VectorOf<Number> GetAll(std::span<char const> bytes) {
+  VectorOf<Number> numbers(bytes.size() / sizeof(Number));
   if (!numbers.empty()) std::memcpy(numbers.data(), bytes.data(), numbers.size() * sizeof(Number));
   return numbers;
 }
 
-std::vector<char> ToBytes(std::vector<Sector> const& sectors) {
+VectorOf<char> ToBytes(VectorOf<Sector> const& sectors) {
   auto const* bytes = reinterpret_cast<char const*>(sectors.data());
   return {bytes, bytes + sectors.size() * sizeof(Sector)};
 }
@@ -109,29 +109,29 @@ void CompoundFile::ReadTable(std::span<char const> header) {
   std::size_t const count = GetNumber<std::uint32_t>(header, kTableSectors);
   std::size_t const sectorsInFile = CountParts(length_, sectorSize_);
   if (count > sectorsInFile) RefuseContainer();
-  std::vector<bool> isUsed(sectorsInFile);
+  VectorOf<bool> isUsed(sectorsInFile);
   auto const use = [&](Sector sector) {
     if (sector >= isUsed.size() || isUsed[sector]) RefuseContainer();
     isUsed[sector] = true;
     ofDescription_.push_back(sector);
   };
 
-  std::vector<Sector> parts = GetAll<Sector>(header.subspan(kTable));
-  std::vector<char> sector(sectorSize_);
+  VectorOf<Sector> parts = GetAll<Sector>(header.subspan(kTable));
+  VectorOf<char> sector(sectorSize_);
   for (Sector next = GetNumber<Sector>(header, kFirstTableOfTableSector); parts.size() < count;) {
     use(next);
     ReadAt(GetOffset(next), sector);
-    std::vector<Sector> const further = GetAll<Sector>(sector);
+    VectorOf<Sector> const further = GetAll<Sector>(sector);
     parts.insert(parts.end(), further.begin(), further.end() - 1);
     next = further.back();
   }
   parts.resize(count);
 
-  std::vector<Sector> table;
+  VectorOf<Sector> table;
   for (Sector const part : parts) {
     use(part);
     ReadAt(GetOffset(part), sector);
-    std::vector<Sector> const next = GetAll<Sector>(sector);
+    VectorOf<Sector> const next = GetAll<Sector>(sector);
     table.insert(table.end(), next.begin(), next.end());
   }
   table.resize(sectorsInFile, SectorTable::kFree);
@@ -187,14 +187,14 @@ void CompoundFile::WriteAt(std::uint64_t offset, std::span<char const> bytes) {
   length_ = std::max<std::uint64_t>(length_, offset + bytes.size());
 }
 
-std::vector<char> CompoundFile::ReadChain(SectorTable::Chain const& chain) const {
-  std::vector<char> bytes(chain.size() * sectorSize_);
+VectorOf<char> CompoundFile::ReadChain(SectorTable::Chain const& chain) const {
+  VectorOf<char> bytes(chain.size() * sectorSize_);
   for (std::size_t i = 0; i < chain.size(); ++i)
     ReadAt(GetOffset(chain[i]), {bytes.data() + i * sectorSize_, sectorSize_});
   return bytes;
 }
 
-void CompoundFile::WriteChain(SectorTable::Chain const& chain, std::vector<char> bytes, char filler) {
+void CompoundFile::WriteChain(SectorTable::Chain const& chain, VectorOf<char> bytes, char filler) {
   bytes.resize(chain.size() * sectorSize_, filler);
   for (std::size_t i = 0; i < chain.size();) {
     std::size_t end = i + 1;
@@ -214,9 +214,9 @@ void CompoundFile::Remove(Id id) {
   isChanged_ = true;
 }
 
-std::optional<std::vector<CompoundFile::Extent>> CompoundFile::Locate(Id member) const {
+std::optional<VectorOf<CompoundFile::Extent>> CompoundFile::Locate(Id member) const {
   Directory::Contents const& contents = directory_.GetContents(member);
-  std::vector<Extent> extents;
+  VectorOf<Extent> extents;
   if (contents.size == 0) return extents;
   bool const isSmall = IsSmall(contents.size);
   std::uint64_t const sectorSize = isSmall ? smallSectorSize_ : sectorSize_;
@@ -316,7 +316,7 @@ void CompoundFile::Commit() {
   sectors_.Shorten(shared_, CountParts(sharedSize, sectorSize_));
   directory_.SetContents(Directory::kRoot, {shared_.empty() ? SectorTable::kEnd : shared_[0], sharedSize});
 
-  auto const write = [&](std::vector<char> const& bytes, int filler) {
+  auto const write = [&](VectorOf<char> const& bytes, int filler) {
     SectorTable::Chain chain;
     sectors_.Extend(chain, CountParts(bytes.size(), sectorSize_));
     WriteChain(chain, bytes, static_cast<char>(filler));
@@ -362,7 +362,7 @@ void CompoundFile::WriteTable(std::span<char> header) {
   std::memcpy(header.data() + kTable, parts.data(), inHeader * sizeof(Sector));
   for (std::size_t i = 0; i < further.size(); ++i) {
     auto const first = parts.begin() + inHeader + i * (inSector - 1);
-    std::vector<Sector> sector(first, first + (inSector - 1));
+    VectorOf<Sector> sector(first, first + (inSector - 1));
     sector.push_back(i + 1 < further.size() ? further[i + 1] : SectorTable::kEnd);
     WriteAt(GetOffset(further[i]), ToBytes(sector));
   }

@@ -5,8 +5,8 @@
 #include <optional>
 #include <span>
 #include <string_view>
-#include <vector>
 
+#include "orvane/core/containers.h"
 #include "orvane/core/internal/storage/directory.h"
 #include "orvane/core/internal/storage/sector_table.h"
 #include "orvane/core/stream.h"
@@ -37,7 +37,7 @@ class CompoundFile {
     std::uint64_t end;     // in the member
   };
   /// Where a member lies. Nothing when its sectors don't hold what the directory promises.
-  std::optional<std::vector<Extent>> Locate(Id member) const;
+  std::optional<VectorOf<Extent>> Locate(Id member) const;
   Stream& GetStream() const { return stream_; }
 
   /// Takes a member or a storage out of its storage, with all that is below it. That needs no memory.
@@ -64,7 +64,7 @@ class CompoundFile {
     std::shared_ptr<CompoundFile> file_;
     Id id_;
     SectorTable::Chain sectors_;
-    std::vector<char> waiting_;  // behind what the sectors hold
+    VectorOf<char> waiting_;  // behind what the sectors hold
     bool isFinished_ = false;
   };
 
@@ -85,9 +85,9 @@ class CompoundFile {
   bool IsSmall(std::uint64_t size) const;
   void ReadAt(std::uint64_t offset, std::span<char> bytes) const;
   void WriteAt(std::uint64_t offset, std::span<char const> bytes);
-  std::vector<char> ReadChain(SectorTable::Chain const& chain) const;
+  VectorOf<char> ReadChain(SectorTable::Chain const& chain) const;
   /// Writes a whole chain, the rest of its last sector filled up.
-  void WriteChain(SectorTable::Chain const& chain, std::vector<char> bytes, char filler);
+  void WriteChain(SectorTable::Chain const& chain, VectorOf<char> bytes, char filler);
 
   /// The table of the sectors that members of a size have.
   SectorTable& GetTable(std::uint64_t size);
@@ -98,7 +98,7 @@ class CompoundFile {
   std::uint32_t sectorSize_ = kOldSectorSize;
   std::uint32_t smallSectorSize_ = 64;
   std::uint32_t smallestLarge_ = 4096;  // the size from which on a member has sectors of its own
-  std::vector<char> header_;
+  VectorOf<char> header_;
   SectorTable sectors_;
   SectorTable smallSectors_;          // of the members that share the root's sectors
   SectorTable::Chain shared_;         // the root's sectors

@@ -56,9 +56,9 @@ Directory::Directory(std::span<char const> bytes, bool hasLongSizes) : entries_(
   }
   if (entries_.empty() || entries_[kRoot].type != Type::kRoot) RefuseContainer();
 
-  std::vector<bool> isKnown(entries_.size());
+  VectorOf<bool> isKnown(entries_.size());
   isKnown[kRoot] = true;
-  std::vector<Id> storages = {kRoot};
+  VectorOf<Id> storages = {kRoot};
   for (std::size_t i = 0; i < storages.size(); ++i) {
     ReadStorage(storages[i], bytes, isKnown);
     for (auto const& [key, child] : entries_[storages[i]].children) {
@@ -68,9 +68,9 @@ Directory::Directory(std::span<char const> bytes, bool hasLongSizes) : entries_(
 }
 
 /// The entries of a storage form a tree. Some programs leave it unsorted, so nobody can search it.
-void Directory::ReadStorage(Id storage, std::span<char const> bytes, std::vector<bool>& isKnown) {
+void Directory::ReadStorage(Id storage, std::span<char const> bytes, VectorOf<bool>& isKnown) {
   auto const getLink = [&](Id id, EntryField link) { return GetNumber<Id>(bytes, id * kEntrySize + link); };
-  std::vector<Id> open = {getLink(storage, kChild)};
+  VectorOf<Id> open = {getLink(storage, kChild)};
   while (!open.empty()) {
     Id const id = open.back();
     open.pop_back();
@@ -95,16 +95,16 @@ std::optional<Directory::Id> Directory::Find(Id storage, std::u16string_view nam
   return found->second;
 }
 
-std::vector<Directory::Id> Directory::GetChildren(Id storage) const {
-  std::vector<Id> ids;
+VectorOf<Directory::Id> Directory::GetChildren(Id storage) const {
+  VectorOf<Id> ids;
   for (auto const& [key, id] : entries_[storage].children) {
     if (!entries_[id].isBeingWritten) ids.push_back(id);
   }
   return ids;
 }
 
-std::vector<Directory::Contents> Directory::GetAllContents() const {
-  std::vector<Contents> all;
+VectorOf<Directory::Contents> Directory::GetAllContents() const {
+  VectorOf<Contents> all;
   for (Entry const& entry : entries_) {
     if (entry.HasContents()) all.push_back(entry.contents);
   }
@@ -131,18 +131,18 @@ void Directory::SetContents(Id id, Contents const& contents) {
 
 // --- Writing ---
 
-std::vector<char> Directory::MakeBytes(std::size_t sectorSize) const {
+VectorOf<char> Directory::MakeBytes(std::size_t sectorSize) const {
   // Entries that are gone leave no gap.
-  std::vector<Id> order = {kRoot};
-  std::vector<Id> numbers(entries_.size(), kNoEntry);
+  VectorOf<Id> order = {kRoot};
+  VectorOf<Id> numbers(entries_.size(), kNoEntry);
   for (std::size_t i = 0; i < order.size(); ++i) {
     numbers[order[i]] = static_cast<Id>(i);
-    std::vector<Id> const children = GetChildren(order[i]);
+    VectorOf<Id> const children = GetChildren(order[i]);
     order.insert(order.end(), children.begin(), children.end());
   }
 
   std::size_t const perSector = sectorSize / kEntrySize;
-  std::vector<char> bytes((order.size() + perSector - 1) / perSector * sectorSize);
+  VectorOf<char> bytes((order.size() + perSector - 1) / perSector * sectorSize);
   auto const getEntry = [&](std::size_t number) {
     return std::span(bytes).subspan(number * kEntrySize, kEntrySize);
   };
@@ -174,7 +174,7 @@ std::vector<char> Directory::MakeBytes(std::size_t sectorSize) const {
                                    : entry.contents.size > 0    ? entry.contents.first
                                                                 : SectorTable::kEnd);
     PutNumber<std::uint64_t>(written, kSize, entry.contents.size);
-    std::vector<Id> const children = GetChildren(id);
+    VectorOf<Id> const children = GetChildren(id);
     if (children.empty()) continue;
     int const rowsBelow = std::bit_width(children.size()) - 1;
     PutNumber<Id>(written, kChild, link(link, children, std::max(rowsBelow, 1)));

@@ -9,8 +9,8 @@
 #include <string>
 #include <string_view>
 #include <utility>
-#include <vector>
 
+#include "orvane/core/containers.h"
 #include "orvane/core/internal/storage/sector_table.h"
 
 namespace orvane_api {
@@ -37,12 +37,12 @@ class Directory {
 
   std::optional<Id> Find(Id storage, std::u16string_view name) const;
   /// Those whose contents are known, in the order that files have.
-  std::vector<Id> GetChildren(Id storage) const;
+  VectorOf<Id> GetChildren(Id storage) const;
   std::u16string const& GetName(Id id) const { return entries_[id].name; }
   bool IsStorage(Id id) const { return entries_[id].type != Type::kMember; }
   Contents const& GetContents(Id id) const { return entries_[id].contents; }
   /// Of all members that have any, also of those that no storage holds.
-  std::vector<Contents> GetAllContents() const;
+  VectorOf<Contents> GetAllContents() const;
   /// Ends when the member goes.
   std::weak_ptr<void const> GetLife(Id member) const { return entries_[member].life; }
 
@@ -55,7 +55,7 @@ class Directory {
   void Remove(Id id, Free free);
 
   /// What a file holds of it: whole sectors.
-  std::vector<char> MakeBytes(std::size_t sectorSize) const;
+  VectorOf<char> MakeBytes(std::size_t sectorSize) const;
 
  private:
   enum class Type : std::uint8_t { kNone = 0, kStorage = 1, kMember = 2, kRoot = 5 };
@@ -82,9 +82,9 @@ class Directory {
     bool isBeingWritten = false;
   };
 
-  void ReadStorage(Id storage, std::span<char const> bytes, std::vector<bool>& isKnown);
+  void ReadStorage(Id storage, std::span<char const> bytes, VectorOf<bool>& isKnown);
 
-  std::vector<Entry> entries_;
+  VectorOf<Entry> entries_;
 };
 
 template <class Free>

@@ -56,7 +56,7 @@ class Reader : public Stream {
 class MemberReader : public Reader {
  public:
   MemberReader(std::shared_ptr<CompoundFile const> file, CompoundFile::Id member,
-               std::vector<CompoundFile::Extent> extents)
+               VectorOf<CompoundFile::Extent> extents)
       : Reader(extents.empty() ? 0 : extents.back().end),
         file_(std::move(file)),
         life_(file_->GetDirectory().GetLife(member)),
@@ -89,7 +89,7 @@ class MemberReader : public Reader {
  private:
   std::shared_ptr<CompoundFile const> file_;
   std::weak_ptr<void const> life_;
-  std::vector<CompoundFile::Extent> extents_;
+  VectorOf<CompoundFile::Extent> extents_;
 };
 
 /// Inflates a member while it is read. Going back begins anew.

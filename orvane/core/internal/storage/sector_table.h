@@ -2,7 +2,8 @@
 
 #include <cstdint>
 #include <optional>
-#include <vector>
+
+#include "orvane/core/containers.h"
 
 namespace orvane_api {
 
@@ -11,7 +12,7 @@ namespace orvane_api {
 class SectorTable {
  public:
   using Sector = std::uint32_t;
-  using Chain = std::vector<Sector>;
+  using Chain = VectorOf<Sector>;
 
   // What isn't the number of the next sector.
   static constexpr Sector kFree = 0xFFFFFFFF;
@@ -20,10 +21,10 @@ class SectorTable {
   static constexpr Sector kTableOfTable = 0xFFFFFFFC;  // tells where the parts of this table are
 
   SectorTable() = default;
-  explicit SectorTable(std::vector<Sector> next) : next_(std::move(next)) {}
+  explicit SectorTable(VectorOf<Sector> next) : next_(std::move(next)) {}
 
   std::size_t GetSize() const { return next_.size(); }
-  std::vector<Sector> const& GetNext() const { return next_; }
+  VectorOf<Sector> const& GetNext() const { return next_; }
 
   /// The chain from a sector on. Nothing when it leaves the table, runs into a free sector or never ends.
   std::optional<Chain> GetChain(Sector first) const;
@@ -48,10 +49,10 @@ class SectorTable {
  private:
   bool IsContested(Sector sector) const { return sector < isContested_.size() && isContested_[sector]; }
 
-  std::vector<Sector> next_;
+  VectorOf<Sector> next_;
   std::size_t firstFree_ = 0;  // none before it is free
-  std::vector<bool> isClaimed_;
-  std::vector<bool> isContested_;
+  VectorOf<bool> isClaimed_;
+  VectorOf<bool> isContested_;
 };
 
 }  // namespace orvane_api

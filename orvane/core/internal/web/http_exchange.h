@@ -4,11 +4,10 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include <vector>
 
+#include "orvane/core/containers.h"
 #include "orvane/core/internal/web/web_address.h"
 #include "orvane/core/internal/web/web_connection.h"
-#include "orvane/core/standard_allocator.h"
 
 namespace orvane_api {
 
@@ -16,7 +15,7 @@ namespace orvane_api {
 /// with code 17.
 class HttpExchange {
  public:
-  using Body = std::vector<char, StandardAllocator<char>>;
+  using Body = VectorOf<char>;
 
   /// Sends the request and reads the head of the answer. `fields` are further lines of the request, each with
   /// its line end.

@@ -1,9 +1,7 @@
 #pragma once
 
-#include <vector>
-
+#include "orvane/core/containers.h"
 #include "orvane/core/result.h"
-#include "orvane/core/standard_allocator.h"
 #include "orvane/documents/adapter.h"
 
 namespace orvane_api {
@@ -41,7 +39,7 @@ class AdapterRef {
   Adapter* GetTop() const { return chain_.empty() ? below_ : chain_.back().adapter; }
   void Release();
 
-  std::vector<Step, StandardAllocator<Step>> chain_;  // the lowest first
+  VectorOf<Step> chain_;  // the lowest first
   Adapter* below_;
   Adapter* formerlyAbove_;  // what stood on the adapter below
   Result result_;

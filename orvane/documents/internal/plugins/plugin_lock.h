@@ -2,9 +2,8 @@
 
 #include <concepts>
 #include <mutex>
-#include <vector>
 
-#include "orvane/core/standard_allocator.h"
+#include "orvane/core/containers.h"
 #include "orvane/documents/adapter.h"
 #include "orvane/documents/plugin.h"
 
@@ -31,7 +30,7 @@ class PluginLock {
   void Add(PluginDescriptor const* descriptor);
 
   using Lock = std::unique_lock<std::recursive_mutex>;
-  std::vector<Lock, StandardAllocator<Lock>> locks_;
+  VectorOf<Lock> locks_;
 };
 
 /// Calls a plug-in under its lock.

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <vector>
 
+#include "orvane/core/containers.h"
 #include "orvane/core/internal/memory.h"
-#include "orvane/core/standard_allocator.h"
 #include "orvane/documents/adapter.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/locators.h"
@@ -22,7 +22,7 @@ namespace {
 struct RegistryState {
   std::recursive_mutex mutex;  // what describes a plug-in may ask for others
   bool isFilled = false;
-  std::vector<PluginDescriptor*, StandardAllocator<PluginDescriptor*>> plugins;
+  VectorOf<PluginDescriptor*> plugins;
   std::atomic<PluginDescriptorCallback*> callback = nullptr;
 };
 

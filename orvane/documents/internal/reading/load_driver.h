@@ -1,10 +1,8 @@
 #pragma once
 
-#include <vector>
-
 #include "orvane/core/array.h"
+#include "orvane/core/containers.h"
 #include "orvane/core/result.h"
-#include "orvane/core/standard_allocator.h"
 #include "orvane/core/stream.h"
 #include "orvane/core/string.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
@@ -38,7 +36,7 @@ struct ReferenceData {
   Value FindValue() const { return Value(*this); }
   auto operator<=>(ReferenceData const&) const = default;
 };
-using ReferenceList = std::vector<ReferenceData, StandardAllocator<ReferenceData>>;
+using ReferenceList = VectorOf<ReferenceData>;
 
 /// Deletes documents that were read, unless somebody takes them.
 class UnclaimedDocuments {

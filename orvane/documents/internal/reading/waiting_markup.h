@@ -1,11 +1,9 @@
 #pragma once
 
-#include <string>
 #include <string_view>
-#include <vector>
 
+#include "orvane/core/containers.h"
 #include "orvane/core/result.h"
-#include "orvane/core/standard_allocator.h"
 
 namespace orvane_parser {
 
@@ -34,15 +32,13 @@ class WaitingMarkup {
     Kind kind;
     std::size_t length;
   };
-  template <class T>
-  using Vector = std::vector<T, orvane_api::StandardAllocator<T>>;
 
   void Clear();
 
-  std::basic_string<char16_t, std::char_traits<char16_t>, orvane_api::StandardAllocator<char16_t>> texts_;
-  Vector<Piece> pieces_;
-  Vector<std::u16string_view> names_;  // of the attributes of the tag that comes next
-  Vector<std::u16string_view> values_;
+  orvane_api::TextOf<char16_t> texts_;
+  orvane_api::VectorOf<Piece> pieces_;
+  orvane_api::VectorOf<std::u16string_view> names_;  // of the attributes of the tag that comes next
+  orvane_api::VectorOf<std::u16string_view> values_;
 };
 
 template <class Reader>

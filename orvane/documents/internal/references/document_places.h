@@ -1,15 +1,12 @@
 #pragma once
 
-#include <map>
 #include <memory>
 #include <mutex>
-#include <string>
-#include <vector>
 
 #include "orvane/core/array.h"
+#include "orvane/core/containers.h"
 #include "orvane/core/handle.h"
 #include "orvane/core/pointer.h"
-#include "orvane/core/standard_allocator.h"
 #include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/object_link.h"
 
@@ -18,7 +15,7 @@ namespace orvane_api {
 class URIResolver;
 
 /// A place as a text by which it is found.
-using PlaceKey = std::basic_string<char16_t, std::char_traits<char16_t>, StandardAllocator<char16_t>>;
+using PlaceKey = TextOf<char16_t>;
 
 /// Which documents are there, and from which place each came. Documents that are deleted leave by themselves.
 /// Places are told apart as whoever reads a file would: "top.xml" and "./top.xml" are one.
@@ -50,11 +47,9 @@ class DocumentPlaces : public Allocator {
     std::unique_ptr<ObjectLink, ReleaseLink> link;  // null for what isn't an object
     Pointer place;
   };
-  template <class Key, class Value>
-  using Map = std::multimap<Key, Value, std::less<Key>, StandardAllocator<std::pair<Key const, Value>>>;
-  using Entries = Map<PlaceKey, Entry>;
-  using Index = Map<Handle, Entries::iterator>;
-  using EntryList = std::vector<Entries::iterator, StandardAllocator<Entries::iterator>>;
+  using Entries = MultimapOf<PlaceKey, Entry>;
+  using Index = MultimapOf<Handle, Entries::iterator>;
+  using EntryList = VectorOf<Entries::iterator>;
 
   Entries::iterator Erase(Entries::iterator entry);
   /// The entries of a document that is there, in the order in which they were made. Drops those of a former

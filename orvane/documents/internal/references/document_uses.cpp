@@ -1,12 +1,11 @@
 #include "orvane/documents/internal/references/document_uses.h"
 
 #include <cstdint>
-#include <map>
 #include <memory>
 #include <mutex>
 
+#include "orvane/core/containers.h"
 #include "orvane/core/result.h"
-#include "orvane/core/standard_allocator.h"
 #include "orvane/documents/internal/plugins/adapter_operation.h"
 #include "orvane/documents/internal/plugins/plugin_lock.h"
 #include "orvane/documents/internal/plugins/plugin_registry.h"
@@ -21,8 +20,7 @@ namespace {
 /// The uses of what isn't an object; an object keeps its own number.
 struct UseCounts {
   std::mutex mutex;
-  std::map<void*, std::intptr_t, std::less<void*>, StandardAllocator<std::pair<void* const, std::intptr_t>>>
-      byData;
+  MapOf<void*, std::intptr_t> byData;
 };
 
 /// Answers the number after the change.

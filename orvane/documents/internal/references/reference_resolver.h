@@ -1,17 +1,14 @@
 #pragma once
 
-#include <deque>
-#include <map>
 #include <memory>
 #include <optional>
 #include <utility>
-#include <vector>
 
 #include "orvane/core/array.h"
+#include "orvane/core/containers.h"
 #include "orvane/core/handle.h"
 #include "orvane/core/pointer.h"
 #include "orvane/core/result.h"
-#include "orvane/core/standard_allocator.h"
 #include "orvane/documents/internal/plugins/adapter_ref.h"
 #include "orvane/documents/internal/plugins/permission.h"
 #include "orvane/documents/internal/reading/load_driver.h"
@@ -68,9 +65,6 @@ class ReferenceResolver {
   static bool ResolveWithinFile(ExternalRep& value, Object* ownDocument, Array<Object*> const& documents);
 
  private:
-  template <class T>
-  using Vector = std::vector<T, StandardAllocator<T>>;
-
   /// What the references with one document in their addresses lead to.
   struct Destination {
     enum State { kUnknown, kPlaced, kLoaded, kWithoutFormat, kUnreachable };
@@ -83,9 +77,7 @@ class ReferenceResolver {
   struct Referrer {
     Pointer place;  // empty for documents that came from nowhere
     std::optional<AdapterRef> chain;
-    std::map<ReferenceAddress, Destination, std::less<>,
-             StandardAllocator<std::pair<ReferenceAddress const, Destination>>>
-        destinations;
+    MapOf<ReferenceAddress, Destination> destinations;
   };
 
   void ResolveFile(LoadedFile& file);
@@ -105,8 +97,8 @@ class ReferenceResolver {
   URIResolver& resolver_;
   ReferencesMode mode_;
   Permission permission_;
-  Vector<std::pair<String, String>> substitutes_;
-  std::deque<LoadedFile, StandardAllocator<LoadedFile>> files_;
+  VectorOf<std::pair<String, String>> substitutes_;
+  DequeOf<LoadedFile> files_;
   OpenPackages packages_;
   Array<Handle> unclaimed_;  // loaded for a caller's locator
 };

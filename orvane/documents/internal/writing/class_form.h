@@ -1,13 +1,12 @@
 #pragma once
 
 #include <cstdint>
-#include <deque>
 #include <span>
 #include <vector>
 
 #include "orvane/core/allocator.h"
+#include "orvane/core/containers.h"
 #include "orvane/core/result.h"
-#include "orvane/core/standard_allocator.h"
 #include "orvane/documents/internal/writing/written_namespaces.h"
 #include "orvane/model/internal/classes/field_order.h"
 #include "orvane/model/internal/encoding/value_text.h"
@@ -72,9 +71,6 @@ class ClassForm : public Allocator {
   TagForm const& GetTag(FieldDescriptor* field, ElementName name, Result& result);
 
  private:
-  template <class T>
-  using Vector = std::vector<T, StandardAllocator<T>>;
-
   FieldForm MakeForm(FieldDescriptor* field) const;
   void AddField(FieldDescriptor* field);
 
@@ -83,10 +79,10 @@ class ClassForm : public Allocator {
   bool hasId_;
   bool isTransform_;
   FieldOrder order_;
-  Vector<FieldForm> fields_;  // in that order
-  Vector<int> lasting_;
-  Vector<int> external_;
-  std::deque<TagForm, StandardAllocator<TagForm>> tags_;  // their addresses stay
+  VectorOf<FieldForm> fields_;  // in that order
+  VectorOf<int> lasting_;
+  VectorOf<int> external_;
+  DequeOf<TagForm> tags_;  // their addresses stay
 };
 
 }  // namespace orvane_api

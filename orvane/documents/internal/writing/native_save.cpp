@@ -211,7 +211,7 @@ class NetworkSave {
   SavedNetwork network_;
   ReferenceTexts texts_;
   ForeignSave foreign_;
-  SavedNetwork::Vector<SavedNetwork::Document*> others_;
+  VectorOf<SavedNetwork::Document*> others_;
 };
 
 }  // namespace

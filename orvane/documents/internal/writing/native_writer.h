@@ -1,14 +1,12 @@
 #pragma once
 
-#include <deque>
 #include <functional>
 #include <memory>
 #include <optional>
 #include <string_view>
-#include <vector>
 
+#include "orvane/core/containers.h"
 #include "orvane/core/result.h"
-#include "orvane/core/standard_allocator.h"
 #include "orvane/documents/internal/writing/class_form.h"
 #include "orvane/documents/internal/writing/text_stream.h"
 #include "orvane/documents/internal/writing/tree_survey.h"
@@ -38,9 +36,6 @@ class NativeWriter {
   void Write(Object* root, TreeSurvey const& survey, Result& result);
 
  private:
-  template <class T>
-  using Vector = std::vector<T, StandardAllocator<T>>;
-
   /// A field to be written, and its value by the place that it has in the object.
   struct Entry {
     int field;
@@ -100,10 +95,10 @@ class NativeWriter {
   Object* documentRoot_ = nullptr;
   TagForm rootTag_;
   WrittenNamespaces namespaces_;
-  Vector<std::unique_ptr<ClassForm>> forms_;            // by class value
-  Vector<Entry> fields_;                                // of the element that is being started
-  Vector<Entry> contents_;                              // of all elements that are open
-  std::deque<Level, StandardAllocator<Level>> levels_;  // kept for further elements when one ends
+  VectorOf<std::unique_ptr<ClassForm>> forms_;  // by class value
+  VectorOf<Entry> fields_;                      // of the element that is being started
+  VectorOf<Entry> contents_;                    // of all elements that are open
+  DequeOf<Level> levels_;                       // kept for further elements when one ends
   std::size_t depth_ = 0;
   TextBuffer value_;
 };

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <map>
 #include <utility>
-#include <vector>
 
 #include "orvane/documents/internal/writing/saved_network.h"
 #include "orvane/model/internal/encoding/value_text.h"
@@ -35,8 +33,6 @@ class ReferenceTexts {
     TextBuffer text;
     bool tellsFormat = false;
   };
-  template <class Key, class Value>
-  using Map = std::map<Key, Value, std::less<Key>, StandardAllocator<std::pair<Key const, Value>>>;
 
   bool AppendText(ReferenceData const& reference, ExternalRep& value, TextBuffer& text);
   void AppendPlace(ReferenceData const& reference, ExternalRep const& value, TextBuffer& text);
@@ -48,9 +44,9 @@ class ReferenceTexts {
   SavedNetwork& network_;
   bool isExcerpt_;
   SavedNetwork::Document const* current_ = nullptr;
-  Map<SavedNetwork::Document const*, Name> names_;
-  Map<ReferenceData, Pointer> places_;
-  std::vector<Renamed, StandardAllocator<Renamed>> renamed_;
+  MapOf<SavedNetwork::Document const*, Name> names_;
+  MapOf<ReferenceData, Pointer> places_;
+  VectorOf<Renamed> renamed_;
 };
 
 }  // namespace orvane_api

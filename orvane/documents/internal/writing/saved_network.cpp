@@ -142,7 +142,7 @@ bool SavedNetwork::BelongsToFormerFolder(Document const& document) const {
 
 // --- What has to be written ---
 
-SavedNetwork::Vector<SavedNetwork::Document*> SavedNetwork::ChooseOthers(Result& result) {
+VectorOf<SavedNetwork::Document*> SavedNetwork::ChooseOthers(Result& result) {
   while (!open_.empty()) {
     Document& document = *open_.front();
     open_.pop_front();
@@ -150,7 +150,7 @@ SavedNetwork::Vector<SavedNetwork::Document*> SavedNetwork::ChooseOthers(Result&
     Consider(document, result);
   }
   for (Document const& document : documents_) places_.Hold(document.file);
-  Vector<Document*> others;
+  VectorOf<Document*> others;
   for (Document& document : documents_) {
     if (!document.isWritten || &document == &GetFirst()) continue;
     if (document.isNew) ChoosePlace(document);
@@ -295,7 +295,7 @@ void SavedNetwork::ChoosePlace(Document& document) {
 
 // --- Afterwards ---
 
-void SavedNetwork::NoteWriting(Vector<Document*> const& others) const {
+void SavedNetwork::NoteWriting(VectorOf<Document*> const& others) const {
   auto const note = [](Document const& document, String const& path) {
     bool const takes = !document.copy || document.isNew || SharesFile(*document.copy);
     OccupiedFile::Write(path, DocumentPlace::GetNextTime(), takes);

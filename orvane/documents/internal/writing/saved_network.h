@@ -1,14 +1,12 @@
 #pragma once
 
 #include <cstdint>
-#include <deque>
 #include <map>
 #include <set>
-#include <vector>
 
+#include "orvane/core/containers.h"
 #include "orvane/core/pointer.h"
 #include "orvane/core/result.h"
-#include "orvane/core/standard_allocator.h"
 #include "orvane/documents/internal/plugins/permission.h"
 #include "orvane/documents/internal/writing/saved_places.h"
 #include "orvane/documents/internal/writing/tree_survey.h"
@@ -26,9 +24,6 @@ class Adapter;
 /// first, and so is what leads there.
 class SavedNetwork {
  public:
-  template <class T>
-  using Vector = std::vector<T, StandardAllocator<T>>;
-
   struct Document {
     Object* root;
     TreeSurvey survey;
@@ -52,8 +47,8 @@ class SavedNetwork {
     bool isOpen = false;
     Document* referrer = nullptr;  // the first from which it was reached
     ReferenceData entrance{};      // the referrer's reference
-    Vector<Document*> referrers;
-    Vector<Document*> twins;  // of which it is the owner
+    VectorOf<Document*> referrers;
+    VectorOf<Document*> twins;  // of which it is the owner
   };
 
   /// What is saved may also be an element of a document: then it stands for all of it. Others are written on
@@ -68,11 +63,11 @@ class SavedNetwork {
   /// Where a document that is gone has left its last state; null when it did so nowhere.
   DocumentCopy const* FindLast(DocumentPlace const& place);
   /// Gives each document its place, and answers those that have to be written beside the first.
-  Vector<Document*> ChooseOthers(Result& result);
+  VectorOf<Document*> ChooseOthers(Result& result);
 
   /// Must be called once everything is in place, and before anything is settled: whoever lay in the files
   /// that were written has to know.
-  void NoteWriting(Vector<Document*> const& others) const;
+  void NoteWriting(VectorOf<Document*> const& others) const;
   /// Whether a document that was written belongs to its place, rather than that it only lies there, too.
   bool IsHome(Document const& document) const;
   /// From now on a document that was written counts as what lies in its place.
@@ -115,13 +110,13 @@ class SavedNetwork {
   Adapter* transport_;
   URIResolver& resolver_;
   Permission permission_;
-  Pointer formerHome_;                                           // of the first
-  std::uint64_t network_;                                        // of what is written beside it
-  std::deque<Document, StandardAllocator<Document>> documents_;  // in the order in which they were reached
-  std::map<Object*, Document*, std::less<>, StandardAllocator<std::pair<Object* const, Document*>>> byRoot_;
+  Pointer formerHome_;           // of the first
+  std::uint64_t network_;        // of what is written beside it
+  DequeOf<Document> documents_;  // in the order in which they were reached
+  MapOf<Object*, Document*> byRoot_;
   std::map<String, Document*> byFile_;
   std::map<DocumentPlace const*, DocumentCopy const*> lastCopies_;  // of documents that are gone
-  std::deque<Document*, StandardAllocator<Document*>> open_;        // whose need to be written isn't clear
+  DequeOf<Document*> open_;                                         // whose need to be written isn't clear
   SavedPlaces places_;
 };
 

@@ -11,9 +11,6 @@
 namespace orvane_api {
 namespace {
 
-template <class T>
-using Vector = std::vector<T, StandardAllocator<T>>;
-
 class Surveyor {
   enum class ClassState : std::uint8_t { kUnknown, kHasIds, kHasNoIds };
 
@@ -24,7 +21,7 @@ class Surveyor {
 
   /// Looks at each object once and at nothing else, since there may be millions.
   TreeSurvey Run(Object* root) {
-    Vector<Object*> open = {root};  // the next one last
+    VectorOf<Object*> open = {root};  // the next one last
     while (!open.empty()) {
       ObjectAccessGuard store(open.back());
       open.pop_back();
@@ -116,11 +113,11 @@ class Surveyor {
 
   Object* const documentRoot_;
   FieldDescriptor* location_;
-  Vector<ClassState> classes_;  // by class value
+  VectorOf<ClassState> classes_;  // by class value
   std::unordered_set<FieldDescriptor*> qualified_;
   std::unordered_set<Object*> reached_;
   Object* recent_ = nullptr;  // many references in a row lead to one document
-  Vector<std::pair<ReferenceData, Object*>> targets_;
+  VectorOf<std::pair<ReferenceData, Object*>> targets_;
   TreeSurvey survey_;
 };
 

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <vector>
-
-#include "orvane/core/standard_allocator.h"
+#include "orvane/core/containers.h"
 #include "orvane/documents/internal/reading/load_driver.h"
 #include "orvane/documents/internal/writing/written_namespaces.h"
 
@@ -18,7 +16,7 @@ struct TreeSurvey {
 
   NeededNamespaces namespaces;
   /// The first that leads to each document, and all to other data.
-  std::vector<Exit, StandardAllocator<Exit>> exits;
+  VectorOf<Exit> exits;
   bool hidesIds = false;  ///< Some elements are written without the id that they have.
 };
 

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "orvane/core/allocator.h"
-#include "orvane/core/standard_allocator.h"
+#include "orvane/core/containers.h"
 #include "orvane/core/string.h"
 #include "orvane/model/class_descriptor.h"
 #include "orvane/model/internal/classes/class_link.h"
@@ -153,9 +153,9 @@ class ClassDescriptorImpl : public Allocator {
   friend T* New(Arguments&&... arguments);
 
   using FieldPointer = std::unique_ptr<FieldDescriptor>;
-  using OwnFields = std::vector<FieldPointer, StandardAllocator<FieldPointer>>;
+  using OwnFields = VectorOf<FieldPointer>;
   struct FieldList {
-    std::vector<FieldDescriptor*, StandardAllocator<FieldDescriptor*>> all;
+    VectorOf<FieldDescriptor*> all;
     std::size_t own;
   };
   enum class State : std::uint8_t { kDescribed, kRegistered, kHidden };

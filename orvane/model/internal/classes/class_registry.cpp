@@ -130,7 +130,7 @@ class ClassRegistry::NameTable {
     std::atomic<bool> isUsed = false;  // searches go on behind a class that was removed
   };
 
-  Vector<Slot> slots_;  // a power of two, never full
+  VectorOf<Slot> slots_;  // a power of two, never full
   std::size_t used_ = 0;
 };
 
@@ -407,7 +407,7 @@ void ClassRegistry::ForgetAll() {
 
 Result ClassRegistry::Reset() {
   std::lock_guard lock(mutex_);
-  for (ClassDescriptorImpl* known : Vector<ClassDescriptorImpl*>(classes_)) {
+  for (ClassDescriptorImpl* known : VectorOf<ClassDescriptorImpl*>(classes_)) {
     if (known->IsGeneric()) Release(known);
   }
   return Result();
@@ -416,7 +416,7 @@ Result ClassRegistry::Reset() {
 Result ClassRegistry::Reset(String const& uriOrName) {
   std::lock_guard lock(mutex_);
   bool isNamespace = false;
-  for (ClassDescriptorImpl* known : Vector<ClassDescriptorImpl*>(classes_)) {
+  for (ClassDescriptorImpl* known : VectorOf<ClassDescriptorImpl*>(classes_)) {
     if (!known->IsGeneric() || known->GetNamespace() != uriOrName) continue;
     Release(known);
     isNamespace = true;
@@ -512,7 +512,7 @@ void ClassRegistry::RegisterNode(LinkNode& node) {
 
 void ClassRegistry::Terminate() {
   std::lock_guard lock(mutex_);
-  for (ClassDescriptorImpl* known : Vector<ClassDescriptorImpl*>(classes_)) Hide(*known);
+  for (ClassDescriptorImpl* known : VectorOf<ClassDescriptorImpl*>(classes_)) Hide(*known);
   for (ModuleNode* module = modules_; module; module = module->next_) module->isPending_ = true;
   for (LinkNode* node = LinkNode::GetHeadNode(); node; node = node->GetNext()) {
     if (node->GetKind() != LinkNode::kClass) continue;

@@ -1,13 +1,11 @@
 #pragma once
 
 #include <atomic>
-#include <deque>
 #include <mutex>
 #include <string_view>
-#include <vector>
 
+#include "orvane/core/containers.h"
 #include "orvane/core/result.h"
-#include "orvane/core/standard_allocator.h"
 #include "orvane/core/string.h"
 #include "orvane/model/internal/classes/class_descriptor_impl.h"
 #include "orvane/model/internal/classes/lasting.h"
@@ -80,8 +78,6 @@ class ClassRegistry {
  private:
   friend class ClassDescriptorImpl;
 
-  template <class T>
-  using Vector = std::vector<T, StandardAllocator<T>>;
   struct Key;
   class NameTable;
 
@@ -117,12 +113,12 @@ class ClassRegistry {
   ModuleNode* modules_ = nullptr;
 
   Lasting<NameTable> names_;
-  Vector<ClassDescriptorImpl*> classes_;  // in the order of their registration
-  Vector<ClassDescriptorImpl*> hidden_;   // of libraries
+  VectorOf<ClassDescriptorImpl*> classes_;  // in the order of their registration
+  VectorOf<ClassDescriptorImpl*> hidden_;   // of libraries
   short lastValue_ = 0;
   short highestValue_ = 0;
   std::atomic<bool> missesBase_ = false;  // a class looked for its base in vain
-  std::deque<ClassDescriptorImpl*, StandardAllocator<ClassDescriptorImpl*>> retired_;
+  DequeOf<ClassDescriptorImpl*> retired_;
 };
 
 }  // namespace orvane_api

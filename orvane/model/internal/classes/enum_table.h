@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "orvane/core/array.h"
-#include "orvane/core/standard_allocator.h"
+#include "orvane/core/containers.h"
 #include "orvane/core/string.h"
 
 namespace orvane_api {
@@ -26,7 +26,7 @@ class ValueTable {
 
  private:
   Array<String> texts_;
-  std::vector<int, StandardAllocator<int>> slots_;  // positions, -1 for an empty slot; a power of two
+  VectorOf<int> slots_;  // positions, -1 for an empty slot; a power of two
 };
 
 /// The texts of one enumeration, "unset" first, as constant data: the generated source of an enumeration has

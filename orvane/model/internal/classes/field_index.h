@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "orvane/core/standard_allocator.h"
+#include "orvane/core/containers.h"
 #include "orvane/model/internal/classes/field_descriptor.h"
 
 namespace orvane_api {
@@ -34,7 +34,7 @@ class FieldIndex {
   void AddName(std::u16string_view name, FieldDescriptor* field);
   bool IsInherited(std::u16string_view name, ClassDescriptorImpl const* heir) const;
 
-  std::vector<Slot, StandardAllocator<Slot>> slots_;  // a power of two, never full
+  VectorOf<Slot> slots_;  // a power of two, never full
   std::size_t last_ = 0;
   std::size_t used_ = 0;
 };

@@ -4,7 +4,7 @@
 #include <span>
 #include <vector>
 
-#include "orvane/core/standard_allocator.h"
+#include "orvane/core/containers.h"
 #include "orvane/model/internal/classes/class_descriptor_impl.h"
 
 namespace orvane_api {
@@ -26,14 +26,11 @@ class FieldOrder {
   }
 
  private:
-  template <class T>
-  using Vector = std::vector<T, StandardAllocator<T>>;
-
   void AddFields(ClassDescriptorImpl* declaring);
   int Search(FieldDescriptor* field);
 
-  Vector<FieldDescriptor*> fields_;
-  Vector<int> remembered_;
+  VectorOf<FieldDescriptor*> fields_;
+  VectorOf<int> remembered_;
 };
 
 }  // namespace orvane_api

@@ -4,14 +4,14 @@
 #include <mutex>
 #include <vector>
 
+#include "orvane/core/containers.h"
 #include "orvane/core/internal/memory.h"
 #include "orvane/core/internal/text_hash.h"
-#include "orvane/core/standard_allocator.h"
 
 namespace orvane_api {
 namespace {
 
-using Namespaces = std::vector<Namespace*, StandardAllocator<Namespace*>>;
+using Namespaces = VectorOf<Namespace*>;
 
 struct Table {
   std::mutex mutex;

@@ -1,11 +1,10 @@
 #pragma once
 
 #include <cstdint>
-#include <vector>
 
 #include "orvane/core/allocator.h"
+#include "orvane/core/containers.h"
 #include "orvane/core/memory_usage.h"
-#include "orvane/core/standard_allocator.h"
 
 namespace orvane_api {
 
@@ -45,7 +44,7 @@ class ListIndex : public Allocator {
   std::size_t GetNext(std::size_t slot) const { return (slot + 1) & (entries_.size() - 1); }
   void Put(Entry entry);
 
-  std::vector<Entry, StandardAllocator<Entry>> entries_;  // a hash table, of a power of two
+  VectorOf<Entry> entries_;  // a hash table, of a power of two
   std::uint32_t used_ = 0;
   std::uint32_t count_ = 0;
   std::uint32_t version_ = 0;

@@ -2,12 +2,11 @@
 
 #include <cstring>
 #include <utility>
-#include <vector>
 
+#include "orvane/core/containers.h"
 #include "orvane/core/internal/memory.h"
 #include "orvane/core/internal/text_hash.h"
 #include "orvane/core/internal/unicode.h"
-#include "orvane/core/standard_allocator.h"
 #include "orvane/model/internal/encoding/store_image.h"
 
 namespace orvane_api {
@@ -22,7 +21,7 @@ auto WithUTF8(std::u16string_view text, Use use) {
     char* end = EncodeUtf8(text, SurrogatePairs::kCombined, buffer);
     return use(std::string_view(buffer, end - buffer));
   }
-  std::vector<char, StandardAllocator<char>> bytes(GetUtf8Length(text, SurrogatePairs::kCombined));
+  VectorOf<char> bytes(GetUtf8Length(text, SurrogatePairs::kCombined));
   EncodeUtf8(text, SurrogatePairs::kCombined, bytes.data());
   return use(std::string_view(bytes.data(), bytes.size()));
 }

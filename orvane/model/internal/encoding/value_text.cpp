@@ -74,7 +74,7 @@ class NumberReader {
   char const* next_;
   char const* end_;
   char buffer_[256];
-  std::basic_string<char, std::char_traits<char>, StandardAllocator<char>> long_;
+  TextOf<char> long_;
 };
 
 /// Writes 16 digits, or 17 where 16 don't read back the same.

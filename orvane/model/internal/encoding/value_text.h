@@ -1,18 +1,17 @@
 #pragma once
 
 #include <span>
-#include <string>
 #include <string_view>
 #include <vector>
 
-#include "orvane/core/standard_allocator.h"
+#include "orvane/core/containers.h"
 
 /// How documents write values as text. Numbers never depend on the locale.
 namespace orvane_api {
 
-using TextBuffer = std::basic_string<char, std::char_traits<char>, StandardAllocator<char>>;
+using TextBuffer = TextOf<char>;
 template <class Number>
-using NumberList = std::vector<Number, StandardAllocator<Number>>;
+using NumberList = VectorOf<Number>;
 
 void AppendNumber(int value, TextBuffer& out);
 /// In the form of printf's "%.16g", or with a 17th digit where 16 don't read back the same number.

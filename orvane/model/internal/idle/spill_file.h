@@ -3,10 +3,9 @@
 #include <sys/types.h>
 
 #include <cstdint>
-#include <map>
 #include <vector>
 
-#include "orvane/core/standard_allocator.h"
+#include "orvane/core/containers.h"
 #include "orvane/core/string.h"
 #include "orvane/model/internal/idle/store_keeper.h"
 
@@ -38,9 +37,8 @@ class SpillFile : public StoreKeeper {
   int file_;
   pid_t const process_;
   std::uint64_t end_ = 1;  // in units; the first is never used, so no place is 0
-  using Places = std::vector<std::uint64_t, StandardAllocator<std::uint64_t>>;
-  std::map<std::uint64_t, Places, std::less<>, StandardAllocator<std::pair<std::uint64_t const, Places>>>
-      free_;  // by their number of units
+  using Places = VectorOf<std::uint64_t>;
+  MapOf<std::uint64_t, Places> free_;  // by their number of units
 };
 
 }  // namespace orvane_api

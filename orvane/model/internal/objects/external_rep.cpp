@@ -1,11 +1,9 @@
 #include "orvane/model/internal/objects/external_rep.h"
 
-#include <vector>
-
+#include "orvane/core/containers.h"
 #include "orvane/core/internal/memory.h"
 #include "orvane/core/internal/unicode.h"
 #include "orvane/core/pointer.h"
-#include "orvane/core/standard_allocator.h"
 #include "orvane/model/internal/objects/class_data.h"
 #include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
@@ -91,7 +89,7 @@ class ExternalRep::HandleList : public Allocator {
   }
 
   Array<Handle> handles_;
-  std::vector<ObjectLink*, StandardAllocator<ObjectLink*>> links_;  // null for what isn't an object
+  VectorOf<ObjectLink*> links_;  // null for what isn't an object
 };
 
 Array<Handle> const& ExternalRep::GetHandleList() const { return handles_->GetAll(); }

@@ -1,10 +1,8 @@
 #include "orvane/model/internal/objects/id_table.h"
 
 #include <algorithm>
-#include <map>
 #include <new>
 #include <random>
-#include <unordered_map>
 #include <utility>
 
 #include "orvane/core/internal/memory.h"
@@ -78,10 +76,8 @@ class IdTable::Twins : public Allocator {
  private:
   using Turn = std::pair<std::uint32_t, std::int64_t>;  // the hash of the id, and a number in order
 
-  std::map<Turn, Object*, std::less<>, StandardAllocator<std::pair<Turn const, Object*>>> waiting_;
-  std::unordered_map<Object const*, Turn, std::hash<Object const*>, std::equal_to<>,
-                     StandardAllocator<std::pair<Object const* const, Turn>>>
-      turns_;
+  MapOf<Turn, Object*> waiting_;
+  HashMapOf<Object const*, Turn> turns_;
   std::int64_t first_ = 0;
   std::int64_t last_ = 0;
 };

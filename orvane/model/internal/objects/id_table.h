@@ -2,10 +2,9 @@
 
 #include <cstdint>
 #include <memory>
-#include <vector>
 
 #include "orvane/core/allocator.h"
-#include "orvane/core/standard_allocator.h"
+#include "orvane/core/containers.h"
 #include "orvane/model/internal/objects/stored_id.h"
 
 namespace orvane_api {
@@ -77,9 +76,9 @@ class IdTable : public Allocator {
   bool Put(std::uint32_t hash, Object* object, Place place);
   void PutAll(IdTable const& other, Place place);
 
-  std::vector<Object*, StandardAllocator<Object*>> objects_;
-  std::vector<std::uint32_t, StandardAllocator<std::uint32_t>> hashes_;  // 0 where there is no entry
-  std::unique_ptr<Twins> twins_;  // the objects whose ids others had before them
+  VectorOf<Object*> objects_;
+  VectorOf<std::uint32_t> hashes_;  // 0 where there is no entry
+  std::unique_ptr<Twins> twins_;    // the objects whose ids others had before them
   std::uint32_t size_ = 0;
   std::uint32_t highestNumber_ = 0;
   std::uint32_t lastSearched_ = 0;  // where the search for a free number stands

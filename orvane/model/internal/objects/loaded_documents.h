@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "orvane/core/allocator.h"
+#include "orvane/core/containers.h"
 #include "orvane/core/internal/memory.h"
-#include "orvane/core/standard_allocator.h"
 #include "orvane/model/internal/objects/class_data.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/objects/object_link.h"
@@ -68,7 +68,7 @@ class DocumentList {
 
   static constexpr std::size_t kFirstLimit = 16;
 
-  std::vector<ObjectLink*, StandardAllocator<ObjectLink*>> links_;
+  VectorOf<ObjectLink*> links_;
   std::size_t limit_ = kFirstLimit;
   std::size_t lastFound_ = 0;
 };

@@ -2,11 +2,10 @@
 
 #include <sys/stat.h>
 
-#include <map>
 #include <mutex>
 
+#include "orvane/core/containers.h"
 #include "orvane/core/internal/unicode.h"
-#include "orvane/core/standard_allocator.h"
 
 namespace orvane_api {
 
@@ -18,7 +17,7 @@ FileState FileState::Of(String const& path) {
 
 struct OccupiedFile::All {
   std::mutex mutex;
-  std::map<String, OccupiedFile, std::less<>, StandardAllocator<std::pair<String const, OccupiedFile>>> files;
+  MapOf<String, OccupiedFile> files;
 };
 
 /// Never destroyed: documents may go after this library's globals.

@@ -1,9 +1,8 @@
 #pragma once
 
 #include <cstdint>
-#include <vector>
 
-#include "orvane/core/standard_allocator.h"
+#include "orvane/core/containers.h"
 
 namespace orvane_api {
 
@@ -40,7 +39,7 @@ class TreeWalker {
     std::uint32_t next;
   };
 
-  std::vector<Place, StandardAllocator<Place>> places_;
+  VectorOf<Place> places_;
   Targets targets_;
 };
 

@@ -1,0 +1,53 @@
+#pragma once
+
+#include <deque>
+#include <functional>
+#include <map>
+#include <new>
+#include <string>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+#include "orvane/core/allocator.h"
+
+/// The standard containers, with their memory from `Allocator`. Whatever grows with a document lies in these,
+/// so that the memory which a caller gives the library is all that a document takes.
+namespace orvane_api {
+
+template <class T>
+struct StandardAllocator {
+  using value_type = T;
+
+  StandardAllocator() = default;
+  template <class U>
+  StandardAllocator(StandardAllocator<U> const&) {}
+
+  T* allocate(std::size_t count) {
+    void* block = Allocator::allocate(count * sizeof(T));
+    if (!block) throw std::bad_alloc();
+    return static_cast<T*>(block);
+  }
+  void deallocate(T* block, std::size_t) { Allocator::deallocate(block); }
+
+  template <class U>
+  bool operator==(StandardAllocator<U> const&) const {
+    return true;
+  }
+};
+
+template <class T>
+using VectorOf = std::vector<T, StandardAllocator<T>>;
+template <class T>
+using DequeOf = std::deque<T, StandardAllocator<T>>;
+template <class Key, class Value>
+using MapOf = std::map<Key, Value, std::less<>, StandardAllocator<std::pair<Key const, Value>>>;
+template <class Key, class Value>
+using MultimapOf = std::multimap<Key, Value, std::less<>, StandardAllocator<std::pair<Key const, Value>>>;
+template <class Key, class Value>
+using HashMapOf = std::unordered_map<Key, Value, std::hash<Key>, std::equal_to<>,
+                                     StandardAllocator<std::pair<Key const, Value>>>;
+template <class Unit>
+using TextOf = std::basic_string<Unit, std::char_traits<Unit>, StandardAllocator<Unit>>;
+
+}  // namespace orvane_api
