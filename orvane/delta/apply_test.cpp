@@ -123,6 +123,9 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
        "attributeName='colour' values='red'/><Modify targetRef='#film' attributeName='{urn:nowhere}gloss' "
        "values='2'/>",
        "+Film +colour=red +id=film +{urn:nowhere}gloss=2"},
+      {"<Add parentRef='#ORVANE(ORVANE-doc///*[@id=&quot;data&quot;]/UserValue[1])'>"
+       "<c:Odd xmlns:c='urn:coats'/><c:Odd xmlns:c='urn:coats'/></Add>",
+       "+Odd +Odd"},
       // An id that is taken gives way, and references follow.
       {"<Add parentRef='#graph'><ProductInstance id='top' partRef='#bolt'/><ProductRevisionView id='bolt' "
        "instanceRefs='top use'/></Add>",
