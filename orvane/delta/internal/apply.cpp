@@ -1,6 +1,4 @@
 #include <memory>
-#include <unordered_set>
-#include <vector>
 
 #include "orvane/core/internal/codes.h"
 #include "orvane/delta/internal/carried_elements.h"
@@ -159,7 +157,7 @@ class Application {
         if (!new_.contains(element)) EnterId(element, taken);
       });
     }
-    std::vector<Object*> added;
+    VectorOf<Object*> added;
     ForEachInTree(target_->GetRoot(), [&](Object* element) {
       if (new_.contains(element)) added.push_back(element);
     });
@@ -187,8 +185,8 @@ class Application {
   FormerPlaces formerPlaces_{loose_};
 
   Operations operations_;
-  std::vector<Object*> kept_;        // of those that were to go
-  std::unordered_set<Object*> new_;  // filled in when something is deleted
+  VectorOf<Object*> kept_;  // of those that were to go
+  ElementSet new_;          // filled in when something is deleted
 };
 
 }  // namespace

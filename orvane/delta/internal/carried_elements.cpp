@@ -174,8 +174,8 @@ Object* ElementPlacer::GetPlaced(Object* element) const {
 }
 
 Object* ElementPlacer::Place(Object* element, String const& name, Object* owner, Result& result) {
-  std::vector<Placement> placements;
-  std::vector<Task> tasks = {{element, name, owner}};
+  VectorOf<Placement> placements;
+  VectorOf<Task> tasks = {{element, name, owner}};
   while (!tasks.empty()) {
     Task const task = std::move(tasks.back());
     tasks.pop_back();

@@ -2,9 +2,8 @@
 
 #include <functional>
 #include <memory>
-#include <unordered_map>
-#include <vector>
 
+#include "orvane/core/containers.h"
 #include "orvane/core/result.h"
 #include "orvane/core/string.h"
 #include "orvane/delta/internal/loose_elements.h"
@@ -74,7 +73,7 @@ class ElementPlacer {
 
   LooseElements& loose_;
   TranslateReferences translate_;
-  std::unordered_map<Object*, Object*> rebuilt_;
+  HashMapOf<Object*, Object*> rebuilt_;
 };
 
 }  // namespace orvane_api

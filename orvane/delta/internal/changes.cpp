@@ -35,7 +35,7 @@ String GetText(ClassData& store, FieldDescriptor* field) {
 
 }  // namespace
 
-std::vector<Change> const& ChangeFinder::Find(Object* master, Object* modified) {
+VectorOf<Change> const& ChangeFinder::Find(Object* master, Object* modified) {
   changes_.clear();
   ObjectAccessGuard before(master), after(modified);
   FieldDescriptor* content = nullptr;

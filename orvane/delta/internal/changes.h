@@ -1,7 +1,6 @@
 #pragma once
 
-#include <vector>
-
+#include "orvane/core/containers.h"
 #include "orvane/delta/internal/stand_ins.h"
 
 namespace orvane_api {
@@ -22,7 +21,7 @@ class ChangeFinder {
 
   /// The changes that make the values of the first those of the second, in an order in which they can be
   /// made. Valid until the next call.
-  std::vector<Change> const& Find(Object* master, Object* modified);
+  VectorOf<Change> const& Find(Object* master, Object* modified);
 
  private:
   void AddExternal(Object const* owner, FieldData const* master, FieldData const* modified);
@@ -30,7 +29,7 @@ class ChangeFinder {
   void Add(String const& name, String const& before, String const& after);
 
   StandIns& standIns_;
-  std::vector<Change> changes_;
+  VectorOf<Change> changes_;
 };
 
 }  // namespace orvane_api

@@ -127,7 +127,7 @@ class DeltaMaker {
     }
   }
 
-  void WriteChanges(Object* partner, Object* element, std::vector<Change> const& changes) {
+  void WriteChanges(Object* partner, Object* element, VectorOf<Change> const& changes) {
     bool const hasNewValue =
         std::ranges::any_of(changes, [](Change const& change) { return change.name == u"value"; });
     if (userData_ && hasNewValue && userData_->Take(partner, element, result_)) return;

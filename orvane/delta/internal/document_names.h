@@ -1,7 +1,6 @@
 #pragma once
 
-#include <unordered_map>
-
+#include "orvane/core/containers.h"
 #include "orvane/core/pointer.h"
 #include "orvane/core/string.h"
 #include "orvane/model/object.h"
@@ -22,7 +21,7 @@ class DocumentNames {
   String const& GetForMaster(Object* ofModified);
 
  private:
-  using Names = std::unordered_map<Object*, String>;
+  using Names = HashMapOf<Object*, String>;
 
   struct Version {
     Object* root;

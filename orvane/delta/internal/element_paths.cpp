@@ -39,7 +39,7 @@ ElementPaths::Children& ElementPaths::GetChildren(Object* owner) {
   walker.Enter(owner);
   while (Object* child = walker.Next()) {
     std::u16string const name = GetName(owner, child);
-    std::vector<Object*>& siblings = children.byName[name];
+    VectorOf<Object*>& siblings = children.byName[name];
     siblings.push_back(child);
     String const place = String::Format("[%d]", static_cast<int>(siblings.size()));
     children.steps[child] = name + std::u16string(place.View());
@@ -48,7 +48,7 @@ ElementPaths::Children& ElementPaths::GetChildren(Object* owner) {
 }
 
 String ElementPaths::Write(Object const* from, Object* to) {
-  std::vector<std::u16string const*> steps;
+  VectorOf<std::u16string const*> steps;
   for (Object* element = to; element != from; element = element->GetOwner()) {
     steps.push_back(&GetChildren(element->GetOwner()).steps[element]);
   }
@@ -69,7 +69,7 @@ Object* ElementPaths::Follow(Object* from, std::u16string_view path, bool& isPat
     isPath = ReadStep(path.substr(0, end), name, place);
     if (!isPath) return nullptr;
     if (element) {
-      std::vector<Object*> const& siblings = GetChildren(element).byName[name];
+      VectorOf<Object*> const& siblings = GetChildren(element).byName[name];
       element = place <= siblings.size() ? siblings[place - 1] : nullptr;
     }
     path.remove_prefix(std::min(end + 1, path.size()));

@@ -2,9 +2,8 @@
 
 #include <string>
 #include <string_view>
-#include <unordered_map>
-#include <vector>
 
+#include "orvane/core/containers.h"
 #include "orvane/core/string.h"
 #include "orvane/model/object.h"
 
@@ -22,12 +21,12 @@ class ElementPaths {
  private:
   /// The children of an element, by their names.
   struct Children {
-    std::unordered_map<std::u16string, std::vector<Object*>> byName;
-    std::unordered_map<Object const*, std::u16string> steps;
+    HashMapOf<std::u16string, VectorOf<Object*>> byName;
+    HashMapOf<Object const*, std::u16string> steps;
   };
   Children& GetChildren(Object* owner);
 
-  std::unordered_map<Object const*, Children> known_;
+  HashMapOf<Object const*, Children> known_;
 };
 
 }  // namespace orvane_api

@@ -2,7 +2,6 @@
 
 #include <new>
 #include <utility>
-#include <vector>
 
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/trees/children.h"
@@ -18,7 +17,7 @@ void FormerPlaces::TakeOut(Object* element) {
 
 void FormerPlaces::Return(Object* element, Result& result) {
   loose_.TakeOut(element);
-  std::vector<Object*> waiting;
+  VectorOf<Object*> waiting;
   while (element) {
     Place& place = places_.at(element);
     if (Object* const other = FindInTheWay(place, element)) {

@@ -1,7 +1,6 @@
 #pragma once
 
-#include <unordered_map>
-
+#include "orvane/core/containers.h"
 #include "orvane/core/result.h"
 #include "orvane/delta/internal/carried_elements.h"
 
@@ -28,7 +27,7 @@ class FormerPlaces {
   Object* FindInTheWay(Place const& place, Object* element) const;
 
   LooseElements& loose_;
-  std::unordered_map<Object*, Place> places_;  // without an owner once the element went back
+  HashMapOf<Object*, Place> places_;  // without an owner once the element went back
 };
 
 }  // namespace orvane_api

@@ -43,8 +43,8 @@ String FreeIds::Take() {
 
 bool IsApplicationRef(Object const* element) { return element->Is(orvane60::orvaneClassApplicationRef); }
 
-std::vector<Object*> GetApplicationRefs(Object* element) {
-  std::vector<Object*> found;
+VectorOf<Object*> GetApplicationRefs(Object* element) {
+  VectorOf<Object*> found;
   ObjectAccessGuard store(element);
   for (FieldData const& value : store->GetValues()) {
     if (!value.HoldsElements()) continue;
@@ -122,7 +122,7 @@ Object* ApplicationLabels::Find(Label const& label, String const& className) con
 }
 
 bool ApplicationLabels::IsFound(Object* element, bool& needsType) const {
-  std::vector<Object*> const applicationRefs = GetApplicationRefs(element);
+  VectorOf<Object*> const applicationRefs = GetApplicationRefs(element);
   if (applicationRefs.empty()) return false;
   Label const first(applicationRefs[0]);
   needsType = Find(first, String()) != element;

@@ -3,10 +3,9 @@
 #include <cstdint>
 #include <functional>
 #include <initializer_list>
-#include <map>
 #include <tuple>
-#include <vector>
 
+#include "orvane/core/containers.h"
 #include "orvane/core/string.h"
 #include "orvane/model/object.h"
 
@@ -75,12 +74,12 @@ class ApplicationLabels : public Labels {
   /// Elements of one class with one label.
   struct Namesakes {
     std::size_t place;  // of the first, among all
-    std::vector<Object*> elements;
+    VectorOf<Object*> elements;
     std::size_t firstFree = 0;  // those before it are nothing for a test
   };
   static Object* Find(Namesakes& namesakes, Test const& test);
 
-  std::map<Key, Namesakes> labelled_;
+  MapOf<Key, Namesakes> labelled_;
 };
 
 /// Makes ids that no element of some trees has or, while there are enough numbers, had before: a reference to
@@ -91,12 +90,12 @@ class FreeIds {
   String Take();
 
  private:
-  std::vector<Object const*> trees_;
+  VectorOf<Object const*> trees_;
   std::uint32_t lastNumber_ = 0;
 };
 
 /// The `ApplicationRef`s of an element.
-std::vector<Object*> GetApplicationRefs(Object* element);
+VectorOf<Object*> GetApplicationRefs(Object* element);
 bool IsApplicationRef(Object const* element);
 
 }  // namespace orvane_api

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <memory>
-#include <vector>
 
+#include "orvane/core/containers.h"
 #include "orvane/model/object.h"
 
 namespace orvane_api {
@@ -34,7 +34,7 @@ class LooseElements {
   }
 
  private:
-  std::vector<Object*> elements_;
+  VectorOf<Object*> elements_;
 };
 
 }  // namespace orvane_api

@@ -133,10 +133,10 @@ class Matching {
   void PairChildren(Object* master, Object* modified) {
     // By class and element name: the elements that are left, and how many were taken.
     struct Row {
-      std::vector<Object*> elements;
+      VectorOf<Object*> elements;
       std::size_t next = 0;
     };
-    std::unordered_map<std::u16string, Row> rows;
+    HashMapOf<std::u16string, Row> rows;
     auto const getRow = [&](Object* child) -> Row& {
       std::u16string key(GetElementName(child).View());
       key += static_cast<char16_t>(ObjectAccessGuard(child)->GetClassValue());

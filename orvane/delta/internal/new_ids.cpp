@@ -62,7 +62,7 @@ void NewIds::HandOver(Object* element) {
   if (heir != heirs_.end()) element->SetId(heir->second);
 }
 
-void NewIds::GiveWay(std::vector<Object*> const& elements, IdTable const& taken) {
+void NewIds::GiveWay(VectorOf<Object*> const& elements, IdTable const& taken) {
   IdChanges changes;
   for (Object* element : elements) {
     String const id = element->GetId();

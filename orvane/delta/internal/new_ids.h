@@ -1,9 +1,8 @@
 #pragma once
 
 #include <functional>
-#include <unordered_map>
-#include <vector>
 
+#include "orvane/core/containers.h"
 #include "orvane/core/result.h"
 #include "orvane/delta/internal/labels.h"
 #include "orvane/delta/internal/reference_repair.h"
@@ -34,7 +33,7 @@ class NewIds {
   /// Gives a new element that has left the delta, where others can have it, the id that it inherits.
   void HandOver(Object* element);
   /// Gives other ids to those new elements in the target that have one of these.
-  void GiveWay(std::vector<Object*> const& elements, IdTable const& taken);
+  void GiveWay(VectorOf<Object*> const& elements, IdTable const& taken);
 
   IdChanges const& GetChanges() const { return changes_; }
   /// The text that a field of references has in the document, for an element that is made anew there.
@@ -54,9 +53,9 @@ class NewIds {
   orvane60::ORVANEDelta& delta_;
   Result& result_;
   FreeIds freeIds_;
-  std::unordered_map<Object*, String> heirs_;
+  HashMapOf<Object*, String> heirs_;
   IdChanges changes_;
-  std::vector<String> translated_;
+  VectorOf<String> translated_;
 };
 
 }  // namespace orvane_api

@@ -51,10 +51,10 @@ class Finder {
     return operations;
   }
 
-  std::vector<Object*> Find(Object& operation, char const* field, ReferenceReader::Use use) {
+  VectorOf<Object*> Find(Object& operation, char const* field, ReferenceReader::Use use) {
     Array<Reference> references;
     GetValue(*ObjectAccessGuard(&operation), String(field), references);
-    std::vector<Object*> found;
+    VectorOf<Object*> found;
     for (Reference const& reference : references) {
       if (Object* const element = references_.Find(reference, use, result_)) found.push_back(element);
     }
@@ -62,7 +62,7 @@ class Finder {
   }
 
   Object* FindOne(Object& operation, char const* field, ReferenceReader::Use use = ReferenceReader::kChange) {
-    std::vector<Object*> const found = Find(operation, field, use);
+    VectorOf<Object*> const found = Find(operation, field, use);
     return found.empty() ? nullptr : found[0];
   }
 
@@ -103,7 +103,7 @@ class Finder {
   void FindModified(DeltaModify& modify) {
     Object* const element = FindOne(modify, "targetRef");
     if (!element) return;
-    std::vector<Object*> values = Find(modify, "valueRefs", ReferenceReader::kValue);
+    VectorOf<Object*> values = Find(modify, "valueRefs", ReferenceReader::kValue);
     if (modify.GetOp() == orvane60::eDeltaModifyOpTypeSetOwner) {
       FindMoved(modify, element, values.empty() ? nullptr : values[0]);
     } else if (ContinuesRemoval(modify, element)) {

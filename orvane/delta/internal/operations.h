@@ -1,8 +1,7 @@
 #pragma once
 
-#include <unordered_set>
-#include <vector>
-
+#include "orvane/core/containers.h"
+#include "orvane/delta/internal/reference_repair.h"
 #include "orvane/delta/internal/references.h"
 
 namespace orvane_api {
@@ -21,14 +20,14 @@ struct Operations {
   struct Modification {
     orvane60::DeltaModify* modify;
     Object* element;
-    std::vector<Object*> valueTargets;
+    VectorOf<Object*> valueTargets;
   };
 
-  std::vector<Arrival> arrivals;
-  std::unordered_set<Object*> deleted;   // the tops alone
-  std::unordered_set<Object*> replaced;  // of these, those that have a successor
-  std::unordered_set<Object*> moved;
-  std::vector<Modification> modifications;
+  VectorOf<Arrival> arrivals;
+  ElementSet deleted;   // the tops alone
+  ElementSet replaced;  // of these, those that have a successor
+  ElementSet moved;
+  VectorOf<Modification> modifications;
 
   bool IsDeleted(Object* element) const;
   /// Whether an element of the target can still be there: a new one may not be able to replace it.

@@ -86,7 +86,7 @@ namespace {
 
 class LostReferences {
  public:
-  explicit LostReferences(std::unordered_set<Object*> const& deleted) : deleted_(deleted) {
+  explicit LostReferences(ElementSet const& deleted) : deleted_(deleted) {
     for (Object* top : deleted) {
       ForEachInTree(top, [&](Object* element) { EnterId(element, ids_); });
     }
@@ -133,14 +133,13 @@ class LostReferences {
     return false;
   }
 
-  std::unordered_set<Object*> const& deleted_;
+  ElementSet const& deleted_;
   IdTable ids_;
 };
 
 }  // namespace
 
-void DropLostReferences(Object* root, std::unordered_set<Object*> const& deleted,
-                        std::unordered_set<Object*> const& newElements) {
+void DropLostReferences(Object* root, ElementSet const& deleted, ElementSet const& newElements) {
   if (deleted.empty()) return;
   LostReferences const lost(deleted);
   ForEachInTree(root, [&](Object* element) {

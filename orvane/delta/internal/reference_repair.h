@@ -1,15 +1,18 @@
 #pragma once
 
 #include <string>
-#include <unordered_map>
 #include <unordered_set>
 
+#include "orvane/core/containers.h"
 #include "orvane/core/string.h"
 #include "orvane/model/internal/objects/id_table.h"
 #include "orvane/model/object.h"
 
 /// How references follow when elements get other ids, or go.
 namespace orvane_api {
+
+using ElementSet =
+    std::unordered_set<Object*, std::hash<Object*>, std::equal_to<>, StandardAllocator<Object*>>;
 
 /// By what other ids the references of a delta lead to their targets, once these lie in the document that it
 /// is applied to.
@@ -25,7 +28,7 @@ class IdChanges {
   void Apply(Object* element) const;
 
  private:
-  std::unordered_map<std::u16string, String> changes_;
+  HashMapOf<std::u16string, String> changes_;
 };
 
 /// Enters an element that has an id.
@@ -34,7 +37,6 @@ void EnterId(Object* element, IdTable& ids);
 /// Drops the references in a tree that lead to deleted elements. These are the tops of trees of their own by
 /// now. A reference stays when another element has its id. So do all of new elements: they mean what they
 /// say.
-void DropLostReferences(Object* root, std::unordered_set<Object*> const& deleted,
-                        std::unordered_set<Object*> const& newElements);
+void DropLostReferences(Object* root, ElementSet const& deleted, ElementSet const& newElements);
 
 }  // namespace orvane_api

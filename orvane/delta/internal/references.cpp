@@ -181,7 +181,7 @@ ReferenceReader::Found ReferenceReader::FindByLabel(Object* externalReference, R
   if (!labels_) labels_ = std::make_unique<ApplicationLabels>(target_);
 
   Object* base = nullptr;
-  std::vector<Object*> const applicationRefs = GetApplicationRefs(externalReference);
+  VectorOf<Object*> const applicationRefs = GetApplicationRefs(externalReference);
   for (Object* applicationRef : applicationRefs) {
     base = labels_->Find(ApplicationLabels::Label(applicationRef), external.GetType());
     if (base) break;

@@ -1,8 +1,8 @@
 #pragma once
 
 #include <memory>
-#include <unordered_map>
 
+#include "orvane/core/containers.h"
 #include "orvane/core/result.h"
 #include "orvane/delta/internal/element_paths.h"
 #include "orvane/delta/internal/labels.h"
@@ -51,7 +51,7 @@ class LabelReferenceWriter : public ReferenceWriter {
   bool writesTypes_;
   FreeIds& freeIds_;
   ElementPaths paths_;
-  std::unordered_map<Object*, String> written_;
+  HashMapOf<Object*, String> written_;
 };
 
 /// Finds the elements that a delta's references mean in the tree that it is applied to. Both must stay as
@@ -85,7 +85,7 @@ class ReferenceReader {
   orvane60::ORVANEDelta& delta_;
   std::unique_ptr<ApplicationLabels> labels_;  // made when they are first needed
   ElementPaths paths_;
-  std::unordered_map<Object*, Found> found_;
+  HashMapOf<Object*, Found> found_;
 };
 
 }  // namespace orvane_api

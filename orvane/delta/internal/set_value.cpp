@@ -12,9 +12,8 @@
 namespace orvane_api {
 namespace {
 
-void RemoveReferences(Object& element, String const& name, std::vector<Object*> const& targets,
-                      Result& result) {
-  std::unordered_set<Object*> const removed(targets.begin(), targets.end());
+void RemoveReferences(Object& element, String const& name, VectorOf<Object*> const& targets, Result& result) {
+  ElementSet const removed(targets.begin(), targets.end());
   Array<Reference> references, left;
   element.ResolveAttributeValue(name, references, nullptr);
   for (Reference const& reference : references) {
@@ -31,7 +30,7 @@ bool HoldsLocation(Object& element, String const& name) {
 
 /// Puts values behind those that an attribute has. What is there already isn't added: a delta may come a
 /// second time, or after the same change made by hand.
-void AddValues(Object& element, String const& name, bool areReferences, std::vector<Object*> const& targets,
+void AddValues(Object& element, String const& name, bool areReferences, VectorOf<Object*> const& targets,
                String const& values, Result& result) {
   String present;
   element.GetAttributeValue(name, present);
@@ -73,7 +72,7 @@ void UseField(Object& element, String const& name) {
 
 }  // namespace
 
-void SetValue(Object& element, orvane60::DeltaModify const& modify, std::vector<Object*> const& targets,
+void SetValue(Object& element, orvane60::DeltaModify const& modify, VectorOf<Object*> const& targets,
               IdChanges const& idChanges, Result& result) {
   String name = modify.GetAttributeName();
   bool const isContent = name.IsEmpty();

@@ -1,7 +1,6 @@
 #pragma once
 
-#include <vector>
-
+#include "orvane/core/containers.h"
 #include "orvane/core/result.h"
 #include "orvane/delta/internal/reference_repair.h"
 #include "orvane/schema60/delta.h"
@@ -10,7 +9,7 @@ namespace orvane_api {
 
 /// Changes one attribute, or the content, of an element as an operation says. `targets` are the elements that
 /// it refers to as values.
-void SetValue(Object& element, orvane60::DeltaModify const& modify, std::vector<Object*> const& targets,
+void SetValue(Object& element, orvane60::DeltaModify const& modify, VectorOf<Object*> const& targets,
               IdChanges const& idChanges, Result& result);
 
 }  // namespace orvane_api

@@ -1,7 +1,6 @@
 #pragma once
 
-#include <unordered_map>
-
+#include "orvane/core/containers.h"
 #include "orvane/delta/internal/document_names.h"
 #include "orvane/delta/internal/matching.h"
 #include "orvane/delta/internal/references.h"
@@ -50,7 +49,7 @@ class StandIns {
   String GetLocation(ExternalRep const* modified);
 
   /// The elements of the master that need ids because new references lead to them, with these.
-  std::unordered_map<Object*, String> const& GetGivenIds() const { return givenIds_; }
+  HashMapOf<Object*, String> const& GetGivenIds() const { return givenIds_; }
   /// Whether a reference was left out because its target's document lies nowhere.
   bool HasLoss() const { return hasLoss_; }
 
@@ -80,8 +79,8 @@ class StandIns {
   ReferenceWriter* writer_;
   DocumentNames documentNames_;
   Pairs pairs_;
-  std::unordered_map<Object const*, Object*> copies_;
-  std::unordered_map<Object*, String> givenIds_;
+  HashMapOf<Object const*, Object*> copies_;
+  HashMapOf<Object*, String> givenIds_;
   bool hasLoss_ = false;
 };
 

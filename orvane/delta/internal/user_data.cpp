@@ -37,7 +37,7 @@ UserData* UserDataIndex::Find(Object* owner, String const& type) {
   return found == byType_.end() ? nullptr : found->second;
 }
 
-std::vector<Object*>& UserDataIndex::GetValues(UserData* data, String const& title) {
+VectorOf<Object*>& UserDataIndex::GetValues(UserData* data, String const& title) {
   if (data_ != data) {
     byTitle_.clear();
     Array<UserValue*> values;
@@ -76,7 +76,7 @@ bool UserDataGroups::IsIdentified(UserDataIndex& index, Object* value, String co
                                   String const& title) {
   Object* const data = value->GetOwner();
   if (index.Find(data->GetOwner(), type) != data) return false;
-  return index.GetValues(AsUserData(data), title) == std::vector<Object*>{value};
+  return index.GetValues(AsUserData(data), title) == VectorOf<Object*>{value};
 }
 
 Object* UserDataGroups::UseUserData(Object* owner, String const& type) {
@@ -102,9 +102,9 @@ void Move(Object* element, Object* owner, LooseElements& loose, Result& result) 
 }
 
 /// It takes the place of those with the same title and, unless it brings its own, what lies in them.
-void Replace(std::vector<Object*>& known, UserValue* value, UserData* data, LooseElements& loose,
+void Replace(VectorOf<Object*>& known, UserValue* value, UserData* data, LooseElements& loose,
              Result& result) {
-  std::vector<Object*> const former = std::exchange(known, {});
+  VectorOf<Object*> const former = std::exchange(known, {});
   for (Object* each : former) loose.TakeOut(each);
   Move(value, data, loose, result);
   if (!value->GetOwner()) return;

@@ -1,10 +1,9 @@
 #pragma once
 
 #include <functional>
-#include <map>
 #include <set>
-#include <vector>
 
+#include "orvane/core/containers.h"
 #include "orvane/core/result.h"
 #include "orvane/delta/internal/loose_elements.h"
 #include "orvane/delta/internal/stand_ins.h"
@@ -26,13 +25,13 @@ class UserDataIndex {
   void Add(orvane60::UserData* data) { byType_[data->GetType()] = data; }
 
   /// The values of a title. Whoever adds or removes some does it here as well.
-  std::vector<Object*>& GetValues(orvane60::UserData* data, String const& title);
+  VectorOf<Object*>& GetValues(orvane60::UserData* data, String const& title);
 
  private:
   Object* owner_ = nullptr;
-  std::map<String, orvane60::UserData*> byType_;
+  MapOf<String, orvane60::UserData*> byType_;
   Object* data_ = nullptr;
-  std::map<String, std::vector<Object*>> byTitle_;
+  MapOf<String, VectorOf<Object*>> byTitle_;
 };
 
 /// Gathers the changed values of each element into one operation.
@@ -49,7 +48,7 @@ class UserDataGroups {
  private:
   struct Group {
     orvane60::DeltaModify* modify;
-    std::map<String, Object*> byType;
+    MapOf<String, Object*> byType;
   };
 
   /// Whether type and title lead to a value, and to no other.
@@ -59,7 +58,7 @@ class UserDataGroups {
 
   StandIns& standIns_;
   AddModify addModify_;
-  std::map<Object*, Group> groups_;
+  MapOf<Object*, Group> groups_;
   std::set<std::pair<Object*, String>> changedTitles_;
   UserDataIndex master_;
   UserDataIndex modified_;
