@@ -39,8 +39,7 @@ FieldDescriptor* FindField(ClassDescriptorImpl& ownerClass, ClassDescriptorImpl&
 FieldDescriptor* UseFieldForUnknown(ClassDescriptorImpl& ownerClass, String const& name,
                                     ClassDescriptorImpl& elementClass) {
   if (ownerClass.IsGeneric()) return UseChildField(ownerClass, name.View(), elementClass);
-  FieldDescriptor* const field = elementClass.IsGeneric() ? FindFieldForUnknown(ownerClass) : nullptr;
-  return !field || TakesAnyElements(field) ? field : UseChildField(ownerClass, name.View(), elementClass);
+  return elementClass.IsGeneric() ? FindFieldForUnknown(ownerClass) : nullptr;
 }
 
 // --- Copies ---

@@ -241,15 +241,8 @@ ElementRule ElementRules::MakeForAnyField(FieldDescriptor* field, ClassDescripto
 
 ElementRule ElementRules::MakeForUnknown(ClassDescriptorImpl& parentClass, ClassDescriptorImpl* objectClass,
                                          Element const& element) {
-  auto const [known, isNew] = fieldsForUnknown_.try_emplace(&parentClass);
-  if (isNew) known->second = FindFieldForUnknown(parentClass);
-  FieldDescriptor* const field = known->second;
+  FieldDescriptor* const field = FindFieldForUnknown(parentClass);
   if (!field) return Skip(ErrorSeverity::Unset);
-  if (!TakesAnyElements(field)) {  // its class would read a text as numbers, or ask for attributes
-    if (!objectClass) objectClass = MakeClass(element);
-    if (!objectClass) return Skip(ErrorSeverity::Error);
-    return MakeObject(*objectClass, UseChildField(parentClass, element.name, *objectClass), element.name);
-  }
   if (!objectClass) objectClass = MakeClass(element, field->GetFieldClass());
   return objectClass ? MakeObject(*objectClass, field, element.name) : Skip(ErrorSeverity::Error);
 }
@@ -271,12 +264,8 @@ FieldDescriptor* ElementRules::FindFieldByName(ClassDescriptorImpl& parentClass,
     ClassDescriptorImpl* fieldClass = mayBe ? field->GetFieldClass() : nullptr;
     return fieldClass && fieldClass->GetOutputName().View() == element.name && !isOfNamespace(fieldClass);
   };
-  // A field that a described class got for an unknown element stays when that one's class goes.
-  auto const isLeftOver = [](FieldDescriptor* field) {
-    return field->IsElement() && !field->GetOwner()->IsGeneric() && !field->GetFieldClass();
-  };
   for (FieldDescriptor* field : parentClass.GetAllFields()) {
-    if (field->GetName().View() != element.name || isLeftOver(field)) continue;
+    if (field->GetName().View() != element.name) continue;
     bool isChild = field->IsElement() || field->GetType() == kContentElementField;
     if (isChild && isOfNamespace(field->GetOwner()) && !isNamesake(field)) return field;
   }

@@ -131,7 +131,6 @@ class ElementRules {
   std::uint64_t changes_ = 0;       // of the classes, when the rules were made
   std::unordered_map<Key, KnownRule, Hash> rules_;
   KnownRule* last_ = nullptr;
-  std::unordered_map<ClassDescriptorImpl*, FieldDescriptor*> fieldsForUnknown_;  // of described classes
   std::deque<ElementRule> all_;  // also those that no longer hold: elements that are open follow them
   std::deque<std::u16string> names_;
 };

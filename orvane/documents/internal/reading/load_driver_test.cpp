@@ -381,12 +381,13 @@ TEST(LoadStreamTest, MakesClassesForUnknownElements) {
   EXPECT_EQ(JoinMessages(reading.result), "");
   EXPECT_EQ(reading.GetContent(),
             "<c:Top><c:Same></c:Same><c:Same></c:Same></c:Top><Same xmlns=\"\"></Same>");
-  ClassDescriptor::Reset();
   Reading const later(
       InDocument("<ProductRevisionView id='id1'><MassProperties id='id2'><Weight/><Volume>1</Volume>"
                  "</MassProperties></ProductRevisionView>"));
   EXPECT_EQ(JoinMessages(later.result), "520 Unknown element: Weight");
   EXPECT_THAT(later.GetContent(), HasSubstr("<Volume>1</Volume>"));
+  EXPECT_FALSE(ClassDescriptor::FindByName("MassProperties")->IsField("Weight", kElements));
+  ClassDescriptor::Reset();
 }
 
 TEST(LoadStreamTest, LeavesClassesForLaterDocuments) {

@@ -65,6 +65,9 @@ FieldDescriptor* UseChildField(ClassDescriptorImpl& parentClass, std::u16string_
   return FindOrMake([&] { return FindChildField(parentClass, name); }, make);
 }
 
+namespace {
+
+/// Whether the elements of a field can be like those that nobody described, which are read by the same class.
 bool TakesAnyElements(FieldDescriptor* field) {
   ClassDescriptorImpl* const fieldClass = field->GetFieldClass();
   if (field->GetType() != kElementsField || !fieldClass || fieldClass->IsGeneric()) return false;
@@ -74,17 +77,17 @@ bool TakesAnyElements(FieldDescriptor* field) {
                               [](FieldDescriptor* each) { return FieldInfo(each).IsRequired() != 0; });
 }
 
+}  // namespace
+
 FieldDescriptor* FindFieldForUnknown(ClassDescriptorImpl& parentClass) {
   FieldDescriptor* found = nullptr;
-  bool takesAny = false;
+  bool hasChildren = false;
   for (FieldDescriptor* field : parentClass.GetAllFields()) {
-    if (takesAny && found->GetOwner() != field->GetOwner()) break;
-    if (!field->IsElement()) continue;
-    bool const isBest = TakesAnyElements(field);
-    if (isBest || !found) found = field;
-    takesAny = takesAny || isBest;
+    if (found && found->GetOwner() != field->GetOwner()) break;
+    hasChildren = hasChildren || field->IsElement();
+    if (TakesAnyElements(field)) found = field;
   }
-  return found;
+  return found || !hasChildren ? found : FieldDescriptor::GetStrayField();
 }
 
 FieldDescriptor* FindAttributeField(ClassDescriptorImpl& objectClass, std::u16string_view name) {

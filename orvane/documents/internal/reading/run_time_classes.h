@@ -21,13 +21,9 @@ ClassDescriptorImpl* MakeRunTimeClass(std::u16string_view name, DocumentNamespac
 FieldDescriptor* UseChildField(ClassDescriptorImpl& parentClass, std::u16string_view name,
                                ClassDescriptorImpl& childClass);
 
-/// Whether elements fit among the described ones of a field in any number, with any text, and without
-/// attributes that these require.
-bool TakesAnyElements(FieldDescriptor* field);
-
-/// The field of a described class among whose children an element of an unknown name can go: one that takes
-/// any elements, in the nearest class that has such a field. Else some other one; null when none has
-/// children.
+/// The field of a described class in which an element of an unknown name lies: the list of the nearest class
+/// whose described elements may have any text and no attributes, else the stray field. Null when the class
+/// has no children.
 FieldDescriptor* FindFieldForUnknown(ClassDescriptorImpl& parentClass);
 
 /// The field for an attribute without a prefix, null when there is none. The attributes of foreign elements

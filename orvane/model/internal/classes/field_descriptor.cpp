@@ -354,6 +354,11 @@ FieldDescriptor* FieldDescriptor::GetSchemaField() {
   return field;
 }
 
+FieldDescriptor* FieldDescriptor::GetStrayField() {
+  static auto* const field = New<FieldDescriptor>(nullptr, String(), kElementsField, String(), false);
+  return field;
+}
+
 FieldDescriptor* FieldDescriptor::GetLocationField() {
   static auto* const field = New<FieldDescriptor>(nullptr, u"location", kUriField, String(), false);
   return field;

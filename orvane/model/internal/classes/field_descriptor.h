@@ -167,6 +167,9 @@ class FieldDescriptor : public Allocator {
   static FieldDescriptor* GetLocationField();
   /// Holds the markup of the schemas that a document brings along. No class has it, so callers don't see it.
   static FieldDescriptor* GetSchemaField();
+  /// Holds elements of documents that no field of their parent's class takes. No class has it either, so
+  /// nothing of them outlives the documents.
+  static FieldDescriptor* GetStrayField();
 
  private:
   friend class ClassDescriptorImpl;

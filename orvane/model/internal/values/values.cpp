@@ -115,8 +115,11 @@ Result ReadAll(FieldKey key, FieldDescriptor const* field, FieldData const* valu
 FieldDescriptor* FindFieldAsNamed(ClassData& store, FieldKey key, unsigned mask) {
   store.BindClass();
   FieldDescriptor* field = key.GetField();
-  if (field && (field->GetOwner() || field->IsId() || field == FieldDescriptor::GetSchemaField()))
-    return field;
+  // The two that every external reference shows stand for the field of the class.
+  bool const isShown =
+      field && !field->GetOwner() &&
+      (field == FieldDescriptor::GetLoadField() || field == FieldDescriptor::GetLocationField());
+  if (field && !isShown) return field;
 
   ClassDescriptorImpl* const objectClass = store.GetClass();
   if (!objectClass) return nullptr;
