@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "orvane/core/internal/codes.h"
-#include "orvane/documents/internal/reading/document_namespaces.h"
 #include "orvane/documents/internal/reading/run_time_classes.h"
 #include "orvane/model/internal/classes/class_registry.h"
 #include "orvane/model/internal/classes/namespace.h"
@@ -53,7 +52,7 @@ void SetContentText(Object* element, String const& text) {
   SetValue(*ObjectAccessGuard(element), UseContentField(GetClass(element)), text);
 }
 
-std::unique_ptr<Object> MakeGeneral(String const& name, DocumentNamespace& space) {
+std::unique_ptr<Object> MakeGeneral(String const& name, Namespace const& space) {
   return std::unique_ptr<Object>(MakeRunTimeClass(name.View(), &space, nullptr)->MakeObject());
 }
 
@@ -70,8 +69,7 @@ Object* AppendGeneral(std::unique_ptr<Object> element, String const& name, Objec
 /// A copy whose class tells nothing but the element's name: it takes whatever it gets.
 std::unique_ptr<Object> CopyAsGeneral(Object* element, String const& name, Namespace const& space,
                                       IdTable& ids) {
-  DocumentNamespace known{space, true};
-  std::unique_ptr<Object> copy = MakeGeneral(name, known);
+  std::unique_ptr<Object> copy = MakeGeneral(name, space);
   ObjectAccessGuard store(element);
   if (!store->GetStoredId().IsEmpty()) {
     UseAttributeField(GetClass(copy.get()), u"id", nullptr);
@@ -85,7 +83,7 @@ std::unique_ptr<Object> CopyAsGeneral(Object* element, String const& name, Names
     if (field->IsContent()) {
       SetContentText(copy.get(), text);
     } else if (field->GetType() == kContentElementField) {
-      std::unique_ptr<Object> child = MakeGeneral(field->GetName(), known);
+      std::unique_ptr<Object> child = MakeGeneral(field->GetName(), space);
       SetContentText(child.get(), text);
       AppendGeneral(std::move(child), field->GetName(), copy.get(), ids);
     } else {

@@ -26,7 +26,7 @@ void DocumentNamespaces::Declare(std::u16string_view prefix, std::u16string_view
     name = registered->GetMain()->GetURI();
   }
   Bindings& bindings = GetBindings(prefix);
-  bindings.push_back(GetNamespace(name, String(prefix), registered != nullptr));
+  bindings.push_back(GetNamespace(name, String(prefix), false));
   declared_.push_back({depth_, &bindings});
 }
 
@@ -36,20 +36,16 @@ DocumentNamespace* DocumentNamespaces::Find(std::u16string_view prefix) {
   return found == prefixes_.end() || found->second.empty() ? nullptr : found->second.back();
 }
 
-void DocumentNamespaces::LearnRegistered() {
-  for (auto& [uri, space] : namespaces_) space.isKnown |= Namespace::FindByURI(String(uri)) != nullptr;
-}
-
 DocumentNamespaces::Bindings& DocumentNamespaces::GetBindings(std::u16string_view prefix) {
   return prefix.empty() ? default_ : prefixes_[std::u16string(prefix)];
 }
 
-DocumentNamespace* DocumentNamespaces::GetNamespace(String const& uri, String const& prefix, bool isKnown) {
+DocumentNamespace* DocumentNamespaces::GetNamespace(String const& uri, String const& prefix,
+                                                    bool isOfOptions) {
   auto found = namespaces_.find(uri.View());
   if (found == namespaces_.end()) {
-    found = namespaces_.emplace(uri.View(), DocumentNamespace{Namespace(uri, prefix), isKnown}).first;
+    found = namespaces_.emplace(uri.View(), DocumentNamespace{Namespace(uri, prefix), isOfOptions}).first;
   }
-  found->second.isKnown |= isKnown;
   return &found->second;
 }
 

@@ -15,7 +15,10 @@ namespace orvane_api {
 /// A namespace that a document names.
 struct DocumentNamespace {
   Namespace space;
-  bool isKnown;  // classes belong to it, or the options name it
+  bool isOfOptions;
+
+  /// Whether classes belong to it, or the options name it.
+  bool IsKnown() const { return isOfOptions || Namespace::FindByURI(space.GetURI()); }
 };
 
 /// The namespaces that prefixes stand for at the place where the reading of a document is. What an element
@@ -47,8 +50,6 @@ class DocumentNamespaces {
       if (!bindings.empty()) visit(prefix, *bindings.back());
     }
   }
-  /// Classes may have come since the namespaces were declared.
-  void LearnRegistered();
   /// That of elements without a prefix.
   DocumentNamespace* GetDefault() const { return default_.empty() ? nullptr : default_.back(); }
 
@@ -66,7 +67,7 @@ class DocumentNamespaces {
   };
 
   Bindings& GetBindings(std::u16string_view prefix);
-  DocumentNamespace* GetNamespace(String const& uri, String const& prefix, bool isKnown);
+  DocumentNamespace* GetNamespace(String const& uri, String const& prefix, bool isOfOptions);
   void Undeclare();
 
   ByText<DocumentNamespace> namespaces_;  // by URI

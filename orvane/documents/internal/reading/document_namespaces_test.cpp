@@ -31,12 +31,12 @@ TEST(DocumentNamespacesTest, HoldUntilTheirElementEnds) {
   namespaces.Declare(u"q", u"" ORVANE_SCHEMAS "v1_0/qZVSchema", result);
   EXPECT_EQ(getURI(u"p"), "urn:inner");
   EXPECT_EQ(getURI(u"q"), kFormatNamespace) << "its newer name";
-  EXPECT_TRUE(namespaces.Find(u"q")->isKnown);
+  EXPECT_TRUE(namespaces.Find(u"q")->IsKnown());
   EXPECT_EQ(result.NumberOfErrors(), 1);
   namespaces.LeaveElement();
   EXPECT_EQ(getURI(u"p"), "urn:outer");
   EXPECT_EQ(getURI(u"q"), "-");
-  EXPECT_FALSE(namespaces.GetDefault()->isKnown);
+  EXPECT_FALSE(namespaces.GetDefault()->IsKnown());
   namespaces.LeaveElement();
   namespaces.LeaveElement();
   EXPECT_EQ(getURI(u"p"), "urn:option");

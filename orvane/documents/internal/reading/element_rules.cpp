@@ -33,7 +33,7 @@ ElementRule Skip(ErrorSeverity complaint = ErrorSeverity::Warning) {
   return rule;
 }
 
-bool IsKnown(ElementRules::Element const& element) { return element.space && element.space->isKnown; }
+bool IsKnown(ElementRules::Element const& element) { return element.space && element.space->IsKnown(); }
 
 ElementName ChooseName(ClassDescriptorImpl& objectClass, FieldDescriptor* field,
                        std::u16string_view element) {
@@ -298,7 +298,8 @@ ClassDescriptorImpl* ElementRules::MakeClass(Element const& element, ClassDescri
   if (!freeClasses_) freeClasses_ = ClassRegistry::Get().CountFreeValues() / 2;
   if (*freeClasses_ == 0) return nullptr;
   --*freeClasses_;
-  return MakeRunTimeClass(element.name, IsBare(element) ? nullptr : element.space, model);
+  return MakeRunTimeClass(element.name, IsBare(element) || !element.space ? nullptr : &element.space->space,
+                          model);
 }
 
 }  // namespace orvane_api

@@ -71,9 +71,6 @@ class ElementRules {
   /// The document has elements without a namespace: they belong to classes that have none either.
   void AdmitBareNames();
 
-  /// To be called when classes have other fields than before.
-  void Forget();
-
   /// The rule for the first element of a document. It skips what can't be one.
   ElementRule& FindForRoot(Element const& element);
   /// The rule for an element below an object of the class that another rule tells. Throws `Exception` when
@@ -99,6 +96,7 @@ class ElementRules {
     KnownRule* next;  // that was asked for after this one the last time
   };
 
+  void Forget();
   KnownRule& Look(Key const& key, Object* parent, Element const& element);
 
   /// A delta holds changes, and so elements of any kind.

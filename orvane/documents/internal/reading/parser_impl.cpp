@@ -198,7 +198,6 @@ void ParserImpl::ReadSchema(Result& result) {
   ReadValue(*store, FieldDescriptor::GetSchemaField(), (former + text).View(), result);
   if (!schemas_) return;
   schemas_->ReadText(owner, text, result);
-  UseNewClasses();
 }
 
 void ParserImpl::ReadNamedSchema(Object* object, Result& result) {
@@ -208,12 +207,6 @@ void ParserImpl::ReadNamedSchema(Object* object, Result& result) {
   if (field) GetValue(*ObjectAccessGuard(object), field, location);
   if (location.IsEmpty() || !schemas_) return;
   schemas_->ReadFile({object, field}, location, result);
-  UseNewClasses();
-}
-
-void ParserImpl::UseNewClasses() {
-  namespaces_.LearnRegistered();
-  rules_.Forget();
 }
 
 void ParserImpl::End() {

@@ -67,7 +67,6 @@ class ParserImpl : public Allocator {
   void Skip(std::u16string_view name, ErrorSeverity complaint, Result& result);
   void ReadSchema(Result& result);
   void ReadNamedSchema(Object* object, Result& result);
-  void UseNewClasses();
 
   void ReadAttributes(ClassData& object, ElementRule& rule, Texts names, Texts values, Result& result);
   void ReadValue(ClassData& object, FieldDescriptor* field, std::u16string_view text, Result& result);

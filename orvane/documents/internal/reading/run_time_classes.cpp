@@ -3,23 +3,22 @@
 #include <algorithm>
 #include <mutex>
 
-#include "orvane/documents/internal/reading/document_namespaces.h"
 #include "orvane/model/field_info.h"
 #include "orvane/model/generic_object.h"
 #include "orvane/model/internal/classes/class_registry.h"
+#include "orvane/model/internal/classes/namespace.h"
 
 namespace orvane_api {
 
-ClassDescriptorImpl* MakeRunTimeClass(std::u16string_view name, DocumentNamespace* space,
+ClassDescriptorImpl* MakeRunTimeClass(std::u16string_view name, Namespace const* space,
                                       ClassDescriptorImpl* model) {
   ClassDescriptorImpl* made = ClassRegistry::Get().Create();
   made->SetName(String(name));
   made->SetForeign();
-  made->SetNamespace(space ? space->space.GetURI() : String(), space ? space->space.GetPrefix() : String());
+  made->SetNamespace(space ? space->GetURI() : String(), space ? space->GetPrefix() : String());
   made->SetGenericMakeFunction(GenericObject::MakeFunction);
   made->SetBaseClass(model ? model->GetQualifiedName() : String("Object"));
   if (model) made->SetEquivalenceClass(model->GetQualifiedName());
-  if (space) space->isKnown = true;
   short const value = made->GetClassValue();
   ClassDescriptorImpl* registered = ClassRegistry::Get().Register(made);
   // One that was there already counts this use: `Reset` takes one from each.

@@ -7,14 +7,13 @@
 namespace orvane_api {
 
 class Namespace;
-struct DocumentNamespace;
 
 // Classes and fields for what a document holds and no registered class describes. They stay registered, so
 // that other documents find them; a field that is there already is the answer.
 
 /// A class for the elements of a name, in a namespace or, given null, in none. It takes the place of `model`,
 /// when that is given, wherever an object of that class can stand.
-ClassDescriptorImpl* MakeRunTimeClass(std::u16string_view name, DocumentNamespace* space,
+ClassDescriptorImpl* MakeRunTimeClass(std::u16string_view name, Namespace const* space,
                                       ClassDescriptorImpl* model);
 
 /// A field for any number of children.

@@ -197,7 +197,7 @@ void ClassDescriptorImpl::SetBaseClass(String const& name) {
 void ClassDescriptorImpl::SetEquivalenceClass(String const& name) {
   std::lock_guard lock(GetMutex());
   equivalenceName_.Set(name == "0" ? String() : name);  // what some descriptions write for none
-  equivalence_.Forget();
+  ++ClassValues::changes;
 }
 
 ClassDescriptorImpl* ClassDescriptorImpl::GetEquivalenceClass() {
@@ -453,6 +453,7 @@ void ClassDescriptorImpl::Forget() {
   traits_ = 0;
   fieldList_.Clear();
   index_.Clear();
+  ++ClassValues::changes;
 }
 
 // --- Objects ---

@@ -7,7 +7,8 @@ namespace orvane_api {
 
 class ClassDescriptorImpl;
 
-/// Every class by its value, and a count of the changes by which classes came, went or were renamed.
+/// Every class by its value, and a count of the changes by which classes came, went, or got other
+/// names or fields from a description.
 struct ClassValues {
   static constexpr short kHighest = 32760;
 
