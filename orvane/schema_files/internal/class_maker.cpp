@@ -89,6 +89,7 @@ ClassMaker::ClassMaker(SchemaDocument const& document, SchemaDefinitions const& 
                        ClassRegistration& classes)
     : document_(document),
       definitions_(definitions),
+      names_(definitions),
       classes_(classes),
       types_(definitions),
       elements_(definitions),
@@ -96,29 +97,22 @@ ClassMaker::ClassMaker(SchemaDocument const& document, SchemaDefinitions const& 
 
 int ClassMaker::CountNewClasses() const {
   return static_cast<int>(std::ranges::count_if(document_.GetRoot().children, [&](auto const& child) {
-    bool const isShared = FindSharedType(*child);
-    if (!isShared && !(child->name == u"complexType") && !HasValueClass(*child)) return false;
-    return !FindOwnClass(isShared ? child->Get(u"name") : definitions_.GetClassName(*child));
+    if (names_.FindSharedType(*child)) return !FindClass(child->GetQualifiedName());
+    return (child->name == u"complexType" || HasValueClass(*child)) && !FindClass(names_.Get(*child));
   }));
 }
 
 void ClassMaker::Run() {
-  for (auto const& child : document_.GetRoot().children) {
-    if (HasValueClass(*child)) MakeValueClass(*child);
-  }
-  for (auto const& child : document_.GetRoot().children) {
-    if (child->name == u"complexType") MakeClass(*child);
-  }
-  for (auto const& child : document_.GetRoot().children) {
-    if (FindSharedType(*child)) {
-      MakeElementClass(*child);
-    } else if (child->name == u"element" && !child->Get(u"substitutionGroup").IsEmpty()) {
-      // The class comes of a type in another file, which doesn't know the element.
-      ClassDescriptorImpl* const known = FindOwnClass(child->Get(u"name"));
-      if (known && known->IsGeneric() && known->GetEquivalenceClassName().IsEmpty())
-        SetEquivalence(*known, *child);
+  auto const forEach = [&](auto isMeant, auto function) {
+    for (auto const& child : document_.GetRoot().children) {
+      if (isMeant(*child)) function(*child);
     }
-  }
+  };
+  auto const isElement = [](SchemaElement const& each) { return each.name == u"element"; };
+  if (classes_.IsOfProgram()) forEach(isElement, [&](auto& element) { names_.MakeRoomFor(element); });
+  forEach(HasValueClass, [&](auto& type) { MakeValueClass(type); });
+  forEach([](auto& each) { return each.name == u"complexType"; }, [&](auto& type) { MakeClass(type); });
+  forEach(isElement, [&](auto& element) { MakeClassOfElement(element); });
 }
 
 // --- Classes ---
@@ -153,9 +147,13 @@ void ClassMaker::MakeClass(SchemaElement const& type) {
     if (classes.Find(substitute)) return;
     throw RefuseSchema("Unable to find substitute ClassDescriptor: " + substitute);
   }
-  DescribedClass made = Describe(definitions_.GetClassName(type));
+  DescribedClass made = Describe(names_.Get(type).localName);
   SetBase(*made, type);
-  if (SchemaElement const* element = FindElement(type)) SetEquivalence(*made, *element);
+  made->SetSchemaName(typeName);
+  if (SchemaElement const* element = names_.FindElement(type)) {
+    made->SetHasElement();
+    SetEquivalence(*made, *element);
+  }
   if (auto const deprecated = GetDeprecated(type)) made->SetDeprecated(*deprecated);
 
   AddContent(*made, type);
@@ -166,43 +164,27 @@ void ClassMaker::MakeClass(SchemaElement const& type) {
   classes_.Add(std::move(made), type);
 }
 
-/// The element that shares the class of a type. One in another file does when it has the name of the class.
-SchemaElement const* ClassMaker::FindElement(SchemaElement const& type) const {
-  if (SchemaElement const* element = definitions_.FindElementOfType(type)) return element;
-  SchemaElement const* namesake = definitions_.Find("element", definitions_.GetQualifiedClassName(type));
-  bool const isOfType = namesake && !namesake->Get(u"type").IsEmpty() &&
-                        definitions_.Find("complexType", namesake->Resolve(namesake->Get(u"type"))) == &type;
-  return isOfType ? namesake : nullptr;
-}
-
-SchemaElement const* ClassMaker::FindSharedType(SchemaElement const& element) const {
-  if (!(element.name == u"element") || element.Get(u"type").IsEmpty()) return nullptr;
-  SchemaElement const* type = definitions_.Find("complexType", element.Resolve(element.Get(u"type")));
-  if (!type) return nullptr;
-  XmlQualifiedName const name(element.GetRoot().Get(u"targetNamespace"), element.Get(u"name"));
-  bool const hasItsName = definitions_.GetQualifiedClassName(*type).text == name.text;
-  // The library finds the classes of its documents without that.
-  bool const isDocument =
-      name.namespaceURI == kFormatNamespace && definitions_.FindElementOfType(*type) == &element;
-  return hasItsName || isDocument ? nullptr : type;
-}
-
-ClassDescriptorImpl* ClassMaker::FindOwnClass(String const& name) const {
-  return ClassRegistry::Get().Find(name.View(), Namespace(document_.GetNamespace(), String()));
-}
-
-/// The class adds nothing to that of the type.
-void ClassMaker::MakeElementClass(SchemaElement const& element) {
-  SchemaElement const& type = *FindSharedType(element);
-  XmlQualifiedName const base = ReferToClass(type);
-  ClassDescriptorImpl const* const known = FindOwnClass(element.Get(u"name"));
-  bool const isOfLibrary = known && !known->IsGeneric();
-  bool const hasBase = ClassRegistry::Get().Find(base.text) || ComesLater(type);
-  if (isOfLibrary || !hasBase || !IsOutput(element)) return;
-  DescribedClass made = Describe(element.Get(u"name"));
-  made->SetBaseClass(base.text);
-  SetEquivalence(*made, element);
-  classes_.Add(std::move(made), element);
+/// The class is that of the type, or adds nothing to it.
+void ClassMaker::MakeClassOfElement(SchemaElement const& element) {
+  if (definitions_.GetTypeName(element).localName.IsEmpty() || !IsOutput(element)) return;
+  SchemaElement const* const type = definitions_.FindComplexType(element);
+  ClassDescriptorImpl* const known = FindClass(element.GetQualifiedName());
+  bool const hasType = type ? FindClass(ReferToClass(*type)) || ComesLater(*type) : HoldsValue(element);
+  if (!hasType) {
+    bool const isOwn = type && &type->GetRoot() == &document_.GetRoot();  // it has no class on purpose
+    if (!isOwn && !known) classes_.Miss(definitions_.GetTypeName(element).text);
+  } else if (names_.FindSharedType(element)) {
+    if (known && !known->IsGeneric()) return;
+    DescribedClass made = Describe(element.Get(u"name"));
+    made->SetBaseClass(names_.Get(*type).text);
+    made->SetHasElement();
+    SetEquivalence(*made, element);
+    classes_.Add(std::move(made), element);
+  } else if (known && known->IsGeneric()) {
+    known->SetHasElement();
+    // A type in another file may not know the element.
+    if (known->GetEquivalenceClassName().IsEmpty()) SetEquivalence(*known, element);
+  }
 }
 
 DescribedClass ClassMaker::Describe(String const& className) const {
@@ -235,21 +217,21 @@ bool ClassMaker::ComesLater(SchemaElement const& type) const {
 }
 
 XmlQualifiedName ClassMaker::ReferToClass(SchemaElement const& type) {
-  XmlQualifiedName const name = definitions_.GetQualifiedClassName(type);
+  XmlQualifiedName const name = names_.Get(type);
   if (ComesLater(type)) classes_.Expect(name.text);
   return name;
 }
 
 bool ClassMaker::HasOwnClass(SchemaElement const& element) const {
-  String const& uri = element.GetRoot().Get(u"targetNamespace");
-  if (uri == kFormatNamespace || !FindSharedType(element) || !IsOutput(element)) return false;
-  ClassDescriptorImpl const* const known =
-      ClassRegistry::Get().Find(element.Get(u"name").View(), Namespace(uri, String()));
+  XmlQualifiedName const name = element.GetQualifiedName();
+  if (name.namespaceURI == kFormatNamespace || !names_.FindSharedType(element) || !IsOutput(element))
+    return false;
+  ClassDescriptorImpl const* const known = FindClass(name);
   return !known || known->IsGeneric();
 }
 
 XmlQualifiedName ClassMaker::ReferToElement(SchemaElement const& element) {
-  XmlQualifiedName const name(element.GetRoot().Get(u"targetNamespace"), element.Get(u"name"));
+  XmlQualifiedName const name = element.GetQualifiedName();
   if (ComesLater(element)) classes_.Expect(name.text);
   return name;
 }
@@ -270,8 +252,7 @@ void ClassMaker::SetEquivalence(ClassDescriptorImpl& made, SchemaElement const& 
   DefinitionPath path;
   for (SchemaElement const* each = &element; each; each = getReplaced(*each)) path.Enter(*each);
   SchemaElement const* replaced = getReplaced(element);
-  SchemaElement const& replacedType =
-      definitions_.Get("complexType", replaced->Resolve(replaced->Get(u"type")));
+  SchemaElement const& replacedType = definitions_.Get("complexType", definitions_.GetTypeName(*replaced));
   XmlQualifiedName const replacedClass =
       HasOwnClass(*replaced) ? ReferToElement(*replaced) : ReferToClass(replacedType);
   bool const isOfFormat = replacedClass.namespaceURI == kFormatNamespace;
@@ -448,14 +429,18 @@ void ClassMaker::UseNamespace(SchemaElement const& declaration, String const& re
   if (!Namespace::FindByURI(uri)) Namespace::Register(uri, reference.Substring(0, prefixEnd));
 }
 
+bool ClassMaker::HoldsValue(SchemaElement const& declaration) const {
+  XmlQualifiedName const type = definitions_.GetTypeName(declaration);
+  return type.namespaceURI == kXmlSchemaNamespace || definitions_.Find("simpleType", type);
+}
+
 SimpleType const* ClassMaker::FindValueType(SchemaElement const& declaration) {
-  XmlQualifiedName const type = declaration.Resolve(declaration.Get(u"type"));
-  bool const isValue = type.namespaceURI == kXmlSchemaNamespace || definitions_.Find("simpleType", type);
-  return isValue ? &types_.Get(declaration.Get(u"type"), declaration) : nullptr;
+  SchemaElement const& typed = definitions_.GetTyped(declaration);
+  return HoldsValue(typed) ? &types_.Get(typed.Get(u"type"), typed) : nullptr;
 }
 
 String ClassMaker::GetElementClass(SchemaElement const& declaration, bool isReference) {
-  XmlQualifiedName const name = declaration.Resolve(declaration.Get(u"type"));
+  XmlQualifiedName const name = definitions_.GetTypeName(declaration);
   if (name.namespaceURI == kXmlSchemaNamespace) return SimpleTypes::GetElementClass(name);
   SchemaElement const* type = definitions_.Find("complexType", name);
   if (type)
@@ -470,7 +455,7 @@ String ClassMaker::GetElementClass(SchemaElement const& declaration, bool isRefe
     char const* builtIn = valueClass == "Integer" ? "int" : valueClass == "Double" ? "double" : "string";
     return SimpleTypes::GetElementClass(XmlQualifiedName(String(kXmlSchemaNamespace), String(builtIn)));
   }
-  return isText ? String("StringField") : definitions_.GetQualifiedClassName(*type).text;
+  return isText ? String("StringField") : names_.Get(*type).text;
 }
 
 }  // namespace orvane_api

@@ -4,6 +4,7 @@
 #include <unordered_set>
 
 #include "orvane/model/internal/classes/class_descriptor_impl.h"
+#include "orvane/schema_files/internal/class_names.h"
 #include "orvane/schema_files/internal/class_registration.h"
 #include "orvane/schema_files/internal/element_uses.h"
 #include "orvane/schema_files/internal/simple_types.h"
@@ -24,12 +25,7 @@ class ClassMaker {
  private:
   void MakeValueClass(SchemaElement const& simpleType);
   void MakeClass(SchemaElement const& type);
-  void MakeElementClass(SchemaElement const& element);
-  SchemaElement const* FindElement(SchemaElement const& type) const;
-  /// The type of an element that its type's class isn't named after; null for all others.
-  SchemaElement const* FindSharedType(SchemaElement const& element) const;
-  /// The registered class of the schema's own namespace that has the name; null when there is none.
-  ClassDescriptorImpl* FindOwnClass(String const& name) const;
+  void MakeClassOfElement(SchemaElement const& element);
   /// One that has its names, but no fields yet.
   DescribedClass Describe(String const& className) const;
   /// Whether an element has a class of its own, beside that of its type.
@@ -58,11 +54,13 @@ class ClassMaker {
                   String const& occurrences);
   void UseNamespace(SchemaElement const& declaration, String const& reference);
   /// The type of elements that hold nothing but a value; null for others.
+  bool HoldsValue(SchemaElement const& declaration) const;
   SimpleType const* FindValueType(SchemaElement const& declaration);
   String GetElementClass(SchemaElement const& declaration, bool isReference);
 
   SchemaDocument const& document_;
   SchemaDefinitions const& definitions_;
+  ClassNames const names_;
   ClassRegistration& classes_;
   SimpleTypes types_;
   ElementCollector elements_;

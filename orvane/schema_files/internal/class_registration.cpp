@@ -83,6 +83,11 @@ void ClassRegistration::Check() const {
              "\") that has an unresolved ClassDescriptor reference to \"" + field->GetClassName());
     }
   }
+  String types;
+  for (String const& type : missing_) types += " \"" + type + "\"";
+  if (types.IsEmpty()) return;
+  result_.AddError(kUnfitContent, ErrorSeverity::Warning,
+                   "Documents can't hold elements of types that are not loaded:" + types);
 }
 
 }  // namespace orvane_api

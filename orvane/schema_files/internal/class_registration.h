@@ -29,12 +29,15 @@ class ClassRegistration {
   /// The result takes warnings.
   ClassRegistration(Mode mode, Result& result);
 
+  bool IsOfProgram() const { return mode_ == Mode::kProgram; }
   /// `type` is what the class was made of. Throws `Exception` 520 for one that contradicts a class of the
   /// library, or in a test any other, and when a document describes too many fields.
   void Add(DescribedClass described, SchemaElement const& type);
   /// Lets the classes name one that comes with a later schema.
   void Expect(String const& className) { expected_.insert(className); }
-  /// Throws `Exception` 520 when the classes name others that don't exist.
+  /// Tells of a type that has no class, so that documents can't hold its elements.
+  void Miss(String const& type) { missing_.insert(type); }
+  /// Warns of such types. Throws `Exception` 520 when the classes name others that don't exist.
   void Check() const;
   /// Those that are new or have changed. Each has one use more, for the caller.
   std::vector<ClassDescriptorImpl*> const& GetClasses() const { return classes_; }
@@ -49,6 +52,7 @@ class ClassRegistration {
   std::ptrdiff_t freeFields_;  // that the document may still describe
   std::vector<ClassDescriptorImpl*> classes_;
   std::set<String> expected_;
+  std::set<String> missing_;
 };
 
 }  // namespace orvane_api

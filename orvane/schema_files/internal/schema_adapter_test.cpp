@@ -207,18 +207,20 @@ TEST_F(SchemaAdapterTest, EachPlaceOfAnElementHasItsField) {
 TEST_F(SchemaAdapterTest, ElementsMayShareAType) {
   std::string const more =
       "<xsd:element name='RushOrder' type='m:OrderType' substitutionGroup='f:UserData'/>"
-      "<xsd:element name='Memo' type='f:UserDataType' substitutionGroup='f:UserData'/>";  // of another file
+      "<xsd:element name='Memo' type='f:UserDataType' substitutionGroup='f:UserData'/>"  // of another file
+      "<xsd:element name='LateOrder' substitutionGroup='m:RushOrder'/>";  // has that one's type
   std::string const box = Extend("Box",
                                  "<xsd:sequence><xsd:element ref='m:Order' minOccurs='0'/>"
                                  "<xsd:element ref='m:RushOrder' maxOccurs='unbounded'/></xsd:sequence>");
   EXPECT_EQ(LoadSchema(box + Extend("Order", "<xsd:attribute name='number' type='xsd:int'/>") + more),
             "http://example.org/m:Box http://example.org/m:Order http://example.org/m:RushOrder "
-            "http://example.org/m:Memo");
+            "http://example.org/m:Memo http://example.org/m:LateOrder");
   EXPECT_EQ(messages, "");
   std::string const elements =
       "<m:RushOrder id=\"id2\" number=\"7\"></m:RushOrder><m:Memo id=\"id3\"></m:Memo>"
       "<m:Box id=\"id4\"><m:Order id=\"id5\" number=\"1\"></m:Order>"
-      "<m:RushOrder id=\"id6\" number=\"2\"></m:RushOrder></m:Box>";
+      "<m:RushOrder id=\"id6\" number=\"2\"></m:RushOrder><m:LateOrder id=\"id7\" number=\"3\"></m:LateOrder>"
+      "</m:Box>";
   EXPECT_EQ(RoundTrip(elements), elements);
   EXPECT_EQ(messages, "");
 }
@@ -247,6 +249,11 @@ TEST_F(SchemaAdapterTest, TypesMayBeNamedLikeElementsOfOthers) {
            {address + contain("Home", "AddressType"),
             "<m:Address id=\"id2\" size=\"5\"></m:Address><m:Box id=\"id3\"><m:Home "
             "size=\"large\"></m:Home></m:Box>"},
+           {"<xsd:complexType name='BoltBase'><xsd:attribute name='size' type='xsd:int'/></xsd:complexType>"
+            "<xsd:complexType name='BoltType'><xsd:attribute name='size' "
+            "type='xsd:string'/></xsd:complexType>" +
+                contain("Bolt", "BoltType"),
+            "<m:Box id=\"id2\"><m:Bolt size=\"large\"></m:Bolt></m:Box>"},
            {Extend("Box", kind) + derived,  // which describes an attribute again
             "<m:Box id=\"id2\" kind=\"a\"></m:Box><m:Lid id=\"id3\" kind=\"b\"></m:Lid>"},
        }) {
@@ -290,6 +297,57 @@ TEST_F(SchemaAdapterTest, ElementsMayComeBeforeTheFileWithTheirType) {
     EXPECT_EQ(messages, "");
     document_.reset();
     ClassDescriptor::Reset();
+  }
+}
+
+TEST_F(SchemaAdapterTest, TypesOfOneFileMayBeNamedLikeElementsOfAnother) {
+  std::string const types =
+      "<xsd:complexType name='PropertyType'><xsd:attribute name='value' type='xsd:int'/></xsd:complexType>" +
+      Extend("Sheet", "<xsd:sequence><xsd:element name='Cell' type='m:PropertyType'/></xsd:sequence>");
+  std::string const elements =
+      "<xsd:include schemaLocation='types.xsd'/>"
+      "<xsd:element name='Property' type='m:GeneralType' substitutionGroup='f:UserData'/>"
+      "<xsd:complexType name='GeneralType'><xsd:complexContent><xsd:extension base='f:UserDataType'>"
+      "<xsd:attribute name='value' "
+      "type='xsd:string'/></xsd:extension></xsd:complexContent></xsd:complexType>" +
+      Extend("Row",
+             "<xsd:sequence><xsd:element name='Entry' type='m:PropertyType'/>"
+             "<xsd:element ref='m:Property'/></xsd:sequence>");
+  std::string const document =
+      "<m:Property id=\"id2\" value=\"long\"></m:Property><m:Sheet id=\"id3\"><m:Cell value=\"5\"></m:Cell>"
+      "</m:Sheet><m:Row id=\"id4\"><m:Entry value=\"7\"></m:Entry>"
+      "<m:Property id=\"id5\" value=\"wide\"></m:Property></m:Row>";
+  std::string const includeElements = "<xsd:include schemaLocation='elements.xsd'/>";
+  using Files = std::vector<char const*>;
+  for (auto const& [included, loaded] : {std::pair{std::string(), Files{"types.xsd", "elements.xsd"}},
+                                         {std::string(), {"types.xsd", "elements.xsd", "types.xsd"}},
+                                         {includeElements, {"types.xsd", "elements.xsd"}},
+                                         {includeElements, {"elements.xsd", "types.xsd"}}}) {
+    SCOPED_TRACE(included + loaded[0]);
+    folder.Write("types.xsd", MakeSchema("types.xsd", kImportFormat + included + types));
+    folder.Write("elements.xsd", MakeSchema("elements.xsd", kImportFormat + elements));
+    for (char const* file : loaded) {
+      LoadFile(folder / file);
+      EXPECT_EQ(messages, "");
+    }
+    EXPECT_EQ(RoundTrip(document), document);
+    EXPECT_EQ(messages, "");
+    document_.reset();
+    ClassDescriptor::Reset();
+  }
+}
+
+TEST_F(SchemaAdapterTest, ElementsWhoseTypesAreNotLoadedAreReported) {
+  std::string const schema = Extend("Coat", "<xsd:attribute name='depth' type='xsd:int'/>");
+  std::size_t const type = schema.find("<xsd:complexType");
+  folder.Write("types.xsd", MakeSchema("types.xsd", kImportFormat + schema.substr(type)));
+  for (char const* include : {"<xsd:include schemaLocation='types.xsd'/>", ""}) {
+    EXPECT_EQ(LoadSchema(include + schema.substr(0, type) + "<xsd:element name='Hat' type='m:HatType'/>" +
+                         "<xsd:element name='Jacket' type='m:CoatType'/>"),
+              "");
+    EXPECT_EQ(messages,
+              "520 Documents can't hold elements of types that are not loaded: "
+              "\"http://example.org/m:CoatType\" \"http://example.org/m:HatType\"");
   }
 }
 

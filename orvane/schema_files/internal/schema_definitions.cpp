@@ -3,17 +3,11 @@
 #include <algorithm>
 
 #include "orvane/core/exception.h"
-#include "orvane/core/string_constant.h"
-#include "orvane/schema_files/internal/app_info.h"
 
 namespace orvane_api {
 namespace {
 
 constexpr std::string_view kKinds[] = {"attributeGroup", "complexType", "element", "group", "simpleType"};
-
-XmlQualifiedName GetName(SchemaElement const& definition) {
-  return {definition.GetRoot().Get(u"targetNamespace"), definition.Get(u"name")};
-}
 
 }  // namespace
 
@@ -54,43 +48,29 @@ SchemaElement const& SchemaDefinitions::Get(char const* kind, XmlQualifiedName c
   throw RefuseSchema(String("Unable to find definition of: <") + kind + " name=\"" + name.text + "\">.");
 }
 
+SchemaElement const& SchemaDefinitions::GetTyped(SchemaElement const& element) const {
+  DefinitionPath path;
+  SchemaElement const* typed = &element;
+  while (typed->Get(u"type").IsEmpty() && !typed->Get(u"substitutionGroup").IsEmpty()) {
+    path.Enter(*typed);
+    typed = &Get("element", typed->Resolve(typed->Get(u"substitutionGroup")));
+  }
+  return *typed;
+}
+
+XmlQualifiedName SchemaDefinitions::GetTypeName(SchemaElement const& element) const {
+  SchemaElement const& typed = GetTyped(element);
+  return typed.Resolve(typed.Get(u"type"));
+}
+
+SchemaElement const* SchemaDefinitions::FindComplexType(SchemaElement const& element) const {
+  return Find("complexType", GetTypeName(element));
+}
+
 SchemaElement const* SchemaDefinitions::FindElementOfType(SchemaElement const& type) const {
   auto const found =
       elementsOfType_.find({{}, type.GetRoot().Get(u"targetNamespace").View(), type.Get(u"name").View()});
   return found == elementsOfType_.end() ? nullptr : found->second;
-}
-
-String SchemaDefinitions::ChooseClassName(SchemaElement const& type) const {
-  String const chosen = GetAppInfo(type, u"sdkname");
-  if (!chosen.IsEmpty()) return chosen;
-  SchemaElement const* element = type.name == u"complexType" ? FindElementOfType(type) : nullptr;
-  if (element) return element->Get(u"name");
-  String const& name = type.Get(u"name");
-  bool const hasEnding = name.EndsWith("Base") || name.EndsWith("Type");
-  String const plain = hasEnding ? name.Substring(0, name.GetLength() - 4) : name;
-  if (type.GetRoot().Get(u"targetNamespace") == kFormatNamespace || !IsTaken(plain, type)) return plain;
-  return hasEnding && !IsTaken(name, type) ? name : name + "Type";
-}
-
-/// Whether an element that has another type, or another type, stands for the class of a name.
-bool SchemaDefinitions::IsTaken(String const& name, SchemaElement const& type) const {
-  XmlQualifiedName const qualified(type.GetRoot().Get(u"targetNamespace"), name);
-  auto const isOther = [&](SchemaElement const* found) {
-    return found && found != &type && &found->GetRoot() == &type.GetRoot();
-  };
-  SchemaElement const* element = Find("element", qualified);
-  return isOther(element) || (type.name == u"complexType" && isOther(Find("complexType", qualified)));
-}
-
-String SchemaDefinitions::GetClassName(SchemaElement const& type) const {
-  String const name = ChooseClassName(type);
-  // All classes derive from the library's "Object", which has no namespace.
-  bool const isTaken = name == u"Object" && type.GetRoot().Get(u"targetNamespace").IsEmpty();
-  return isTaken ? String("ObjectType") : name;
-}
-
-XmlQualifiedName SchemaDefinitions::GetQualifiedClassName(SchemaElement const& type) const {
-  return {type.GetRoot().Get(u"targetNamespace"), GetClassName(type)};
 }
 
 void DefinitionPath::Enter(SchemaElement const& definition) {
@@ -103,7 +83,7 @@ void DefinitionPath::Enter(SchemaElement const& definition) {
 }
 
 String Describe(SchemaElement const& definition) {
-  return "<" + definition.name + " name=\"" + GetName(definition).text + "\">";
+  return "<" + definition.name + " name=\"" + definition.GetQualifiedName().text + "\">";
 }
 
 }  // namespace orvane_api

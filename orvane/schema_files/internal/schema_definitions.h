@@ -19,18 +19,15 @@ class SchemaDefinitions {
   /// Throws `Exception` 520 when there is none.
   SchemaElement const& Get(char const* kind, XmlQualifiedName const& name) const;
 
-  /// The name that the class of a type has: the annotation's, else that of an element which has the type,
-  /// else the type's own.
-  String GetClassName(SchemaElement const& type) const;
-  /// With the namespace of the type in front.
-  XmlQualifiedName GetQualifiedClassName(SchemaElement const& type) const;
-  /// The first element that has a type; null when there is none.
+  /// An element, or the one that it replaces, if that tells its type in its place.
+  SchemaElement const& GetTyped(SchemaElement const& element) const;
+  XmlQualifiedName GetTypeName(SchemaElement const& element) const;
+  /// The type of an element; null for one without a type, and for a simple one.
+  SchemaElement const* FindComplexType(SchemaElement const& element) const;
+  /// The first element that has a type and stands in the same file; null when there is none.
   SchemaElement const* FindElementOfType(SchemaElement const& type) const;
 
  private:
-  String ChooseClassName(SchemaElement const& type) const;
-  bool IsTaken(String const& name, SchemaElement const& type) const;
-
   /// Made of the documents' own texts, since the format alone has a thousand definitions.
   struct Key {
     bool operator==(Key const&) const = default;

@@ -122,6 +122,10 @@ SchemaElement const& SchemaElement::GetRoot() const {
   return *root;
 }
 
+XmlQualifiedName SchemaElement::GetQualifiedName() const {
+  return {GetRoot().Get(u"targetNamespace"), Get(u"name")};
+}
+
 String const& SchemaElement::ResolveNamespace(String const& written) const {
   constexpr std::u16string_view kDeclaration = u"xmlns:";
   std::size_t const colon = written.View().find(u':');

@@ -47,6 +47,8 @@ struct SchemaElement {
   /// The first element on a path like "complexContent/extension"; null when there is none.
   SchemaElement const* Find(std::u16string_view path) const;
   SchemaElement const& GetRoot() const;
+  /// That of a definition, in the schema's own namespace.
+  XmlQualifiedName GetQualifiedName() const;
   /// The namespace alone of what the next function answers.
   String const& ResolveNamespace(String const& written) const;
   /// What a name means that stands in this element. Without a prefix it belongs to the schema's own

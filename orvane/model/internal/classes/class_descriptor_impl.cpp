@@ -403,6 +403,8 @@ void ClassDescriptorImpl::TakeFields(ClassDescriptorImpl& newer) {
   origin.version = newer.GetVersion();
   if (!newer.GetOrigin().schemaFile.IsEmpty()) origin.schemaFile = newer.GetOrigin().schemaFile;
   origin_.Set(Share(std::move(origin)));
+  if (!newer.GetSchemaName().IsEmpty()) SetSchemaName(newer.GetSchemaName());
+  if (newer.HasElement()) SetHasElement();
   ClassRegistry::Get().ForgetBelow(*this);
   Forget();
 }

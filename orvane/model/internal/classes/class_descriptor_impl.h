@@ -83,6 +83,9 @@ class ClassDescriptorImpl : public Allocator {
   bool IsFromDocument() const { return isFromDocument_; }
   /// Attributes of classes without a schema file begin with a lower-case letter, however they are registered.
   bool HasLenientNames() const { return !isForeign_ && GetOrigin().schemaFile.IsEmpty(); }
+  /// The type of which a schema file made the class, and whether documents have elements of its name.
+  String const& GetSchemaName() const { return Or(schemaName_); }
+  bool HasElement() const { return hasElement_; }
   bool GetIsAbstract() const { return isAbstract_; }
   bool GetDeprecated() const { return isDeprecated_; }
 
@@ -120,6 +123,8 @@ class ClassDescriptorImpl : public Allocator {
   void SetName(String const& name);
   void SetOutputName(String const& name);
   void SetNamespace(String const& uri, String const& prefix);
+  void SetSchemaName(String const& name) { schemaName_.Set(name); }
+  void SetHasElement() { hasElement_ = true; }
   void SetMakeFunction(Object* (*make)()) { make_ = make; }
   /// Makes this a run-time class.
   void SetGenericMakeFunction(MakeGeneric make) { makeGeneric_ = make; }
@@ -203,6 +208,7 @@ class ClassDescriptorImpl : public Allocator {
   std::atomic<bool> isFromDocument_ = false;
   std::atomic<bool> isAbstract_ = false;
   std::atomic<bool> isDeprecated_ = false;
+  std::atomic<bool> hasElement_ = false;
   std::atomic<std::uint8_t> traits_ = 0;
   std::atomic<int> references_ = 1;
   std::atomic<int> uses_ = 0;     // objects and derived classes of a run-time class
@@ -215,6 +221,7 @@ class ClassDescriptorImpl : public Allocator {
   Lasting<std::shared_ptr<ClassOrigin const>> origin_;
   Lasting<String> name_;
   Lasting<String> outputName_;
+  Lasting<String> schemaName_;
   mutable Lasting<String> qualifiedName_;
   mutable Lasting<String> baseName_;
   mutable Lasting<String> equivalenceName_;

@@ -309,6 +309,21 @@ ClassDescriptorImpl* ClassRegistry::Register(ClassDescriptorImpl* described) {
   return described;
 }
 
+void ClassRegistry::Rename(ClassDescriptorImpl& renamed, String const& name) {
+  std::lock_guard lock(mutex_);
+  String const former = renamed.GetQualifiedName();
+  renamed.SetName(name);
+  String const& current = renamed.GetQualifiedName();
+  for (ClassDescriptorImpl* known : classes_) {
+    if (!known->IsGeneric()) continue;
+    if (known->GetBaseClassName() == former) known->SetBaseClass(current);
+    if (known->GetEquivalenceClassName() == former) known->SetEquivalenceClass(current);
+    for (FieldDescriptor* field : known->GetOwnFields()) {
+      if (field->GetClassName() == former) field->SetClass(current, false);
+    }
+  }
+}
+
 ClassDescriptorImpl* ClassRegistry::Share(ClassDescriptorImpl& shared) {
   ++shared.references_;
   return &shared;

@@ -55,6 +55,8 @@ class ClassRegistry {
   /// Answers the class that is registered then: the given one, or an older one of the same name, which takes
   /// over the fields unless its version is higher. The given one is gone in that case.
   ClassDescriptorImpl* Register(ClassDescriptorImpl* described);
+  /// Gives a registered class another name. The classes that schemas made of types go on to refer to it.
+  void Rename(ClassDescriptorImpl& renamed, String const& name);
   /// One reference more. Answers the class.
   ClassDescriptorImpl* Share(ClassDescriptorImpl& shared);
   /// One reference less to a run-time class, which is hidden with the last. Answers the references left.
