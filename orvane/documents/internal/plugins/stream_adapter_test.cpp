@@ -4,6 +4,7 @@
 
 #include <memory>
 
+#include "orvane/core/internal/unicode.h"
 #include "orvane/core/memory_stream.h"
 #include "orvane/core/pointer.h"
 #include "orvane/core/testing/print_text.h"
@@ -45,9 +46,13 @@ TEST(StreamAdapter, GivesOutStreamsThatLive) {
 
 TEST(StreamAdapter, SaysNothingOfWhatIsNoAddress) {
   TestPlugin<Format> plugin({"TEST"});
-  Result result;
-  EXPECT_EQ(Open("#ORVANE(STREAM-doc/text/TEST-doc)", result), nullptr);
-  EXPECT_EQ(result.NumberOfErrors(), 0);
+  MemoryStream const stream;
+  std::string const address = ToUtf8(String::Format("%p", static_cast<void const*>(&stream)).View());
+  for (std::string const& text : {std::string("text"), address + "g", address + "-1", address.substr(2)}) {
+    Result result;
+    EXPECT_EQ(Open(("#ORVANE(STREAM-doc/" + text + "/TEST-doc)").c_str(), result), nullptr) << text;
+    EXPECT_EQ(result.NumberOfErrors(), 0) << text;
+  }
 }
 
 TEST(StreamAdapter, HasThreeProperties) {
