@@ -37,6 +37,13 @@ String GetAppInfo(SchemaElement const& declaration, std::u16string_view key) {
 
 bool IsOutput(SchemaElement const& declaration) { return !(GetAppInfo(declaration, u"output") == u"ignore"); }
 
+std::optional<bool> GetDeprecated(SchemaElement const& declaration) {
+  String const& value = declaration.GetOfFormat(u"deprecated");
+  if (value.IsEmpty()) return std::nullopt;
+  if (value == u"true" || value == u"false") return value == u"true";
+  throw RefuseSchema("Unsupported value for 'ovx:deprecated': \"" + value + "\".");
+}
+
 bool IsNameChecked(SchemaElement const& declaration) {
   return !(GetAppInfo(declaration, u"validate") == u"skipName");
 }

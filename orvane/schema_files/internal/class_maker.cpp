@@ -1,80 +1,26 @@
 #include "orvane/schema_files/internal/class_maker.h"
 
 #include <algorithm>
-#include <memory>
 #include <mutex>
 #include <optional>
 
 #include "orvane/core/exception.h"
 #include "orvane/core/string_constant.h"
-#include "orvane/model/enum_base.h"
 #include "orvane/model/generic_object.h"
 #include "orvane/model/internal/classes/class_registry.h"
 #include "orvane/model/internal/classes/namespace.h"
 #include "orvane/schema_files/internal/app_info.h"
+#include "orvane/schema_files/internal/attributes.h"
 
 namespace orvane_api {
 namespace {
 
-constexpr char kIdObject[] = ORVANE_SCHEMAS "ORVANESchema:IdObject";
-
-/// An element as messages show it: `<attribute name="x" type="y">`.
-String Show(char const* kind, std::initializer_list<std::pair<char const*, String>> attributes) {
-  String text = String("<") + kind;
-  for (auto const& [name, value] : attributes) text += String(" ") + name + "=\"" + value + "\"";
-  return text + ">";
-}
-String ShowType(String const& className) { return Show("xsd:complexType", {{"name", className}}); }
-
-bool IsUpper(String const& name) {
-  return !name.IsEmpty() && name.View()[0] >= u'A' && name.View()[0] <= u'Z';
-}
 bool IsLower(String const& name) {
   return !name.IsEmpty() && name.View()[0] >= u'a' && name.View()[0] <= u'z';
 }
 
-/// Whether "ovx:deprecated" says so; nothing when it is absent.
-std::optional<bool> GetDeprecated(SchemaElement const& declaration) {
-  String const& value = declaration.GetOfFormat(u"deprecated");
-  if (value.IsEmpty()) return std::nullopt;
-  if (value == u"true" || value == u"false") return value == u"true";
-  throw RefuseSchema("Unsupported value for 'ovx:deprecated': \"" + value + "\".");
-}
-
 bool HasValueClass(SchemaElement const& definition) {
   return definition.name == u"simpleType" && GetAppInfo(definition, u"createClass") == u"true";
-}
-
-/// The classes that a reference may lead to.
-void SetTargets(FieldDescriptor& field, SchemaElement const& attribute, SimpleType const& type) {
-  Array<String> types;
-  attribute.GetOfFormat(u"refType").Split(" ", types);
-  String classes;
-  for (String const& name : types) {
-    classes += (classes.IsEmpty() ? String() : String(" ")) + attribute.Resolve(name).text;
-  }
-  bool const isById = type.kind == kIdRefField || type.kind == kIdRefsField;
-  if (classes.IsEmpty() && isById) classes = type.fieldClass;
-  if (types.GetSize() > 1) {
-    field.SetAllowedClasses(classes);
-  } else if (!classes.IsEmpty()) {
-    field.SetClass(classes, false);
-  }
-}
-
-/// References are known by their names.
-void CheckAttributeName(FieldDescriptor const& field) {
-  String const& name = field.GetName();
-  if (IsUpper(name))
-    throw Exception(kUnknownName,
-                    Show("attribute", {{"name", name}}) + " must start with a lowercase character.");
-  int const kind = field.GetType();
-  bool const isList = kind == kIdRefsField || kind == kUrisField;
-  bool const isSingle = kind == kIdRefField || kind == kUriField || kind == kExternalField;
-  if ((isList && !name.EndsWith("Refs")) || (isSingle && !name.EndsWith("Ref"))) {
-    throw RefuseSchema("Incorrectly named attribute: \"" + name + "\". Names of attributes of type " +
-                       (isList ? "IDREFs/URIs must end in 'Refs'" : "IDREF/URI must end in 'Ref'"));
-  }
 }
 
 /// The class by which a field knows the values in child elements. Whatever is no number is kept as a text.
@@ -157,9 +103,7 @@ void ClassMaker::MakeClass(SchemaElement const& type) {
   if (auto const deprecated = GetDeprecated(type)) made->SetDeprecated(*deprecated);
 
   AddContent(*made, type);
-  attributes_.clear();
-  attributeGroups_.clear();
-  AddAttributes(*made, type);
+  AddAttributes(*made, type, definitions_, types_);
   AddElements(*made, type);
   classes_.Add(std::move(made), type);
 }
@@ -259,7 +203,7 @@ void ClassMaker::SetEquivalence(ClassDescriptorImpl& made, SchemaElement const& 
   made.SetEquivalenceClass(isOfFormat ? replacedClass.localName : replacedClass.text);
 }
 
-// --- Content and attributes ---
+// --- Content and elements ---
 
 /// The value between the tags. A class whose base is one of a complex type has it from there.
 void ClassMaker::AddContent(ClassDescriptorImpl& made, SchemaElement const& type) {
@@ -276,96 +220,6 @@ void ClassMaker::AddContent(ClassDescriptorImpl& made, SchemaElement const& type
   if (FieldDescriptor* const field = made.RegisterField("Content", value.kind))
     field->SetLength(value.length);
 }
-
-void ClassMaker::AddAttributes(ClassDescriptorImpl& made, SchemaElement const& declaration) {
-  FindAttributes(made, declaration, u"attribute");
-  FindAttributes(made, declaration, u"attributeGroup");
-  if (GetMixedContent(declaration) == MixedContent::kKept) made.RegisterField("Content", kStringField);
-  if (auto const additional = MakeAdditionalAttribute(declaration)) AddAttribute(made, *additional);
-}
-
-void ClassMaker::FindAttributes(ClassDescriptorImpl& made, SchemaElement const& holder,
-                                char16_t const* kind) {
-  for (auto const& child : holder.children) {
-    if (child->name == u"annotation") continue;
-    if (!(child->name == kind)) {
-      path_.Enter(*child);
-      FindAttributes(made, *child, kind);
-      path_.Leave();
-    } else if (child->name == u"attribute") {
-      AddAttribute(made, *child);
-    } else {
-      AddAttributeGroup(made, *child);
-    }
-  }
-}
-
-void ClassMaker::AddAttribute(ClassDescriptorImpl& made, SchemaElement const& attribute) {
-  String const& name = attribute.Get(u"name");
-  String const& typeName = attribute.Get(u"type");
-  if (name.IsEmpty())
-    throw RefuseSchema("Unable to find name attribute for an <xsd:attribute> of: " +
-                       ShowType(made.GetName()));
-  if (!IsOutput(attribute)) return;
-
-  SimpleType const& type = GetAttributeType(attribute);
-  bool const isId =
-      !typeName.IsEmpty() && attribute.Resolve(typeName).text == u"http://www.w3.org/2001/XMLSchema:ID";
-  if (isId && made.GetBaseClassName() == "Object" && !(made.GetQualifiedName() == kIdObject))
-    made.SetBaseClass(kIdObject);
-  if (name == u"id" && made.IsIdObject()) return;  // all such objects share the field
-
-  if (!attributes_.insert(name).second)
-    throw RefuseSchema("The field: \"" + name + "\" already exists in: \"" + made.GetQualifiedName() + "\".");
-  String const& use = attribute.Get(u"use");
-  if (!use.IsEmpty() && !(use == u"required") && !(use == u"optional")) {
-    throw RefuseSchema("Unsupported value for 'use' attribute: \"" + use +
-                       "\" for: " + Show("attribute", {{"name", name}, {"type", typeName}}) +
-                       " of: " + ShowType(made.GetName()));
-  }
-  int const kind = type.kind == SimpleType::kEnumeration ? EnumBase::Init() : type.kind;
-  FieldDescriptor& field = made.AddField(name, kind, made.GetNamespacePrefix(), true);
-  field.SetLength(type.length);
-  field.SetRequired(use == u"required");
-  if (type.allowedValues) field.ShareAllowedValues(type.allowedValues);
-  if (!attribute.Get(u"default").IsEmpty()) field.SetDefault(attribute.Get(u"default"));
-  if (std::optional<bool> const deprecated = GetDeprecated(attribute)) field.SetDeprecated(*deprecated);
-  SetTargets(field, attribute, type);
-  if (IsNameChecked(attribute)) CheckAttributeName(field);
-}
-
-SimpleType const& ClassMaker::GetAttributeType(SchemaElement const& attribute) {
-  String const& typeName = attribute.Get(u"type");
-  if (!typeName.IsEmpty()) return types_.Get(typeName, attribute);
-  SchemaElement const* anonymous = attribute.Find(u"simpleType");
-  if (!anonymous)
-    throw RefuseSchema(
-        "Expected anonymous type for: " + Show("attribute", {{"name", attribute.Get(u"name")}}) + ".");
-  return types_.Get(*anonymous);
-}
-
-void ClassMaker::AddAttributeGroup(ClassDescriptorImpl& made, SchemaElement const& reference) {
-  if (reference.Get(u"ref").IsEmpty()) {
-    throw RefuseSchema("Unable to find ref attribute for an <attributeGroup> of: " +
-                       Show("complexType", {{"name", made.GetName()}}));
-  }
-  XmlQualifiedName const name = reference.Resolve(reference.Get(u"ref"));
-  bool const isOfFormat = name.namespaceURI == kFormatNamespace;
-  if (isOfFormat && name.localName == u"referenceGroup") {
-    made.RegisterField("location", kExternalField);
-    made.RegisterField("load", kExternalField);
-  } else if (isOfFormat && name.localName == u"idGroup") {
-    if (made.GetBaseClassName() == "Object" && !(made.GetQualifiedName() == kIdObject))
-      made.SetBaseClass(String("IdObject"));
-  } else {
-    SchemaElement const& group = definitions_.Get("attributeGroup", name);
-    path_.Enter(group);
-    if (attributeGroups_.insert(&group).second) AddAttributes(made, group);
-    path_.Leave();
-  }
-}
-
-// --- Elements ---
 
 void ClassMaker::AddElements(ClassDescriptorImpl& made, SchemaElement const& type) {
   ElementUses const uses = elements_.Collect(type);

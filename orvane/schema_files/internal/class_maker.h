@@ -1,6 +1,5 @@
 #pragma once
 
-#include <set>
 #include <unordered_set>
 
 #include "orvane/model/internal/classes/class_descriptor_impl.h"
@@ -42,19 +41,14 @@ class ClassMaker {
   XmlQualifiedName ReferToClass(SchemaElement const& type);
 
   void AddContent(ClassDescriptorImpl& made, SchemaElement const& type);
-  void AddAttributes(ClassDescriptorImpl& made, SchemaElement const& declaration);
-  void FindAttributes(ClassDescriptorImpl& made, SchemaElement const& holder, char16_t const* kind);
-  void AddAttribute(ClassDescriptorImpl& made, SchemaElement const& attribute);
-  void AddAttributeGroup(ClassDescriptorImpl& made, SchemaElement const& reference);
-  SimpleType const& GetAttributeType(SchemaElement const& attribute);
-
   void AddElements(ClassDescriptorImpl& made, SchemaElement const& type);
   /// The type's annotation may tell how often its elements occur.
   void AddElement(ClassDescriptorImpl& made, SchemaElement const& element, bool isList,
                   String const& occurrences);
   void UseNamespace(SchemaElement const& declaration, String const& reference);
-  /// The type of elements that hold nothing but a value; null for others.
+  /// Whether an element holds nothing but a value.
   bool HoldsValue(SchemaElement const& declaration) const;
+  /// The type of such an element; null for others.
   SimpleType const* FindValueType(SchemaElement const& declaration);
   String GetElementClass(SchemaElement const& declaration, bool isReference);
 
@@ -64,10 +58,7 @@ class ClassMaker {
   ClassRegistration& classes_;
   SimpleTypes types_;
   ElementCollector elements_;
-  std::unordered_set<SchemaElement const*> const users_;      // the roots of files that import this one
-  std::set<String> attributes_;                               // that the class has already
-  std::unordered_set<SchemaElement const*> attributeGroups_;  // the same
-  DefinitionPath path_;
+  std::unordered_set<SchemaElement const*> const users_;  // the roots of files that import this one
 };
 
 }  // namespace orvane_api

@@ -45,9 +45,7 @@ ElementUses ElementCollector::Collect(SchemaElement const& holder) {
     } else if (child->name == u"group" && !child->Get(u"ref").IsEmpty()) {
       added = CollectGroup(definitions_.Get("group", child->Resolve(child->Get(u"ref"))));
     } else {
-      path_.Enter(*child);
-      added = Collect(*child);
-      path_.Leave();
+      added = path_.Follow(*child, [&] { return Collect(*child); });
     }
     if (IsRepeated(*child)) added.Repeat();
     uses.Merge(added, holder.name == u"choice");
@@ -58,9 +56,7 @@ ElementUses ElementCollector::Collect(SchemaElement const& holder) {
 ElementUses const& ElementCollector::CollectGroup(SchemaElement const& group) {
   auto const known = groups_.find(&group);
   if (known != groups_.end()) return known->second;
-  path_.Enter(group);
-  ElementUses uses = Collect(group);
-  path_.Leave();
+  ElementUses uses = path_.Follow(group, [&] { return Collect(group); });
   return groups_[&group] = std::move(uses);
 }
 

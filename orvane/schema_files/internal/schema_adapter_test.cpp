@@ -254,6 +254,9 @@ TEST_F(SchemaAdapterTest, TypesMayBeNamedLikeElementsOfOthers) {
             "type='xsd:string'/></xsd:complexType>" +
                 contain("Bolt", "BoltType"),
             "<m:Box id=\"id2\"><m:Bolt size=\"large\"></m:Bolt></m:Box>"},
+           {Extend("Box",
+                   "<xsd:sequence><xsd:element name='UserData' type='f:UserDataType'/></xsd:sequence>"),
+            "<m:Box id=\"id2\"><m:UserData id=\"id3\"></m:UserData></m:Box>"},
            {Extend("Box", kind) + derived,  // which describes an attribute again
             "<m:Box id=\"id2\" kind=\"a\"></m:Box><m:Lid id=\"id3\" kind=\"b\"></m:Lid>"},
        }) {

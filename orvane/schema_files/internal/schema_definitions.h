@@ -51,7 +51,16 @@ class DefinitionPath {
  public:
   /// Throws `Exception` 520 for what is on the way already, and at the end of a way that is too long.
   void Enter(SchemaElement const& definition);
-  void Leave() { path_.pop_back(); }
+  /// The definition is on the way while the function runs.
+  template <class Function>
+  auto Follow(SchemaElement const& definition, Function function) {
+    Enter(definition);
+    struct Leaving {
+      std::vector<SchemaElement const*>& path;
+      ~Leaving() { path.pop_back(); }
+    } const leaving{path_};
+    return function();
+  }
 
  private:
   std::vector<SchemaElement const*> path_;

@@ -84,6 +84,14 @@ std::unique_ptr<SchemaElement> ConvertObject(Object* object, SchemaElement const
 
 }  // namespace
 
+String Show(char const* kind, std::initializer_list<std::pair<char const*, String>> attributes) {
+  String text = String("<") + kind;
+  for (auto const& [name, value] : attributes) text += String(" ") + name + "=\"" + value + "\"";
+  return text + ">";
+}
+
+String ShowType(String const& className) { return Show("xsd:complexType", {{"name", className}}); }
+
 XmlQualifiedName::XmlQualifiedName(String const& qualified) : text(qualified) {
   if (!qualified.StartsWith("http://")) throw RefuseSchema();
   int const colon = qualified.FindLast(":");

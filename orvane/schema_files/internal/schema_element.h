@@ -1,7 +1,9 @@
 #pragma once
 
+#include <initializer_list>
 #include <memory>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "orvane/core/exception.h"
@@ -16,6 +18,11 @@ class Stream;
 
 /// What to throw for a schema that can't be used.
 inline Exception RefuseSchema(String const& message = String()) { return Exception(kUnfitContent, message); }
+
+/// An element as messages show it: `<attribute name="x" type="y">`.
+String Show(char const* kind, std::initializer_list<std::pair<char const*, String>> attributes);
+/// The same for the type that a class was made of.
+String ShowType(String const& className);
 
 /// A name with the namespace that its prefix stands for.
 struct XmlQualifiedName {

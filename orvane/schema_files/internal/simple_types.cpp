@@ -94,9 +94,7 @@ SimpleType const& SimpleTypes::Get(String const& typeName, SchemaElement const& 
 SimpleType const& SimpleTypes::Get(SchemaElement const& simpleType) {
   auto const known = known_.find(&simpleType);
   if (known != known_.end()) return known->second;
-  path_.Enter(simpleType);
-  SimpleType translated = Translate(simpleType);
-  path_.Leave();
+  SimpleType translated = path_.Follow(simpleType, [&] { return Translate(simpleType); });
   return known_[&simpleType] = std::move(translated);
 }
 
