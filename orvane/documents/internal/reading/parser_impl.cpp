@@ -372,19 +372,18 @@ void ParserImpl::ReadContentElement(ClassData& object, FieldDescriptor* field, s
   if (!isText && IsBlank(text)) return;
   FieldData const* former = object.FindValue(field);
   if (!former || !former->HasValue()) return ReadValue(object, field, text, result);
-  std::u16string& joined = UseJoinedText(object, field);
+  Text& joined = UseJoinedText(object, field);
   if (!isText) joined += u' ';
   joined += text;
 }
 
-std::u16string& ParserImpl::UseJoinedText(ClassData& object, FieldDescriptor* field) {
+ParserImpl::Text& ParserImpl::UseJoinedText(ClassData& object, FieldDescriptor* field) {
   for (std::size_t i = joinedContents_.size(); i-- > 0 && joinedContents_[i].object == object.GetObject();) {
     if (joinedContents_[i].field == field) return joinedContents_[i].text;
   }
   String first;
   GetValue(object, field, first);
-  return joinedContents_.emplace_back(JoinedContent{object.GetObject(), field, std::u16string(first.View())})
-      .text;
+  return joinedContents_.emplace_back(JoinedContent{object.GetObject(), field, Text(first.View())}).text;
 }
 
 void ParserImpl::ReadJoinedContents(Object* object, Result& result) {

@@ -3,8 +3,8 @@
 #include <memory>
 #include <string>
 #include <string_view>
-#include <vector>
 
+#include "orvane/core/containers.h"
 #include "orvane/documents/internal/reading/document_namespaces.h"
 #include "orvane/documents/internal/reading/element_rules.h"
 #include "orvane/documents/internal/reading/load_driver.h"
@@ -51,11 +51,12 @@ class ParserImpl : public Allocator {
     std::size_t textStart;
     std::uint32_t attributes;
   };
+  using Text = TextOf<char16_t>;
   /// The value of a content element that came more than once, until the object around it ends.
   struct JoinedContent {
     Object* object;
     FieldDescriptor* field;
-    std::u16string text;
+    Text text;
   };
 
   void DeclareNamespaces(Texts names, Texts values, Result& result);
@@ -82,7 +83,7 @@ class ParserImpl : public Allocator {
   void ReadContent(ClassData& object, ElementRule const& rule, std::u16string_view text, Result& result);
   void ReadContentElement(ClassData& object, FieldDescriptor* field, std::u16string_view text,
                           Result& result);
-  std::u16string& UseJoinedText(ClassData& object, FieldDescriptor* field);
+  Text& UseJoinedText(ClassData& object, FieldDescriptor* field);
   void ReadJoinedContents(Object* object, Result& result);
 
   ReadOptions options_{nullptr};
@@ -93,19 +94,19 @@ class ParserImpl : public Allocator {
 
   DocumentNamespaces namespaces_;
   ElementRules rules_;
-  std::vector<OpenElement> open_;  // from the root inwards; empty outside of roots
-  int skipped_ = 0;                // how deep the reading is in an element that is passed over
+  VectorOf<OpenElement> open_;  // from the root inwards; empty outside of roots
+  int skipped_ = 0;             // how deep the reading is in an element that is passed over
   ErrorSeverity belowSkipped_ = ErrorSeverity::Unset;  // what is said of the elements in that one
   MarkupText schema_;                                  // that is passed over, but kept
-  std::u16string text_;                                // of the open elements, one behind the other
-  std::vector<JoinedContent> joinedContents_;          // of the innermost objects last
+  Text text_;                                          // of the open elements, one behind the other
+  VectorOf<JoinedContent> joinedContents_;             // of the innermost objects last
 
   IdTable* ids_ = nullptr;  // of the root
   std::u16string lastId_;
   RecentTexts recentTexts_;
   TextOptions textOptions_;
-  std::vector<Object*> withoutId_;                 // that get an id once all of the document's own are known
-  std::vector<std::unique_ptr<Object>> replaced_;  // that had to make room for another child
+  VectorOf<Object*> withoutId_;                 // that get an id once all of the document's own are known
+  VectorOf<std::unique_ptr<Object>> replaced_;  // that had to make room for another child
 };
 
 }  // namespace orvane_api
