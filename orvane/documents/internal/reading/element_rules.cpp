@@ -129,23 +129,11 @@ void ElementRules::AdmitBareNames() {
   admitsBareNames_ = true;
 }
 
-namespace {
-
-/// What a schema without a namespace describes goes before the format's classes of the same name.
-ClassDescriptorImpl* FindDescribedWithoutNamespace(ElementRules::Element const& element) {
-  ClassDescriptorImpl* const found =
-      ClassRegistry::Get().Find(element.name, Namespace(String(), String()), 0);
-  bool const isDescribed = found && found->IsGeneric() && !found->IsForeign();
-  return isDescribed && found->GetNamespace().IsEmpty() ? found : nullptr;
-}
-
-}  // namespace
-
 ElementRule& ElementRules::FindForRoot(Element const& element) {
   Element document = element;
   document.name = GetRootClassName(element.name);
-  ClassDescriptorImpl* objectClass = IsBare(element) ? FindDescribedWithoutNamespace(element) : nullptr;
-  if (!objectClass) objectClass = FindClass(document);
+  ClassDescriptorImpl* objectClass = FindClass(element, ClassRegistry::kBareFirst);
+  if (!objectClass || objectClass->IsForeign()) objectClass = FindClass(document, 0);
   if (!objectClass && !skipsUnknown_) objectClass = MakeClass(element);
   isDelta_ = objectClass && objectClass->IsDelta();
   return all_.emplace_back(objectClass ? MakeObject(*objectClass, nullptr, element.name) : Skip());
@@ -201,7 +189,7 @@ ElementRule ElementRules::Make(ClassDescriptorImpl& parentClass, Object* parent,
     if (field->DeclaresElements()) rule.elementName = ElementName::kNameOfField;  // in its namespace
     return rule;
   }
-  ClassDescriptorImpl* objectClass = FindClass(element, &parentClass);
+  ClassDescriptorImpl* objectClass = FindClass(element, parentClass.GetSearch(String(element.name)));
   FieldDescriptor* field = objectClass ? FindFieldByEquivalence(parentClass, *objectClass) : nullptr;
   if (field) return MakeForField(field, objectClass, element);
 
@@ -284,13 +272,11 @@ ClassDescriptorImpl* ElementRules::UseFieldClass(FieldDescriptor* field, Element
   return fieldClass;
 }
 
-ClassDescriptorImpl* ElementRules::FindClass(Element const& element,
-                                             ClassDescriptorImpl const* parentClass) const {
+ClassDescriptorImpl* ElementRules::FindClass(Element const& element, unsigned searchOfBare) const {
   ClassRegistry& classes = ClassRegistry::Get();
   if (!element.space) return classes.Find(String(element.name));
-  unsigned search = admitsBareNames_ ? unsigned{ClassRegistry::kUnchangedName} : 0;
-  if (parentClass && IsBare(element)) search |= parentClass->GetSearch(String(element.name));
-  return classes.Find(element.name, element.space->space, search);
+  unsigned const search = admitsBareNames_ ? unsigned{ClassRegistry::kUnchangedName} : 0;
+  return classes.Find(element.name, element.space->space, search | (IsBare(element) ? searchOfBare : 0));
 }
 
 /// A process has a limited number of classes. No document takes more than half of those that are left.

@@ -116,9 +116,9 @@ class ElementRules {
   FieldDescriptor* FindFieldByName(ClassDescriptorImpl& parentClass, Element const& element) const;
   /// The class that a field's children have.
   ClassDescriptorImpl* UseFieldClass(FieldDescriptor* field, Element const& element);
-  /// The registered class of an element below objects of another one; null when there is none.
-  ClassDescriptorImpl* FindClass(Element const& element,
-                                 ClassDescriptorImpl const* parentClass = nullptr) const;
+  /// The registered class of an element; null when there is none. One without a namespace is looked for by
+  /// the further bits of `ClassRegistry::Search`.
+  ClassDescriptorImpl* FindClass(Element const& element, unsigned searchOfBare) const;
   /// A new class for an element that has none; null when the document has got as many as it may.
   ClassDescriptorImpl* MakeClass(Element const& element, ClassDescriptorImpl* model = nullptr);
 
