@@ -278,6 +278,19 @@ TEST(ApplyDeltaTest, GivesNoIdThatAnotherElementHadBefore) {
   EXPECT_TRUE(target->ResolveId("id2"));
 }
 
+TEST(ApplyDeltaTest, LeadsToIdsThatAReferenceHasToEncode) {
+  std::unique_ptr<Object> const target = LoadDocumentOf(
+      "<ProductDef id='def'><InstanceGraph id='graph'><ProductRevisionView id='a%41'>"
+      "<ApplicationRef application='cad' label='7'/></ProductRevisionView></InstanceGraph></ProductDef>");
+  char const kOperations[] =
+      "<Add parentRef='#graph'><ProductInstance id='use' partRef='#x'/></Add><ExternalReference id='x'>"
+      "<ApplicationRef application='cad' label='7'/></ExternalReference>";
+  EXPECT_EQ(JoinMessages(LoadDeltaOf(kOperations)->Apply(target.get(), nullptr)), "");
+  Reference part;
+  target->ResolveId("use")->ResolveAttributeValue("partRef", part, nullptr);
+  EXPECT_EQ(part.GetHandle().GetObject(), target->ResolveId("a%41"));
+}
+
 TEST(ApplyDeltaTest, RefusesAMissingTarget) {
   EXPECT_EQ(JoinMessages(LoadDeltaOf("")->Apply(nullptr, nullptr)), "!19 target");
 }
