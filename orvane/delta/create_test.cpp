@@ -187,6 +187,18 @@ TEST(CreateDeltaTest, WritesTheDifference) {
   }
 }
 
+TEST(CreateDeltaTest, KnowsDefaultNumbersHoweverTheyAreWritten) {
+  std::unique_ptr<Object> const unset = LoadDocumentOf("<Material id='m'/>"),
+                                set = LoadDocumentOf("<Material id='m' specular='0 0 0'/>");
+  for (auto const& [master, modified] :
+       {std::pair(unset.get(), set.get()), std::pair(set.get(), unset.get())}) {
+    orvane60::ORVANEDelta* delta = nullptr;
+    EXPECT_EQ(JoinMessages(orvane60::ORVANEDelta::Create(master, modified, delta, nullptr)), "");
+    std::unique_ptr<orvane60::ORVANEDelta> const made(delta);
+    EXPECT_EQ(Describe(*made), "");
+  }
+}
+
 TEST(CreateDeltaTest, ComparesDocumentsWithTheirCopies) {
   orvane60::Document master;
   orvane60::InstanceGraph& graph = *master.AddProductDef()->AddInstanceGraph();

@@ -1,5 +1,7 @@
 #include "orvane/delta/internal/changes.h"
 
+#include <algorithm>
+
 #include "orvane/documents/internal/locators.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/values/text_values.h"
@@ -27,6 +29,14 @@ bool IsIdentical(FieldData const* a, FieldData const* b) {
   }
 }
 
+/// Whether both have the same numbers, also where one has them by default.
+bool HaveSameNumbers(ClassData& a, ClassData& b, FieldDescriptor* field) {
+  Array<double> ofA, ofB;
+  GetValue(a, field, ofA);
+  GetValue(b, field, ofB);
+  return ofA.GetSize() > 0 && std::ranges::equal(ofA, ofB);
+}
+
 String GetText(ClassData& store, FieldDescriptor* field) {
   String text;
   GetValue(store, field, text);
@@ -44,6 +54,7 @@ VectorOf<Change> const& ChangeFinder::Find(Object* master, Object* modified) {
     if (field->GetType() == kExternalField) return AddExternal(master, was, is);
     if (field->IsReference()) return AddReferences(field, was, is);
     if (IsIdentical(was, is)) return;
+    if (field->GetValueForm() == ValueForm::kDoubles && HaveSameNumbers(*before, *after, field)) return;
     if (field->IsContent()) {
       content = field;
     } else {
