@@ -71,6 +71,13 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
       // Where the element has gone by itself, a new one has its id.
       {"<Add parentRef='#use'><UserData id='gone'/></Add><Delete targetRefs='#gone'/>", "+UserData +id=gone",
        "526 No objects selected: #gone"},
+      // The receiver has moved the owner of the new element into what goes.
+      {"<Add parentRef='#place'><UserData id='new'/></Add><Add parentRef='#use'><UserData id='new2'/></Add>"
+       "<Delete targetRefs='#use'/>",
+       "-Content=1 2 3 -ProductInstance -Transform -id=place -id=use -instanceRefs=use -partRef=#bolt "
+       "-type=translate",
+       "!2 Cannot add child of type: UserData to parent of type: Transform.|!2 The new owner isn't in the "
+       "target."},
       // What has an id, or lies in such an element, isn't found by its place when it is to go.
       {R"x(<Delete targetRefs="#ORVANE(ORVANE-doc///*[@id='graph']/ProductInstance[1])"/>)x", "",
        "!2 Another element has come to this place: "

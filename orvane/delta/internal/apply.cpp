@@ -129,23 +129,21 @@ class Application {
       isDone = true;
       for (Arrival const& arrival : operations_.arrivals) {
         Object* const element = placer_.GetPlaced(arrival.element);
-        if (!IsLost(arrival) || !formerPlaces_.Has(element)) continue;
+        bool const goes = arrival.isNew && operations_.deleted.contains(element->GetRoot());
+        if (goes || !IsLost(element) || !formerPlaces_.Has(element)) continue;
         ReportLost();
         PutBack(element);
         isDone = false;
       }
     }
     for (Arrival const& arrival : operations_.arrivals) {
-      if (IsLost(arrival)) ReportLost();
+      if (IsLost(placer_.GetPlaced(arrival.element))) ReportLost();
     }
   }
 
-  /// Whether an element has an owner, but not in the target. New ones may go with what is deleted.
-  bool IsLost(Arrival const& arrival) const {
-    Object* const element = placer_.GetPlaced(arrival.element);
-    Object* const top = element->GetRoot();
-    if (top == element || top == target_->GetRoot()) return false;
-    return !arrival.isNew || !operations_.deleted.contains(top);
+  /// Whether an element has an owner, but not in the target.
+  bool IsLost(Object const* element) const {
+    return element->GetOwner() && element->GetRoot() != target_->GetRoot();
   }
 
   /// New elements may have got the ids of what was to go, and stays. They give way.
