@@ -502,10 +502,11 @@ TEST_F(SaveTest, WritesReferencesAsTheOptionSays) {
 class Shapes : public TestAdapter<Shapes> {
  public:
   void Process(PluginProcessData* data) override {
-    static int shape;
+    static char shapes[100];
+    static int count = 0;
     auto* documents = data->Get<Array<Handle>>(kDocumentsKey);
     if (data->operation == ORVANE_OP_ADAPTER_LOAD) {
-      documents->Add(Handle(&shape, "SHAPE"));
+      documents->Add(Handle(&shapes[count++ % 100], "SHAPE"));
     } else if (data->operation == ORVANE_OP_ADAPTER_LOCATE) {
       data->Get<Array<Handle>>(kTargetsKey)->Add((*documents)[0]);
     } else if (data->operation != ORVANE_OP_ADAPTER_SAVE || !canSave) {
@@ -532,6 +533,13 @@ TEST_F(SaveTest, NamesDocumentsOfOtherFormatsBesideItsOwnFile) {
     EXPECT_THAT(folder.Read("copy.xml"), HasSubstr("\"a_shape.shape\""));
     EXPECT_THAT(folder.Read("copy.xml"), HasSubstr("\"a_shape.shape" + face + "\""));
   }
+
+  folder.Write("top.xml",
+               WrapElements("<ProductDef id=\"id1\"><InstanceGraph id=\"id2\"><ProductRevisionView "
+                            "id=\"id3\" locationInstanceRefs=\"a.shape b.shape\"/></InstanceGraph>"
+                            "</ProductDef>"));
+  EXPECT_EQ(Save(Load(folder / "top.xml"), folder / "list.xml"), "");
+  EXPECT_THAT(folder.Read("list.xml"), HasSubstr("\"a_shape.shape b_shape.shape\""));
 
   URIResolverRef const knowsPlaces(nullptr);
   std::filesystem::create_directory(folder / "other");
