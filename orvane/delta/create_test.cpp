@@ -44,6 +44,15 @@ TEST(CreateDeltaTest, WritesTheDifference) {
        "<ProductDef id='d'><InstanceGraph id='g'><Transform id='t' "
        "type='general'>1</Transform></InstanceGraph></ProductDef>",
        ""},
+      // A number without a default can become 0, and 1 can go.
+      {"<ProductDef id='d'><UserData id='u'><UserValue title='a' value='1' "
+       "minInclusive='1'/></UserData></ProductDef>",
+       "<ProductDef id='d'><UserData id='u'><UserValue title='a' value='1' "
+       "maxInclusive='0'/></UserData></ProductDef>",
+       "<Modify op='add' targetRef='#ORVANE(ORVANE-doc///*[@id='u']/UserValue[1])' "
+       "attributeName='maxInclusive' "
+       "values='0'></Modify><Modify op='delete' targetRef='#ORVANE(ORVANE-doc///*[@id='u']/UserValue[1])' "
+       "attributeName='minInclusive'></Modify>"},
       {"<ProductDef id='d' name='x' catalogueId='1'/>", "<ProductDef id='d' name='y' subType='2'/>",
        "<Modify targetRef='#d' attributeName='name' values='y'></Modify>"},
       // Whole trees, and what comes out of them or into them.
@@ -189,7 +198,7 @@ TEST(CreateDeltaTest, WritesTheDifference) {
 
 TEST(CreateDeltaTest, KnowsDefaultNumbersHoweverTheyAreWritten) {
   std::unique_ptr<Object> const unset = LoadDocumentOf("<Material id='m'/>"),
-                                set = LoadDocumentOf("<Material id='m' specular='0 0 0'/>");
+                                set = LoadDocumentOf("<Material id='m' specular='0 0 0' shininess='0'/>");
   for (auto const& [master, modified] :
        {std::pair(unset.get(), set.get()), std::pair(set.get(), unset.get())}) {
     orvane60::ORVANEDelta* delta = nullptr;

@@ -1,6 +1,7 @@
 #include "orvane/delta/internal/changes.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "orvane/documents/internal/locators.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
@@ -31,6 +32,13 @@ bool IsIdentical(FieldData const* a, FieldData const* b) {
 
 /// Whether both have the same numbers, also where one has them by default.
 bool HaveSameNumbers(ClassData& a, ClassData& b, FieldDescriptor* field) {
+  if (field->GetValueForm() == ValueForm::kDouble) {
+    double ofA = std::numeric_limits<double>::quiet_NaN(), ofB = ofA;  // equal to nothing while unset
+    GetValue(a, field, ofA);
+    GetValue(b, field, ofB);
+    return ofA == ofB;
+  }
+  if (field->GetValueForm() != ValueForm::kDoubles) return false;
   Array<double> ofA, ofB;
   GetValue(a, field, ofA);
   GetValue(b, field, ofB);
@@ -54,7 +62,7 @@ VectorOf<Change> const& ChangeFinder::Find(Object* master, Object* modified) {
     if (field->GetType() == kExternalField) return AddExternal(master, was, is);
     if (field->IsReference()) return AddReferences(field, was, is);
     if (IsIdentical(was, is)) return;
-    if (field->GetValueForm() == ValueForm::kDoubles && HaveSameNumbers(*before, *after, field)) return;
+    if (HaveSameNumbers(*before, *after, field)) return;
     if (field->IsContent()) {
       content = field;
     } else {
