@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <signal.h>
+#include <sys/inotify.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -132,6 +133,27 @@ TEST_F(SaveTest, KeepsTheOldFileWhenASaveIsKilled) {
   kill(child, SIGKILL);
   waitpid(child, nullptr, 0);
   EXPECT_EQ(folder.Read("top.xml"), old);
+}
+
+/// A process that is killed between the two leaves the part twice, but never in neither.
+TEST_F(SaveTest, PutsTheFileThatGainsAPartInPlaceFirst) {
+  for (bool const isTaken : {true, false}) {
+    folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}, {"id101"}));
+    folder.Write("lib.xml", MakeDocument({}, {"id100", "id102"}));
+    Object* const top = Load(folder / "top.xml");
+    Object* const lib = GetTarget(top, "id5")->GetRoot();
+    Object* const part = isTaken ? lib->ResolveId("id102") : top->ResolveId("id101");
+    part->SetOwner(nullptr);
+    EXPECT_EQ(JoinMessages(part->SetOwner((isTaken ? top : lib)->ResolveId("id2"))), "");
+
+    int const events = inotify_init1(IN_NONBLOCK);
+    inotify_add_watch(events, (folder / "").c_str(), IN_MOVED_TO);
+    EXPECT_EQ(Save(top, folder / "top.xml"), "");
+    alignas(inotify_event) char first[4096];
+    ASSERT_GT(read(events, first, sizeof first), 0);
+    close(events);
+    EXPECT_STREQ(reinterpret_cast<inotify_event*>(first)->name, isTaken ? "top.xml" : "lib.xml");
+  }
 }
 
 TEST_F(SaveTest, ReportsWhatItCannotSave) {
@@ -320,7 +342,7 @@ TEST_F(SaveTest, LeavesAFileThatHoldsOtherDocuments) {
   folder.Write("top.xml", MakeDocument({{"id5", "two.orvane#id100"}}));
   Object* top = Load(folder / "top.xml");
   Change(GetTarget(top, "id5")->GetRoot(), "new");
-  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+  EXPECT_THAT(Save(top, folder / "top.xml"), HasSubstr("4 Can't update"));
   EXPECT_EQ(folder.Read("two.orvane"), text);
   Object* const part = GetTarget(Load(folder / "top.xml"), "id5")->GetRoot();
   EXPECT_EQ(GetName(part), "new");
@@ -438,6 +460,31 @@ TEST_F(SaveTest, NamesAFileAfterAnElementWhoseIdHasAHash) {
   EXPECT_EQ(Save(top, "top.xml"), "");
   std::filesystem::current_path(before);
   EXPECT_TRUE(GetTarget(Load(folder / "top.xml"), "id5")) << folder.Read("top.xml") << messages;
+}
+
+TEST_F(SaveTest, KeepsWhatElseLayInTheFile) {
+  for (bool const areDocuments : {true, false}) {
+    auto const make = [&](std::string const& id) {
+      std::string const element =
+          "<ProductRevisionView xmlns=\"" ORVANE_SCHEMAS "ORVANESchema\" id=\"" + id + "\"/>";
+      return areDocuments ? MakeDocument({}, {id}) : element;
+    };
+    for (int const saved : {0, 1, 2}) {
+      folder.Write("all.xml", "<all>" + make("id100") + make("id101") + make("id102") + "</all>");
+      Array<Handle> roots;
+      orvane_api::Load((folder / "all.xml").c_str(), roots, &options);
+      ASSERT_EQ(roots.GetSize(), 3);
+      for (Handle const& root : roots) Own(root.GetObject());
+      EXPECT_THAT(Save(roots[saved].GetObject(), folder / "all.xml"),
+                  HasSubstr("held another document, too"));
+      std::string texts;
+      for (auto const& entry : std::filesystem::directory_iterator(folder / "")) {
+        texts += folder.Read(entry.path().filename().string());
+        std::filesystem::remove(entry.path());
+      }
+      for (char const* id : {"id100", "id101", "id102"}) EXPECT_THAT(texts, HasSubstr(id)) << saved;
+    }
+  }
 }
 
 TEST_F(SaveTest, KeepsReferencesThatLeadNowhere) {

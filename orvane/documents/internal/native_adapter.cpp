@@ -42,13 +42,14 @@ void Locate(PluginProcessData const& data) {
   }
 }
 
-/// For documents that came from one file.
-void Connect(Object* first, Object* further) {
-  AddDocumentOfSameFile(first, further);
-  for (auto const& [document, neighbour] : {std::pair(first, further), {further, first}}) {
-    DocumentCopy* const home = GetHome(document);  // null for a text in memory
-    String* const file = home ? home->AddNeighbour(neighbour) : nullptr;
-    if (file) *file = home->file;
+/// For documents that came from one file. Each knows the next ones, so that all are found from any.
+void Connect(Array<Object*> const& documents) {
+  for (int i = 1; i < documents.GetSize(); ++i) {
+    AddDocumentOfSameFile(documents[0], documents[i]);
+    DocumentCopy* const home = GetHome(documents[i]);
+    if (!home) continue;  // a text in memory
+    home->AddNeighbour(documents[i - 1], home->file);
+    GetHome(documents[i - 1])->AddNeighbour(documents[i], home->file);
   }
 }
 
@@ -145,7 +146,7 @@ void NativeAdapter::Load(PluginProcessData const& data) {
     }
     loaded->Add(documents.GetSize(), documents.GetData());
     unclaimed.Release();
-    for (int i = 1; i < file.documents.GetSize(); ++i) Connect(file.documents[0], file.documents[i]);
+    Connect(file.documents);
 
     if (auto* const network = AdapterRecord::Of(*this).network) return network->Add(std::move(file));
     ReferenceResolver references(options, *resolver.Get());

@@ -34,9 +34,6 @@ class DocumentPlaces : public Allocator {
   bool FindPlace(Handle const& document, Pointer& place);
 
  private:
-  struct ReleaseLink {
-    void operator()(ObjectLink* link) const { link->Release(); }
-  };
   struct Entry {
     Entry(Handle const& document, Pointer const& place) : place(place) { SetDocument(document); }
 
@@ -44,7 +41,7 @@ class DocumentPlaces : public Allocator {
     bool IsGone() const { return link && !link->GetObject(); }
 
     Handle document;
-    std::unique_ptr<ObjectLink, ReleaseLink> link;  // null for what isn't an object
+    ObjectLinkUse link;  // null for what isn't an object
     Pointer place;
   };
   using Entries = MultimapOf<PlaceKey, Entry>;

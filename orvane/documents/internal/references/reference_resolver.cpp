@@ -257,21 +257,10 @@ void ReferenceResolver::LoadDocuments(Destination& destination, ReferenceSite si
     } else {
       AddLoadedDocument(site.owner, object);
     }
-    NoteNeighbour(site.owner->GetRoot(), object, destination.place, isKnown);
-  }
-}
-
-/// Has saves know where to look for what changed.
-void ReferenceResolver::NoteNeighbour(Object* document, Object* neighbour, Pointer const& place,
-                                      bool isKnown) const {
-  DocumentCopy* const own = GetHome(document);
-  String* const file = own ? own->AddNeighbour(neighbour) : nullptr;
-  if (!file) return;
-  DocumentCopy const* const other = isKnown ? nullptr : GetHome(neighbour);
-  if (other) {
-    *file = other->file;
-  } else if (!permission_.IsAsked()) {  // only the library's own resolver takes places for what they say
-    *file = GetRealFile(place);
+    // Saves have to know where to look for what changed.
+    DocumentCopy* const own = GetHome(site.owner->GetRoot());
+    DocumentCopy const* const other = GetHome(object->GetRoot());
+    if (own) own->AddNeighbour(object, other ? other->file : GetRealFile(destination.place));
   }
 }
 

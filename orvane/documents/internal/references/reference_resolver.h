@@ -86,7 +86,6 @@ class ReferenceResolver {
   Destination::State FindPlace(ExternalRep& value, ReferenceSite site, Pointer pointer, Referrer& referrer,
                                Pointer& place, Result& result);
   void LoadDocuments(Destination& destination, ReferenceSite site, Result& result);
-  void NoteNeighbour(Object* document, Object* neighbour, Pointer const& place, bool isKnown) const;
   void SetTargets(ExternalRep& value, ReferenceSite site, Array<Handle> const& documents,
                   Pointer const& place, String const& locator, Result& result);
 

@@ -100,16 +100,18 @@ class NetworkSave {
   /// Answers false when a file has refused its document, or another program has taken a chosen name
   /// meanwhile. Then nothing has changed, and the save has to begin anew.
   bool Run(Stream& stream) {
-    others_ = network_.ChooseOthers(result_);
+    written_ = network_.ChooseWritten(result_);
     std::size_t const refused = refusedFiles_.size();
-    for (SavedNetwork::Document* other : others_) {
-      if (WriteOther(*other)) continue;
-      if (!other->mayReplace || PackageAdapter::Find(transport_))
-        return true;  // nothing else is going to take it
-      refusedFiles_.insert(other->file);
+    for (SavedNetwork::Document* document : written_) {
+      if (document == &network_.GetFirst()) {
+        Write(*document, stream);
+      } else if (!WriteOther(*document)) {
+        // Nothing else is going to take it.
+        if (document->isNew || PackageAdapter::Find(transport_)) return true;
+        refusedFiles_.insert(document->file);
+      }
     }
     if (refusedFiles_.size() > refused) return false;
-    Write(network_.GetFirst(), stream);
     FileReplacements& all = foreign_.GetFiles();
     all.Add(files_);
     switch (all.PutInPlace()) {
@@ -153,7 +155,7 @@ class NetworkSave {
     PluginProcessData call = call_;
     call.Set(kDocumentsKey, &handles);
     try {
-      std::unique_ptr<Stream> const stream = Open(adapter, call, files_, !document.mayReplace, result_);
+      std::unique_ptr<Stream> const stream = Open(adapter, call, files_, document.isNew, result_);
       if (stream) Write(document, *stream);
       return stream != nullptr;
     } catch (...) {
@@ -188,13 +190,14 @@ class NetworkSave {
 
   /// Everything is in place: the documents are the same as what lies there, unless style sheets made that.
   void Settle() {
-    network_.NoteWriting(others_);
+    network_.NoteWriting(written_);
     if (form_.isTransformed) return;
     if (follows_) texts_.Store();
     foreign_.Register();
-    for (SavedNetwork::Document* other : others_) network_.Settle(*other);
-    SavedNetwork::Document& first = network_.GetFirst();
-    if (staysThere_ && (!excerpt_ || excerpt_ == first.root)) network_.Settle(first);
+    for (SavedNetwork::Document* document : written_) {
+      bool const isWhole = document != &network_.GetFirst() || !excerpt_ || excerpt_ == document->root;
+      if (staysThere_ && isWhole) network_.Settle(*document);
+    }
   }
 
   FileReplacements& files_;
@@ -211,7 +214,7 @@ class NetworkSave {
   SavedNetwork network_;
   ReferenceTexts texts_;
   ForeignSave foreign_;
-  VectorOf<SavedNetwork::Document*> others_;
+  VectorOf<SavedNetwork::Document*> written_;
 };
 
 }  // namespace

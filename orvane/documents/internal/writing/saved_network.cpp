@@ -17,13 +17,12 @@
 namespace orvane_api {
 namespace {
 
-/// Whether the document's file holds others, too. What is written holds only one.
-bool SharesFile(DocumentCopy const& copy) {
-  return std::ranges::any_of(copy.neighbours,
-                             [&](auto const& neighbour) { return neighbour.second == copy.file; });
-}
-
 String GetFolder(String const& file) { return file.Substring(0, file.FindLast("/")); }
+
+/// Where the package of a member lies; empty for any other place.
+String GetRealPackage(Pointer const& place) {
+  return IsInPackage(place) ? GetRealPlace(GetPackage(place)) : String();
+}
 
 }  // namespace
 
@@ -35,8 +34,9 @@ SavedNetwork::SavedNetwork(Object* object, Pointer const& place, Adapter* transp
       transport_(transport),
       resolver_(resolver),
       permission_(resolver, options),
-      formerHome_(GetOwnPlace(object->GetRoot())),
+      leftPackage_(GetRealPackage(GetOwnPlace(object->GetRoot()))),
       places_(place, transport, resolver, refusedFiles) {
+  if (leftPackage_ == GetRealPackage(place)) leftPackage_ = String();
   Document& first = documents_.emplace_back();
   first.root = object->GetRoot();
   byRoot_[first.root] = &first;
@@ -49,6 +49,7 @@ SavedNetwork::SavedNetwork(Object* object, Pointer const& place, Adapter* transp
   if (!first.copy) places_.ReplaceNeighboursOf(place);
   network_ = first.copy ? first.copy->network : DocumentPlace::GetNextTime();
   Survey(first);
+  Reopen(first);
 }
 
 // --- Where documents lie ---
@@ -61,7 +62,7 @@ SavedNetwork::Document* SavedNetwork::Find(Object* root) {
 DocumentCopy const* SavedNetwork::FindLast(DocumentPlace const& place) {
   auto const [known, isNew] = lastCopies_.try_emplace(&place);
   if (isNew) {
-    bool const isOfFirst = &place == GetPlaceRecord(documents_.front().root);
+    bool const isOfFirst = &place == GetPlaceRecord(GetFirst().root);
     known->second = place.FindLastIn(network_, isOfFirst ? String() : places_.GetReplacedPath());
   }
   return known->second;
@@ -83,8 +84,8 @@ SavedNetwork::Document& SavedNetwork::Add(Object* root, Document& referrer) {
 
 /// Finds out where a document lies, as seen from the first.
 void SavedNetwork::FindPlace(Document& document) {
-  DocumentCopy* const home = GetHome(document.root);
-  if (!home) {
+  DocumentPlace const* const record = GetPlaceRecord(document.root);
+  if (!record || !record->GetHome()) {
     // A caller may have told the resolver where a document will lie.
     if (!resolver_.FindPointer(Handle(document.root), document.place)) return;
     document.canBeWritten = false;
@@ -92,91 +93,94 @@ void SavedNetwork::FindPlace(Document& document) {
     return;
   }
 
-  document.copy = GetFirst().copy ? GetPlaceRecord(document.root)->FindIn(GetFirst().copy->network) : home;
-  Pointer const place = GetPlacePointer(*document.copy);
-  document.hasLostFile =
-      document.copy->IsLost() || IsGone(place) || places_.IsReplaced(place, document.copy->file);
-  if (document.hasLostFile) return;
+  DocumentCopy* const copy = GetFirst().copy ? record->FindIn(network_) : record->GetHome();
+  Pointer const place = GetPlacePointer(*copy);
+  // Only the library's own resolver takes places for what they say, and other formats may need no file.
+  bool const isGone = !permission_.IsAsked() && IsNative(place) && copy->IsGone();
+  if (copy->IsLost() || isGone || places_.IsReplaced(place, copy->file)) {
+    document.lostCopy = copy;
+    return;
+  }
   // What a caller's adapter has made stays as it lies there.
   if (!IsNative(place)) document.canBeWritten = false;
-  if (IsLeftBehind(place) || BelongsToFormerFolder(document)) {
-    document.copy = nullptr;
-    if (!IsInPackage(place) || !IsInPackage(GetFirst().place)) return;
-  }
+  if (BelongsToFormerFolder(document.root, *copy)) return;
+  bool const isLeft = IsLeftBehind(place);
+  if (isLeft && !IsInPackage(GetFirst().place)) return;
+  if (!isLeft) document.copy = copy;
   document.place = Follow(place);
-  document.file = document.copy ? document.copy->file : GetRealFile(document.place);
-  auto const [known, isNew] = byFile_.try_emplace(document.file, &document);
-  if (isNew) return;
-  document.owner = known->second;
-  document.owner->twins.push_back(&document);
-}
-
-/// Whether a document's file was removed. Only the library's own resolver takes places for what they say, and
-/// other formats may need none.
-bool SavedNetwork::IsGone(Pointer const& place) const {
-  return !permission_.IsAsked() && IsNative(place) && IsFile(place) && !Exists(place);
+  document.file = GetRealFile(document.place);
+  byFile_.emplace(document.file, &document);
 }
 
 /// Whether the first leaves a package that holds a place, too. What lies in one file stays together.
 bool SavedNetwork::IsLeftBehind(Pointer const& place) const {
-  if (!IsInPackage(place) || !IsInPackage(formerHome_)) return false;
-  String const package = GetRealPlace(GetPackage(formerHome_));
-  return GetRealPlace(GetPackage(place)) == package &&
-         !(GetRealPlace(GetPackage(documents_.front().place)) == package);
+  return !leftPackage_.IsEmpty() && GetRealPackage(place) == leftPackage_;
 }
 
-Pointer SavedNetwork::Follow(Pointer const& place) const {
-  if (!IsLeftBehind(place) || !IsInPackage(documents_.front().place)) return place;
-  return Pointer(GetPackage(documents_.front().place).GetString() + GetPlaceWithin(place).GetString());
+Pointer SavedNetwork::Follow(Pointer const& place) {
+  if (!IsLeftBehind(place) || !IsInPackage(GetFirst().place)) return place;
+  return Pointer(GetPackage(GetFirst().place).GetString() + GetPlaceWithin(place).GetString());
 }
 
 /// Whether the first leaves a folder in which the document lies only because the first was saved there. Who
 /// removes such a folder doesn't expect to lose anything.
-bool SavedNetwork::BelongsToFormerFolder(Document const& document) const {
-  Document const& first = documents_.front();
-  DocumentCopy const* const home = GetHome(first.root);
-  if (!followsReferences_ || first.copy || !home) return false;
-  return !GetPlaceRecord(document.root)->WasChosen() && document.copy->network == home->network &&
-         !(GetFolder(first.file) == GetFolder(document.copy->file));
+bool SavedNetwork::BelongsToFormerFolder(Object* document, DocumentCopy const& copy) {
+  DocumentCopy const* const home = GetHome(GetFirst().root);
+  if (!followsReferences_ || GetFirst().copy || !home) return false;
+  return !GetPlaceRecord(document)->WasChosen() && copy.network == home->network &&
+         !(GetFolder(GetFirst().file) == GetFolder(copy.file));
 }
 
 // --- What has to be written ---
 
-VectorOf<SavedNetwork::Document*> SavedNetwork::ChooseOthers(Result& result) {
+VectorOf<SavedNetwork::Document*> SavedNetwork::ChooseWritten(Result& result) {
   while (!open_.empty()) {
     Document& document = *open_.front();
     open_.pop_front();
     document.isOpen = false;
-    Consider(document, result);
+    if (followsReferences_) Decide(document, result);
   }
   for (Document const& document : documents_) places_.Hold(document.file);
-  VectorOf<Document*> others;
+  VectorOf<Document*> written;
   for (Document& document : documents_) {
-    if (!document.isWritten || &document == &GetFirst()) continue;
-    if (document.isNew) ChoosePlace(document);
+    if (&document == &GetFirst()) continue;
+    if (!document.isWritten) {
+      WarnOfChange(document, result);
+      continue;
+    }
+    if (!document.place.IsValid()) ChoosePlace(document, result);
     auto const getPlace = [&] { return document.place; };
     if (permission_.IsGiven(URIResolver::kMayLoad, GetSite(document), getPlace, result)) {
-      others.push_back(&document);
+      written.push_back(&document);
     }
   }
-  return others;
+  written.push_back(&GetFirst());  // once everything is there to which it refers
+  // What elements have left comes behind what may have got them: so a killed process takes none from the
+  // disk.
+  std::stable_partition(written.begin(), written.end(), [](Document const* document) {
+    return !document->copy || !GetPlaceRecord(document->root)->HasLostElements(*document->copy);
+  });
+  return written;
 }
 
 void SavedNetwork::Reopen(Document& document) {
   if (!std::exchange(document.isOpen, true)) open_.push_back(&document);
 }
 
-void SavedNetwork::Consider(Document& document, Result& result) {
-  if (!followsReferences_) return;
+/// A document whose file has its present state stays there. Any other goes to its file or, if that can't be,
+/// to a new one beside the first.
+void SavedNetwork::Decide(Document& document, Result& result) {
   Explore(document);
   if (document.isWritten || IsSame(document) || !MayBeWritten(document, result)) return;
   document.isWritten = true;
   Survey(document);
   if (TakesItsFile(document, result)) {
-    for (Document* twin : document.twins) Reopen(*twin);
+    auto const [first, last] = byFile_.equal_range(document.file);
+    std::for_each(first, last, [&](auto const& other) { Reopen(*other.second); });  // it has to go
     return;
   }
-  document.isNew = true;
+  document.copy = nullptr;
+  document.place = Pointer();
   document.file = String();
   for (Document* referrer : document.referrers) Reopen(*referrer);  // they name its place
 }
@@ -185,9 +189,13 @@ void SavedNetwork::Consider(Document& document, Result& result) {
 /// through the tree.
 void SavedNetwork::Explore(Document& document) {
   if (std::exchange(document.isExplored, true)) return;
-  if (!document.copy || !IsUpToDate(document.root, *document.copy)) return Survey(document);
-  for (auto const& [link, file] : document.copy->neighbours) {
-    if (link->GetObject()) Add(link->GetObject()->GetRoot(), document);
+  bool const isSame = document.copy && IsUpToDate(document.root, *document.copy);
+  if (!isSame) Survey(document);
+  DocumentCopy const* const copy = document.copy ? document.copy : document.lostCopy;
+  if (!copy) return;
+  for (auto const& [link, file] : copy->neighbours) {
+    bool const liesThere = file == copy->file;  // and would be lost with that
+    if ((isSame || liesThere) && link->GetObject()) Add(link->GetObject()->GetRoot(), document);
   }
 }
 
@@ -207,27 +215,17 @@ void SavedNetwork::Survey(Document& document) {
 
 /// Whether the document can stay as it lies there: it hasn't changed, and what it refers to stays, too.
 bool SavedNetwork::IsSame(Document const& document) {
-  if (!document.copy || document.hasLostFile || !IsUpToDate(document.root, *document.copy)) return false;
-  if (document.owner && document.owner->isWritten && !document.owner->isNew) return false;
+  if (!document.copy || places_.IsGiven(document.file)) return false;
+  if (!IsUpToDate(document.root, *document.copy)) return false;
   return std::ranges::all_of(document.copy->neighbours, [&](auto const& neighbour) {
     auto const& [link, file] = neighbour;
-    if (link->GetObject()) {
-      Document const& other = *byRoot_.at(link->GetObject()->GetRoot());
-      return file.IsEmpty() ? !HasMovedSince(other, *document.copy) : other.file == file;
-    }
+    if (link->GetObject()) return Find(link->GetObject()->GetRoot())->file == file;
     DocumentPlace const* const place = link->GetLastPlace();
     DocumentCopy const* const last = place ? FindLast(*place) : nullptr;
     if (!last) return true;
     bool const hasNewNames = place->HasNewNames(*document.copy) && !place->HasNewNames(*last);
-    return !hasNewNames && (file.IsEmpty() || last->file == file);
+    return !hasNewNames && last->file == file;
   });
-}
-
-/// Whether a document may be elsewhere than when a copy of another one was made.
-bool SavedNetwork::HasMovedSince(Document const& document, DocumentCopy const& copy) {
-  DocumentCopy const* const home = GetHome(document.root);
-  if (document.isNew || !home) return document.isNew;
-  return home != document.copy || document.copy->time > copy.time;
 }
 
 bool SavedNetwork::MayBeWritten(Document& document, Result& result) {
@@ -235,7 +233,7 @@ bool SavedNetwork::MayBeWritten(Document& document, Result& result) {
   for (std::size_t i = 0; i < document.referrers.size() && !document.referrer; ++i) {
     Survey(*document.referrers[i]);
   }
-  document.isUnnamed = !document.referrer;
+  document.isUnnamed = !document.referrer && !document.lostCopy;
   if (document.isUnnamed) return false;
   auto const getReference = [&] { return GetReference(document); };
   document.canBeWritten =
@@ -246,23 +244,20 @@ bool SavedNetwork::MayBeWritten(Document& document, Result& result) {
 /// Whether the document is written to the file in which it lies.
 bool SavedNetwork::TakesItsFile(Document& document, Result& result) {
   if (PackageAdapter::Find(transport_)) return TakesItsMember(document);
-  bool const isWholeFile = document.place.GetAdapterCount() == 1;
-  if (!GetFirst().copy || !isWholeFile) return false;
-  bool const isShared = SharesFile(*document.copy);
-  document.hasLostFile = isShared || document.owner || document.copy->isPartial ||
-                         document.copy->IsOverwritten() || !places_.Take(document.file);
-  if (document.hasLostFile && !isShared) {
-    result.AddError(kDocumentFailure, ErrorSeverity::Warning,
-                    "Can't update \"" + document.place.GetString() +
-                        "\": it is protected, was changed by somebody else, or has more than was read. "
-                        "The changes go to another file.");
-  }
-  return !document.hasLostFile;
+  if (!GetFirst().copy || document.place.GetAdapterCount() != 1) return false;
+  DocumentCopy* const copy = document.copy;
+  if (!copy->isPartial && !copy->IsOverwritten() && places_.Take(document.file)) return true;
+  document.lostCopy = copy;
+  result.AddError(kDocumentFailure, ErrorSeverity::Warning,
+                  "Can't update \"" + document.place.GetString() +
+                      "\": it is protected, was changed by somebody else, or has more than was read. "
+                      "The changes go to another file.");
+  return false;
 }
 
 /// The same for a member of the package that is written.
 bool SavedNetwork::TakesItsMember(Document& document) {
-  if (!IsInPackage(document.place) || (document.copy && SharesFile(*document.copy))) return false;
+  if (!IsInPackage(document.place) || (document.copy && document.copy->isPartial)) return false;
   AdapterRef adapter(kNativeFormat, transport_);
   String const member = GetDocumentName(document.place, 0);
   if (!places_.GiveBack(*adapter.GetAdapter(), member, document.file)) return false;
@@ -270,57 +265,69 @@ bool SavedNetwork::TakesItsMember(Document& document) {
   return true;
 }
 
+/// What hasn't changed here is left to whoever has changed it elsewhere.
+void SavedNetwork::WarnOfChange(Document const& document, Result& result) const {
+  bool const isNamed = document.referrer && document.referrer->isWritten && !IsInPackage(document.place);
+  if (!isNamed || !document.copy || !document.copy->IsOverwritten()) return;
+  result.AddError(kUnresolvedReference, ErrorSeverity::Warning,
+                  "\"" + document.place.GetString() +
+                      "\" was changed by somebody else. References to what it no longer has lead nowhere.");
+}
+
 // --- New places ---
 
 /// The reference from which the document was reached first.
 Pointer SavedNetwork::GetReference(Document const& document) const {
-  Pointer reference(document.entrance.FindValue()->GetString(document.entrance.owner));
+  Pointer reference;
+  if (document.referrer) reference.Parse(document.entrance.FindValue()->GetString(document.entrance.owner));
   reference.EnsureFormat(kNativeFormat);
   return reference;
 }
 
-void SavedNetwork::ChoosePlace(Document& document) {
+void SavedNetwork::ChoosePlace(Document& document, Result& result) {
+  NameSource source{.reference = GetReference(document),
+                    .needsLocator = true,
+                    .place = GetPlacePointer(document.root),
+                    .ownersPlace = GetFirst().place,
+                    .ownersId = String()};
+  if (document.referrer) {
+    source.ownersPlace = document.referrer->place;
+    source.ownersId = document.entrance.owner->GetId();
+  }
   AdapterRef adapter(kNativeFormat, transport_);
-  auto const [place, isNew] =
-      places_.Choose(*adapter.GetAdapter(), MakeDocumentName({.reference = GetReference(document),
-                                                              .needsLocator = true,
-                                                              .place = GetPlacePointer(document.root),
-                                                              .ownersPlace = document.referrer->place,
-                                                              .ownersId = document.entrance.owner->GetId()}));
+  auto const [place, isNew] = places_.Choose(*adapter.GetAdapter(), MakeDocumentName(source));
   document.place = place;
-  document.mayReplace = !isNew;
   document.file = GetRealFile(place);
   document.name = adapter->GetContext();
+  document.isNew = isNew;
+  if (document.referrer) return;
+  result.AddError(kDocumentFailure, ErrorSeverity::Warning,
+                  "\"" + GetFirst().place.GetString() + "\" held another document, too, which goes to \"" +
+                      place.GetString() + "\".");
 }
 
 // --- Afterwards ---
 
-void SavedNetwork::NoteWriting(VectorOf<Document*> const& others) const {
-  auto const note = [](Document const& document, String const& path) {
-    bool const takes = !document.copy || document.isNew || SharesFile(*document.copy);
+void SavedNetwork::NoteWriting(VectorOf<Document*> const& written) {
+  for (Document const* document : written) {
+    if (document->lostCopy) document->lostCopy->isLost = true;
+    bool const takes = !document->copy || document->copy->isPartial;
+    String path = document->file;
+    if (document == &GetFirst()) path = places_.GetReplacedPath();
     OccupiedFile::Write(path, DocumentPlace::GetNextTime(), takes);
-  };
-  note(documents_.front(), places_.GetReplacedPath());
-  for (Document const* other : others) {
-    if (other->hasLostFile) other->copy->isLost = true;
-    if (IsFile(other->place) && !IsInPackage(other->place)) note(*other, other->file);
   }
 }
 
-bool SavedNetwork::IsHome(Document const& document) const {
+bool SavedNetwork::IsHome(Document const& document) {
   DocumentPlace const* const record = GetPlaceRecord(document.root);
   return !record || record->WillBeHome(document.file, GetChoice(document));
 }
 
 void SavedNetwork::Settle(Document& document) {
-  std::uint64_t const network = document.copy && !document.isNew ? document.copy->network : network_;
-  DocumentCopy* const copy =
-      SettleDocument(document.root, document.place, resolver_, GetChoice(document), network);
+  DocumentCopy* const copy = SettleDocument(document.root, document.place, resolver_, GetChoice(document),
+                                            document.copy ? document.copy->network : network_);
   for (TreeSurvey::Exit const& exit : document.survey.exits) {
-    String* const file = copy && exit.document ? copy->AddNeighbour(exit.document) : nullptr;
-    if (!file) continue;
-    Document const& neighbour = *Find(exit.document);
-    if (IsFile(neighbour.place)) *file = neighbour.file;
+    if (copy && exit.document) copy->AddNeighbour(exit.document, Find(exit.document)->file);
   }
 }
 

@@ -31,15 +31,13 @@ class SavedNetwork {
     String file;    ///< The same as `GetRealFile` gives it.
     String name;    ///< Beside the first, or in its package; empty for one that is written elsewhere.
     bool isWritten = false;
-    bool isNew = false;      ///< It comes to a place in which it didn't lie.
-    bool mayReplace = true;  ///< Whether something may be there.
+    bool isNew = false;  ///< Nothing is there, and nothing may be replaced.
 
    private:
     friend class SavedNetwork;
 
-    DocumentCopy* copy = nullptr;  // what lies there so far
-    bool hasLostFile = false;      // which can't take it any more
-    Document* owner = nullptr;     // another that lies in the same file, and was reached before
+    DocumentCopy* copy = nullptr;      // what lies in its place so far
+    DocumentCopy* lostCopy = nullptr;  // what lay in a file that can't take it any more
     bool canBeWritten = true;
     bool isUnnamed = false;  // no reference that leads there has been found yet
     bool isExplored = false;
@@ -48,7 +46,6 @@ class SavedNetwork {
     Document* referrer = nullptr;  // the first from which it was reached
     ReferenceData entrance{};      // the referrer's reference
     VectorOf<Document*> referrers;
-    VectorOf<Document*> twins;  // of which it is the owner
   };
 
   /// What is saved may also be an element of a document: then it stands for all of it. Others are written on
@@ -60,61 +57,61 @@ class SavedNetwork {
   Document& GetFirst() { return documents_.front(); }
   /// Null for a document that the references don't lead to.
   Document* Find(Object* root);
-  /// Where a document that is gone has left its last state; null when it did so nowhere.
+  /// Where a document that is gone has left its last state; null when it did so nowhere. The answer stays the
+  /// same until something is settled.
   DocumentCopy const* FindLast(DocumentPlace const& place);
-  /// Gives each document its place, and answers those that have to be written beside the first.
-  VectorOf<Document*> ChooseOthers(Result& result);
+  /// Gives each document its place, and answers those that have to be written, in the order in which their
+  /// files take their places.
+  VectorOf<Document*> ChooseWritten(Result& result);
 
   /// Must be called once everything is in place, and before anything is settled: whoever lay in the files
   /// that were written has to know.
-  void NoteWriting(VectorOf<Document*> const& others) const;
+  void NoteWriting(VectorOf<Document*> const& written);
   /// Whether a document that was written belongs to its place, rather than that it only lies there, too.
-  bool IsHome(Document const& document) const;
+  bool IsHome(Document const& document);
   /// From now on a document that was written counts as what lies in its place.
   void Settle(Document& document);
 
   /// Where a member of a package lies once everything is saved: all come along when the first goes from there
   /// to another package. Any other place stays.
-  Pointer Follow(Pointer const& place) const;
+  Pointer Follow(Pointer const& place);
   /// Where everything goes that is new, also data of other formats.
   SavedPlaces& GetPlaces() { return places_; }
 
  private:
   Document& Add(Object* root, Document& referrer);
   void FindPlace(Document& document);
-  bool IsGone(Pointer const& place) const;
   bool IsLeftBehind(Pointer const& place) const;
-  bool BelongsToFormerFolder(Document const& document) const;
+  bool BelongsToFormerFolder(Object* document, DocumentCopy const& copy);
 
   void Reopen(Document& document);
-  void Consider(Document& document, Result& result);
+  void Decide(Document& document, Result& result);
   void Explore(Document& document);
   void Survey(Document& document);
   bool IsSame(Document const& document);
-  static bool HasMovedSince(Document const& document, DocumentCopy const& copy);
   bool MayBeWritten(Document& document, Result& result);
   bool TakesItsFile(Document& document, Result& result);
   bool TakesItsMember(Document& document);
-  DocumentPlace::Choice GetChoice(Document const& document) const {
-    bool const isFirst = &document == &documents_.front();
-    return isFirst ? DocumentPlace::Choice::kByCaller : DocumentPlace::Choice::kBySave;
+  void WarnOfChange(Document const& document, Result& result) const;
+  DocumentPlace::Choice GetChoice(Document const& document) {
+    return &document == &GetFirst() ? DocumentPlace::Choice::kByCaller : DocumentPlace::Choice::kBySave;
   }
   static ReferenceSite GetSite(Document const& document) {
     return {document.entrance.owner, document.entrance.field};
   }
   Pointer GetReference(Document const& document) const;
-  void ChoosePlace(Document& document);
+  void ChoosePlace(Document& document, Result& result);
 
   Object* object_;
   bool followsReferences_;
   Adapter* transport_;
   URIResolver& resolver_;
   Permission permission_;
-  Pointer formerHome_;           // of the first
+  String leftPackage_;           // from which the first goes elsewhere
   std::uint64_t network_;        // of what is written beside it
   DequeOf<Document> documents_;  // in the order in which they were reached
   MapOf<Object*, Document*> byRoot_;
-  std::map<String, Document*> byFile_;
+  std::multimap<String, Document*> byFile_;
   std::map<DocumentPlace const*, DocumentCopy const*> lastCopies_;  // of documents that are gone
   DequeOf<Document*> open_;                                         // whose need to be written isn't clear
   SavedPlaces places_;

@@ -11,7 +11,6 @@
 #include "orvane/documents/internal/plugins/plugin_registry.h"
 #include "orvane/documents/internal/references/referred_files.h"
 #include "orvane/documents/uri_resolver.h"
-#include "orvane/model/internal/objects/occupied_file.h"
 
 namespace orvane_api {
 namespace {
@@ -50,6 +49,25 @@ SavedPlaces::SavedPlaces(Pointer const& first, Adapter* transport, URIResolver& 
   Take(first_);  // whoever else may have it, the caller has named it
   Hold(first_);
   if (IsFile(first) && !(package_ && package_->KeepsMembers())) whole_ = GetRealPath(first);
+}
+
+SavedPlaces::~SavedPlaces() {
+  for (auto const& [file, given] : given_) {
+    given->EndReservation();
+    given->Leave();
+  }
+}
+
+bool SavedPlaces::Take(String const& file) {
+  if (refusedFiles_.count(file) != 0 || IsGiven(file)) return false;
+  std::map<String, OccupiedFile*> taken = {{file, nullptr}};  // first, since memory may run out
+  OccupiedFile* const occupied = taken[file] = OccupiedFile::Enter(file);
+  if (occupied->Reserve()) {
+    given_.merge(taken);
+  } else {
+    occupied->Leave();
+  }
+  return taken.empty();
 }
 
 bool SavedPlaces::IsReplaced(Pointer const& place, String const& file) const {

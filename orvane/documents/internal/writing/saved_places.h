@@ -6,7 +6,7 @@
 
 #include "orvane/core/pointer.h"
 #include "orvane/core/string.h"
-#include "orvane/documents/internal/writing/reserved_files.h"
+#include "orvane/model/internal/objects/occupied_file.h"
 
 namespace orvane_api {
 
@@ -23,6 +23,9 @@ class SavedPlaces {
   /// without a transport, it takes none. Refused files can't be written. All must outlive the instance.
   SavedPlaces(Pointer const& first, Adapter* transport, URIResolver& resolver,
               std::set<String> const& refusedFiles);
+  SavedPlaces(SavedPlaces const&) = delete;
+  SavedPlaces& operator=(SavedPlaces const&) = delete;
+  ~SavedPlaces();
 
   /// Whether nothing of what lies in a place now is left once the first document is saved.
   bool IsReplaced(Pointer const& place, String const& file) const;
@@ -35,9 +38,9 @@ class SavedPlaces {
   /// Says that something stays in a file.
   void Hold(String const& file) { inAnyCase_.insert(file.LowerCase()); }
   /// Gives a file to what lies there; answers false when somebody else writes it.
-  bool Take(String const& file) {
-    return refusedFiles_.count(file) == 0 && reserved_.Add(file) && given_.insert(file).second;
-  }
+  bool Take(String const& file);
+
+  bool IsGiven(String const& file) const { return given_.count(file) != 0; }
 
   struct Choice {
     Pointer place;
@@ -61,8 +64,7 @@ class SavedPlaces {
   std::set<String> const& refusedFiles_;
   String first_;  // its file
   String whole_;
-  ReservedFiles reserved_;
-  std::set<String> given_;
+  std::map<String, OccupiedFile*> given_;
   std::set<String> inAnyCase_;     // all that are given or held: some file systems tell no cases apart
   std::map<String, int> tries_;    // for each name; those that were taken once aren't tried again
   std::vector<Pointer> replaced_;  // documents of a former export that haven't been read yet

@@ -20,7 +20,6 @@ DocumentCopy::DocumentCopy(String locator, String file, String const& path, File
       network(network ? network : time) {}
 
 DocumentCopy::~DocumentCopy() {
-  ForgetNeighbours();
   if (occupied) occupied->Leave();
 }
 
@@ -30,18 +29,8 @@ bool DocumentCopy::IsOverwritten() const {
   return occupied && (time < occupied->GetWritingTime() || FileState::Of(occupied->GetPath()) != state);
 }
 
-String* DocumentCopy::AddNeighbour(Object* document) {
-  auto const release = [](ObjectLink* link) { link->Release(); };
-  std::unique_ptr<ObjectLink, decltype(release)> link(ObjectAccessGuard(document)->ShareLink(), release);
-  auto const [entry, isNew] = neighbours.try_emplace(link.get());
-  if (!isNew) return nullptr;
-  link.release();
-  return &entry->second;
-}
-
-void DocumentCopy::ForgetNeighbours() {
-  for (auto const& [link, file] : neighbours) link->Release();
-  neighbours.clear();
+void DocumentCopy::AddNeighbour(Object* document, String const& file) {
+  neighbours.push_back({ObjectLinkUse(ObjectAccessGuard(document)->ShareLink()), file});
 }
 
 // --- DocumentPlace ---
@@ -81,12 +70,12 @@ void DocumentPlace::Add(std::unique_ptr<DocumentCopy> copy, Choice choice) {
   std::erase_if(copies_, [&](auto const& former) { return former->file == copy->file; });
   copies_.push_back(std::move(copy));
   // A program that goes on saving under new names would need more and more memory for what each copy knows.
-  constexpr std::size_t kMostNetworks = 20;
-  if (copies_.size() <= kMostNetworks) return;
-  DocumentCopy& old = *copies_[copies_.size() - 1 - kMostNetworks];
+  constexpr std::size_t kMostComplete = 20;
+  if (copies_.size() <= kMostComplete) return;
+  DocumentCopy& old = *copies_[copies_.size() - 1 - kMostComplete];
   if (&old == home_) return;
-  old.ForgetNeighbours();
   old.isOutdated = true;
+  old.neighbours.clear();
 }
 
 void DocumentPlace::TrustHomeAlone() const {
@@ -97,7 +86,7 @@ void DocumentPlace::TrustHomeAlone() const {
 
 bool DocumentPlace::IsSameSince(DocumentCopy const& copy) const {
   auto const hasNewName = [&](auto const& neighbour) {
-    Object* const document = neighbour.first->GetObject();
+    Object* const document = neighbour.document->GetObject();
     DocumentPlace const* const place = document ? GetPlaceRecord(document->GetRoot()) : nullptr;
     return place && place->HasNewNames(copy);
   };

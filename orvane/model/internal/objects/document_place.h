@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <atomic>
 #include <cstdint>
-#include <map>
 #include <memory>
 #include <vector>
 
 #include "orvane/core/allocator.h"
+#include "orvane/core/containers.h"
 #include "orvane/core/internal/memory.h"
 #include "orvane/core/result.h"
 #include "orvane/core/string.h"
@@ -23,9 +23,11 @@ bool IsDocument(Object* object);
 
 /// What a document left in one place, from which it was read, or to which it was written as a whole.
 struct DocumentCopy : Allocator {
-  /// The documents to which this one refers, each with the file that the references name: empty when nobody
-  /// can tell.
-  using Neighbours = std::map<ObjectLink*, String>;
+  /// A document to which this one refers, or that lies in the same file.
+  struct Neighbour {
+    ObjectLinkUse document;
+    String file;  ///< That the references name.
+  };
 
   /// The path is that of the file, and empty when the place is none.
   DocumentCopy(String locator, String file, String const& path, FileState const& state,
@@ -41,9 +43,7 @@ struct DocumentCopy : Allocator {
   bool IsGone() const;
   /// Whether somebody else has written there since, so that his changes would be lost with the file.
   bool IsOverwritten() const;
-  /// Answers where the file is to be noted; null for a neighbour that is known already.
-  String* AddNeighbour(Object* document);
-  void ForgetNeighbours();
+  void AddNeighbour(Object* document, String const& file);
 
   String const locator;
   String const file;  ///< A text that all locators of the place have in common.
@@ -55,7 +55,7 @@ struct DocumentCopy : Allocator {
   bool isPartial = false;       ///< The file has more than the document took from it.
   bool isLost = false;
   bool isOutdated = false;  ///< It has to be written again before anything else relies on it.
-  Neighbours neighbours;
+  VectorOf<Neighbour> neighbours;
 };
 
 /// All places in which a document lies. References to its elements go on knowing its home when the document
@@ -98,6 +98,9 @@ class DocumentPlace : public Allocator {
   void NoteNewName() { lastNaming_ = GetNextTime(); }
   /// Whether that has happened since a copy was made.
   bool HasNewNames(DocumentCopy const& copy) const { return lastNaming_ > copy.time; }
+  /// Must be called when an element leaves the document, perhaps for another one.
+  void NoteLoss() { lastLoss_ = lastTime_.load(std::memory_order_relaxed); }
+  bool HasLostElements(DocumentCopy const& copy) const { return lastLoss_ >= copy.time; }
   /// Must be called when a copy is made that differs from the former ones.
   void NoteNewContent(DocumentCopy const& copy) { lastChange_ = copy.time; }
   /// Whether the document was the same ever since, and still finds the elements that its references name.
@@ -118,7 +121,7 @@ class DocumentPlace : public Allocator {
   /// Ends the document's own use. Neighbours that refer to each other would otherwise keep their places for
   /// ever.
   void Leave() {
-    for (auto const& copy : copies_) copy->ForgetNeighbours();
+    for (auto const& copy : copies_) copy->neighbours.clear();
     Release();
   }
   void Release() {
@@ -133,6 +136,7 @@ class DocumentPlace : public Allocator {
   String chosenFile_;
   std::uint64_t lastChange_ = 0;
   std::uint64_t lastNaming_ = 0;
+  std::uint64_t lastLoss_ = 0;
   std::atomic<std::uint32_t> uses_ = 1;
 };
 

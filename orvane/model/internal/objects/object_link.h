@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <memory>
 
 #include "orvane/core/allocator.h"
 #include "orvane/model/internal/objects/generation.h"
@@ -59,5 +60,11 @@ class ObjectLink : public Allocator {
   DocumentPlace* lastPlace_ = nullptr;
   std::atomic<std::uint32_t> uses_ = 1;
 };
+
+struct ReleaseLink {
+  void operator()(ObjectLink* link) const { link->Release(); }
+};
+/// One use of a link, which ends with it.
+using ObjectLinkUse = std::unique_ptr<ObjectLink, ReleaseLink>;
 
 }  // namespace orvane_api

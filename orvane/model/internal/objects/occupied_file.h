@@ -19,15 +19,18 @@ struct FileState {
   std::int64_t nanoseconds = 0;
 };
 
-/// A file from which documents came that are there still. It is known as long as one of them is, and tells
-/// them whether another document has been written there since.
+/// A file in which documents of this program lie, or that one of its saves is going to write. It is known for
+/// as long as that, and tells them whether another document has been written there since.
 class OccupiedFile {
  public:
   /// A use of the file at a path, which `Leave` ends. Paths are compared as they are.
   static OccupiedFile* Enter(String const& path);
   void Leave();
-  /// Whether there is such a document.
   static bool IsKnown(String const& path);
+
+  /// Gives the file to one save. Others choose different ones rather than find out in the end.
+  bool Reserve() { return !isReserved_.exchange(true); }
+  void EndReservation() { isReserved_ = false; }
 
   /// Says that a document is written there, which takes the file if it hasn't come from there.
   static void Write(String const& path, std::uint64_t time, bool takes);
@@ -43,6 +46,7 @@ class OccupiedFile {
 
   String const* path_ = nullptr;
   int uses_ = 0;
+  std::atomic<bool> isReserved_ = false;
   std::atomic<std::uint64_t> writingTime_ = 0;
   std::atomic<std::uint64_t> takingTime_ = 0;
 };

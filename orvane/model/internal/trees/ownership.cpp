@@ -2,6 +2,7 @@
 
 #include "orvane/core/internal/codes.h"
 #include "orvane/model/internal/objects/document_network.h"
+#include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/objects/root_finder.h"
 #include "orvane/model/internal/objects/tree_observer.h"
@@ -82,6 +83,7 @@ void TakeOut(ClassData& owner, Object* child) {
 void Leave(Object* object) {
   ObjectAccessGuard store(object), owner(store->GetOwner());
   ObjectAccessGuard(owner->GetRoot())->TellObservers(&TreeObserver::Leave, object);
+  if (DocumentPlace* const place = GetPlaceRecord(owner->GetRoot())) place->NoteLoss();
   TakeOut(*owner, object);
   owner->MarkRootChanged();
   ForgetRoots();
