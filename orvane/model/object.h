@@ -185,9 +185,9 @@ class ORVANE_EXPORT Object : public Allocator {
   /// The objects alone; a warning 526 when there are none. Replaces what the array holds.
   Result SelectElements(String const& path, Array<Object*>& objects) const;
   Result GetXML(String& text, Configuration* options) const;
-  /// Saves the object's whole document, and with it all others that it leads to and that have changed. Into
-  /// the document's own file: these go to the files in which they lie. To a new place: they are written
-  /// beside it, under names that no other file has, and nothing else is touched.
+  /// Saves the object's whole document. Under its own name, everything that has changed goes back to the file
+  /// that it came from. Under a new name, no other file is touched: what has changed is written beside it,
+  /// and belongs to the new document from then on.
   Result Save(String const& uri, Configuration* options) const;
   Result Save(String const& uri, Configuration const& options) const;
 
