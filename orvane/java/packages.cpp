@@ -4,9 +4,9 @@
 #include <vector>
 
 #include "orvane/java/internal/conversions.h"
+#include "orvane/java/internal/java_lock.h"
 #include "orvane/java/internal/java_members.h"
 #include "orvane/java/internal/peer_classes.h"
-#include "orvane/java/internal/virtual_machine.h"
 #include "orvane/java/jnu.h"
 #include "orvane/model/internal/classes/class_link.h"
 

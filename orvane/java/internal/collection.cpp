@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "orvane/java/internal/activations.h"
+#include "orvane/java/internal/java_lock.h"
 #include "orvane/java/internal/virtual_machine.h"
 #include "orvane/java/jnu.h"
 #include "orvane/model/internal/objects/document_network.h"

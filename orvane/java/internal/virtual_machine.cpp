@@ -13,11 +13,6 @@ std::atomic<bool> collectsDocuments = true;
 
 }  // namespace
 
-JavaLock& GetJavaLock() {
-  static auto& lock = *new JavaLock;
-  return lock;
-}
-
 JNIEnv* GetEnvironment() {
   JavaVM* const machine = recordedMachine;
   void* env = nullptr;
