@@ -19,10 +19,6 @@ auto Ask(JNIEnv* env, jint classValue, Body body) {
   return CallWithoutLock(env, [&] { return body(GetClass(classValue)); });
 }
 
-jstring AskText(JNIEnv* env, jint classValue, String const& (ClassDescriptor::*get)() const) {
-  return Ask(env, classValue, [&](ClassDescriptor& asked) { return ToJava(env, (asked.*get)()); });
-}
-
 ClassDescriptor* FindClass(JNIEnv* env, jobject key) {
   if (!key) throw Refusal(JNU_Exception::IllegalArgument);
   if (JNU_IsString(env, key))
@@ -78,29 +74,16 @@ jboolean Java_orvane_sdk_orvane_ClassDescriptor_JNI_1getIsAbstract(JNIEnv* env, 
   return Ask(env, value, [](ClassDescriptor& asked) -> jboolean { return asked.GetIsAbstract() != 0; });
 }
 
-jstring Java_orvane_sdk_orvane_ClassDescriptor_JNI_1getName(JNIEnv* env, jclass, jint value) {
-  return AskText(env, value, &ClassDescriptor::GetName);
-}
-
-jstring Java_orvane_sdk_orvane_ClassDescriptor_JNI_1getNamespace(JNIEnv* env, jclass, jint value) {
-  return AskText(env, value, &ClassDescriptor::GetNamespace);
-}
-
-jstring Java_orvane_sdk_orvane_ClassDescriptor_JNI_1getNamespacePrefix(JNIEnv* env, jclass, jint value) {
-  return AskText(env, value, &ClassDescriptor::GetNamespacePrefix);
-}
-
-jstring Java_orvane_sdk_orvane_ClassDescriptor_JNI_1getOutputName(JNIEnv* env, jclass, jint value) {
-  return AskText(env, value, &ClassDescriptor::GetOutputName);
-}
-
-jstring Java_orvane_sdk_orvane_ClassDescriptor_JNI_1getQualifiedName(JNIEnv* env, jclass, jint value) {
-  return AskText(env, value, &ClassDescriptor::GetQualifiedName);
-}
-
-jstring Java_orvane_sdk_orvane_ClassDescriptor_JNI_1getVersion(JNIEnv* env, jclass, jint value) {
-  return AskText(env, value, &ClassDescriptor::GetVersion);
-}
+#define ANSWER_TEXT(native, get)                                                                  \
+  jstring Java_orvane_sdk_orvane_ClassDescriptor_JNI_1##native(JNIEnv* env, jclass, jint value) { \
+    return Ask(env, value, [&](ClassDescriptor& asked) { return ToJava(env, asked.get()); });     \
+  }
+ANSWER_TEXT(getName, GetName)
+ANSWER_TEXT(getNamespace, GetNamespace)
+ANSWER_TEXT(getNamespacePrefix, GetNamespacePrefix)
+ANSWER_TEXT(getOutputName, GetOutputName)
+ANSWER_TEXT(getQualifiedName, GetQualifiedName)
+ANSWER_TEXT(getVersion, GetVersion)
 
 jobjectArray Java_orvane_sdk_orvane_ClassDescriptor_JNI_1getFields(JNIEnv* env, jclass, jint value,
                                                                    jint groups, jboolean inherited) {

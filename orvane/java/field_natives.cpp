@@ -18,11 +18,6 @@ auto Ask(JNIEnv* env, jint classValue, jstring name, jint group, Body body) {
   });
 }
 
-jboolean Is(JNIEnv* env, jint classValue, jstring name, jint group, int (FieldInfo::*is)() const) {
-  return Ask(env, classValue, name, group,
-             [&](FieldInfo const& field) -> jboolean { return (field.*is)() != 0; });
-}
-
 }  // namespace
 
 extern "C" {
@@ -65,54 +60,20 @@ jobject Java_orvane_sdk_orvane_FieldInfo_JNI_1getType(JNIEnv* env, jclass, jint 
              [&](FieldInfo const& field) { return FieldTypeToJava(env, field.GetType()); });
 }
 
-jboolean Java_orvane_sdk_orvane_FieldInfo_JNI_1hasDefaultValue(JNIEnv* env, jclass, jint value, jstring name,
-                                                               jint group) {
-  return Is(env, value, name, group, &FieldInfo::HasDefaultValue);
-}
-
-jboolean Java_orvane_sdk_orvane_FieldInfo_JNI_1isArray(JNIEnv* env, jclass, jint value, jstring name,
-                                                       jint group) {
-  return Is(env, value, name, group, &FieldInfo::IsArray);
-}
-
-jboolean Java_orvane_sdk_orvane_FieldInfo_JNI_1isAttribute(JNIEnv* env, jclass, jint value, jstring name,
-                                                           jint group) {
-  return Is(env, value, name, group, &FieldInfo::IsAttribute);
-}
-
-jboolean Java_orvane_sdk_orvane_FieldInfo_JNI_1isContent(JNIEnv* env, jclass, jint value, jstring name,
-                                                         jint group) {
-  return Is(env, value, name, group, &FieldInfo::IsContent);
-}
-
-jboolean Java_orvane_sdk_orvane_FieldInfo_JNI_1isDeprecated(JNIEnv* env, jclass, jint value, jstring name,
-                                                            jint group) {
-  return Is(env, value, name, group, &FieldInfo::IsDeprecated);
-}
-
-jboolean Java_orvane_sdk_orvane_FieldInfo_JNI_1isElement(JNIEnv* env, jclass, jint value, jstring name,
-                                                         jint group) {
-  return Is(env, value, name, group, &FieldInfo::IsElement);
-}
-
-jboolean Java_orvane_sdk_orvane_FieldInfo_JNI_1isEnum(JNIEnv* env, jclass, jint value, jstring name,
-                                                      jint group) {
-  return Is(env, value, name, group, &FieldInfo::IsEnum);
-}
-
-jboolean Java_orvane_sdk_orvane_FieldInfo_JNI_1isReference(JNIEnv* env, jclass, jint value, jstring name,
-                                                           jint group) {
-  return Is(env, value, name, group, &FieldInfo::IsReference);
-}
-
-jboolean Java_orvane_sdk_orvane_FieldInfo_JNI_1isRequired(JNIEnv* env, jclass, jint value, jstring name,
-                                                          jint group) {
-  return Is(env, value, name, group, &FieldInfo::IsRequired);
-}
-
-jboolean Java_orvane_sdk_orvane_FieldInfo_JNI_1isVariableLengthArray(JNIEnv* env, jclass, jint value,
-                                                                     jstring name, jint group) {
-  return Is(env, value, name, group, &FieldInfo::IsVariableLengthArray);
-}
+#define ANSWER_WHETHER(native, is)                                                                           \
+  jboolean Java_orvane_sdk_orvane_FieldInfo_JNI_1##native(JNIEnv* env, jclass, jint value, jstring name,     \
+                                                          jint group) {                                      \
+    return Ask(env, value, name, group, [](FieldInfo const& field) -> jboolean { return field.is() != 0; }); \
+  }
+ANSWER_WHETHER(hasDefaultValue, HasDefaultValue)
+ANSWER_WHETHER(isArray, IsArray)
+ANSWER_WHETHER(isAttribute, IsAttribute)
+ANSWER_WHETHER(isContent, IsContent)
+ANSWER_WHETHER(isDeprecated, IsDeprecated)
+ANSWER_WHETHER(isElement, IsElement)
+ANSWER_WHETHER(isEnum, IsEnum)
+ANSWER_WHETHER(isReference, IsReference)
+ANSWER_WHETHER(isRequired, IsRequired)
+ANSWER_WHETHER(isVariableLengthArray, IsVariableLengthArray)
 
 }  // extern "C"
