@@ -10,6 +10,7 @@
 #include <mutex>
 #include <new>
 #include <unordered_set>
+#include <utility>
 
 #include "orvane/core/internal/memory.h"
 #include "orvane/core/internal/slabs.h"
@@ -82,8 +83,12 @@ HeapBlocks& GetHeapBlocks() {
   std::free(block);
 }
 
-/// The block that the thread is told to take back next, although it has to stay.
-[[gnu::tls_model("initial-exec")]] constinit thread_local void* lastingBlock = nullptr;
+/// The block that the thread is about to free, if somebody else takes it.
+struct LeftBlock {
+  void* block;
+  void (*take)(void* block);
+};
+[[gnu::tls_model("initial-exec")]] constinit thread_local LeftBlock leftBlock = {};
 
 constinit std::atomic<AllocatorBase*> registeredAllocator = nullptr;
 constinit std::atomic<DeAllocatorBase*> registeredDeallocator = nullptr;
@@ -105,14 +110,11 @@ void* Allocator::allocate(std::size_t size) noexcept {
 }
 
 void Allocator::deallocate(void* block) noexcept {
-  if (lastingBlock && block == lastingBlock) {
-    lastingBlock = nullptr;
-    return;
-  }
+  if (block && block == leftBlock.block) return std::exchange(leftBlock, {}).take(block);
   if (!slabs::Deallocate(block)) DeallocateElsewhere(block, registeredDeallocator);
 }
 
-void KeepForGood(void* block) noexcept { lastingBlock = block; }
+void LeaveTo(void (*take)(void* block), void* block) noexcept { leftBlock = {block, take}; }
 
 std::size_t GetBlockSize(std::size_t size) {
   if (std::size_t const block = slabs::GetBlockSize(size)) return block;

@@ -162,20 +162,20 @@ void Write(JNIEnv* env, Object& object, String const& name, FoundField field, jo
 
 extern "C" {
 
-jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getAttribute(JNIEnv* env, jobject peer, jlong handle,
-                                                            jstring name, jboolean asText) {
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getAttribute(JNIEnv* env, jobject, jlong handle, jstring name,
+                                                            jboolean asText) {
   return Call(env, [&]() -> jobject {
-    Object& object = GetObject(env, peer, handle);
+    Object& object = GetObject(handle);
     String const field = Take<String>(env, name);
     if (asText) return ToJava(env, Read<String>(object, field));
     return Read(env, object, field, FindField(object, field));
   });
 }
 
-void Java_orvane_sdk_orvane_ObjectBase_JNI_1setAttribute(JNIEnv* env, jobject peer, jlong handle,
-                                                         jstring name, jobject value) {
+void Java_orvane_sdk_orvane_ObjectBase_JNI_1setAttribute(JNIEnv* env, jobject, jlong handle, jstring name,
+                                                         jobject value) {
   Call(env, [&] {
-    Object& object = GetObject(env, peer, handle, kInvalidState);
+    Object& object = GetObject(handle, kInvalidState);
     String const field = Take<String>(env, name);
     FoundField const found = FindField(object, field);
     if (JNU_IsString(env, value)) return Write<String>(env, object, field, static_cast<jstring>(value));
@@ -183,10 +183,10 @@ void Java_orvane_sdk_orvane_ObjectBase_JNI_1setAttribute(JNIEnv* env, jobject pe
   });
 }
 
-void Java_orvane_sdk_orvane_ObjectBase_JNI_1addAttributeValue(JNIEnv* env, jobject peer, jlong handle,
+void Java_orvane_sdk_orvane_ObjectBase_JNI_1addAttributeValue(JNIEnv* env, jobject, jlong handle,
                                                               jstring name, jobject value, jint flags) {
   Call(env, [&] {
-    Object& object = GetObject(env, peer, handle);
+    Object& object = GetObject(handle);
     String const field = Take<String>(env, name);
     auto const reference = Take<Reference>(env, value);
     constexpr jint kAppend = 2, kAppendOnce = 4;
@@ -201,20 +201,19 @@ void Java_orvane_sdk_orvane_ObjectBase_JNI_1addAttributeValue(JNIEnv* env, jobje
   });
 }
 
-jboolean Java_orvane_sdk_orvane_ObjectBase_JNI_1hasField(JNIEnv* env, jobject peer, jlong handle,
-                                                         jstring name, jint groups) {
-  return Call(env, [&]() -> jboolean {
-    return GetObject(env, peer, handle).HasField(Take<String>(env, name), groups) != 0;
-  });
+jboolean Java_orvane_sdk_orvane_ObjectBase_JNI_1hasField(JNIEnv* env, jobject, jlong handle, jstring name,
+                                                         jint groups) {
+  return Call(env,
+              [&]() -> jboolean { return GetObject(handle).HasField(Take<String>(env, name), groups) != 0; });
 }
 
-jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1resolveAttribute(JNIEnv* env, jobject peer, jlong handle,
+jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1resolveAttribute(JNIEnv* env, jobject, jlong handle,
                                                                      jstring name, jobject options,
                                                                      jobject result) {
   return Call(
       env,
       [&] {
-        Object& object = GetObject(env, peer, handle, kInvalidState);
+        Object& object = GetObject(handle, kInvalidState);
         String const field = Take<String>(env, name);
         std::unique_ptr<Configuration> const own = MakeLoadOptions(Take<Configuration*>(env, options));
         Array<Reference> references;

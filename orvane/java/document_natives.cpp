@@ -8,7 +8,6 @@
 #include "orvane/documents/internal/options.h"
 #include "orvane/documents/load.h"
 #include "orvane/java/internal/load_options.h"
-#include "orvane/java/internal/memory_growth.h"
 #include "orvane/java/internal/native_call.h"
 #include "orvane/model/internal/objects/document_network.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
@@ -42,7 +41,6 @@ std::list<Hold> HoldLoaded(Array<Handle> const& documents) {
 template <class LoadDocuments>
 jobjectArray LoadWithOptions(JNIEnv* env, jobject options, jobject result, LoadDocuments load) {
   std::unique_ptr<Configuration> const own = MakeLoadOptions(Take<Configuration*>(env, options));
-  CollectGarbageAfterGrowth(env);
   Array<Handle> documents;
   Result loaded = load(own.get(), documents);
   if (documents.GetSize() == 0) throw Refusal(JNU_Exception::SdkException, loaded.GetMessage());
@@ -77,7 +75,7 @@ extern "C" {
 
 jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1load(JNIEnv* env, jclass, jstring uri, jobject options,
                                                          jobject result) {
-  return Call(env, [&] {
+  return CallToMake(env, [&] {
     String const text = Take<String>(env, uri);
     return LoadWithOptions(env, options, result, [&](Configuration* own, Array<Handle>& documents) {
       return Load(text, documents, own);
@@ -87,7 +85,7 @@ jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1load(JNIEnv* env, jclass, js
 
 jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1resolveURI(JNIEnv* env, jclass, jstring uri,
                                                                jobject result) {
-  return Call(env, [&] {
+  return CallToMake(env, [&] {
     String const text = Take<String>(env, uri);
     return LoadWithOptions(env, nullptr, result, [&](Configuration* own, Array<Handle>& documents) {
       ConfigurationRef const active(own);  // the only way to give it options
@@ -96,10 +94,10 @@ jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1resolveURI(JNIEnv* env, jcla
   });
 }
 
-jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1save(JNIEnv* env, jobject peer, jlong handle, jstring uri,
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1save(JNIEnv* env, jobject, jlong handle, jstring uri,
                                                     jobject options) {
   return Call(env, [&] {
-    Object const& object = GetObject(env, peer, handle);
+    Object const& object = GetObject(handle);
     String const text = Take<String>(env, uri);
     Result const result = object.Save(text, Take<Configuration*>(env, options));
     Require(result);
@@ -107,10 +105,9 @@ jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1save(JNIEnv* env, jobject peer, j
   });
 }
 
-jstring Java_orvane_sdk_orvane_ObjectBase_JNI_1getXML(JNIEnv* env, jobject peer, jlong handle,
-                                                      jobject options) {
+jstring Java_orvane_sdk_orvane_ObjectBase_JNI_1getXML(JNIEnv* env, jobject, jlong handle, jobject options) {
   return Call(env, [&] {
-    Object const& object = GetObject(env, peer, handle, kNoMessage);
+    Object const& object = GetObject(handle, kNoMessage);
     String text;
     Require(object.GetXML(text, Take<Configuration*>(env, options)));
     return ToJava(env, text);
@@ -121,23 +118,22 @@ void Java_orvane_sdk_orvane_ObjectBase_JNI_1validateObject(JNIEnv* env, jobject 
   Java_orvane_sdk_orvane_ObjectBase_JNI_1validateObject2(env, peer, handle, nullptr);
 }
 
-void Java_orvane_sdk_orvane_ObjectBase_JNI_1validateObject2(JNIEnv* env, jobject peer, jlong handle,
+void Java_orvane_sdk_orvane_ObjectBase_JNI_1validateObject2(JNIEnv* env, jobject, jlong handle,
                                                             jobject options) {
   Call(env, [&] {
-    Object& object = GetObject(env, peer, handle);
+    Object& object = GetObject(handle);
     auto* const given = Take<Configuration*>(env, options);
     bool const hasRules = GetOption(given, "validation/rule") == "on";
     Require(hasRules ? orvane60::Validate(&object, given) : object.Validate(given));
   });
 }
 
-jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1delta_1create(JNIEnv* env, jobject peer, jlong master,
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1delta_1create(JNIEnv* env, jobject, jlong master,
                                                              jlong modified, jobject options) {
-  return Call(env, [&] {
-    Object& original = GetObject(env, peer, master, "obj1");
+  return CallToMake(env, [&] {
+    Object& original = GetObject(master, "obj1");
     Object& changed = GetObject(modified, "obj2");
     auto* const given = Take<Configuration*>(env, options);
-    CollectGarbageAfterGrowth(env);
     orvane60::ORVANEDelta* made = nullptr;
     Result const result = orvane60::ORVANEDelta::Create(&original, &changed, made, given);
     std::unique_ptr<Object> delta(made);
@@ -146,23 +142,22 @@ jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1delta_1create(JNIEnv* env, jobjec
   });
 }
 
-void Java_orvane_sdk_orvane_ObjectBase_JNI_1delta_1apply(JNIEnv* env, jobject peer, jlong delta, jlong master,
+void Java_orvane_sdk_orvane_ObjectBase_JNI_1delta_1apply(JNIEnv* env, jobject, jlong delta, jlong master,
                                                          jobject options) {
   Call(env, [&] {
     Object& given = GetObject(delta, "ORVANEDelta");
-    Object& target = GetObject(env, peer, master, "master");
+    Object& target = GetObject(master, "master");
     auto* const changes = dynamic_cast<orvane60::ORVANEDelta*>(&given);
     if (!changes || changes->GetOwner()) throw Refusal(JNU_Exception::IllegalArgument, "ORVANEDelta");
     Require(changes->Apply(&target, Take<Configuration*>(env, options)));
   });
 }
 
-jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1createOccurrenceSet(JNIEnv* env, jobject peer,
-                                                                        jlong handle, jobject options) {
-  return Call(env, [&] {
-    Object& structure = GetObject(env, peer, handle, kNoMessage);
+jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1createOccurrenceSet(JNIEnv* env, jobject, jlong handle,
+                                                                        jobject options) {
+  return CallToMake(env, [&] {
+    Object& structure = GetObject(handle, kNoMessage);
     auto* const given = Take<Configuration*>(env, options);
-    CollectGarbageAfterGrowth(env);
     Array<Object*> occurrences;
     Result const result = CreateOccurrenceSet(&structure, occurrences, given);
     for (Object* occurrence : occurrences) HeldObjects::Get().Join(CollectOccurrences(occurrence));

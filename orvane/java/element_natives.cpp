@@ -70,44 +70,44 @@ jobjectArray ToJava(JNIEnv* env, Object const& owner, Filter const& filter) {
 
 extern "C" {
 
-jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getElement(JNIEnv* env, jobject peer, jlong handle,
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getElement(JNIEnv* env, jobject, jlong handle,
                                                           jstring className, jstring fieldName, jint index) {
   return Call(
       env,
       [&] {
-        Object const& owner = GetObject(env, peer, handle, kInvalidState);
+        Object const& owner = GetObject(handle, kInvalidState);
         if (index < 0) throw Refusal(JNU_Exception::IndexOutOfBounds);
         return ToJava(env, Filter(env, className, fieldName).GetChild(owner, index));
       },
       kPlainFailure);
 }
 
-jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1getElements(JNIEnv* env, jobject peer, jlong handle,
+jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1getElements(JNIEnv* env, jobject, jlong handle,
                                                                 jstring className, jstring fieldName) {
   return Call(
       env,
       [&] {
-        Object const& owner = GetObject(env, peer, handle, kInvalidState);
+        Object const& owner = GetObject(handle, kInvalidState);
         return ToJava(env, owner, Filter(env, className, fieldName));
       },
       kPlainFailure);
 }
 
-jint Java_orvane_sdk_orvane_ObjectBase_JNI_1getNumberOfElements(JNIEnv* env, jobject peer, jlong handle,
+jint Java_orvane_sdk_orvane_ObjectBase_JNI_1getNumberOfElements(JNIEnv* env, jobject, jlong handle,
                                                                 jstring className, jstring fieldName) {
   return Call(
       env,
       [&] {
-        Object const& owner = GetObject(env, peer, handle, kInvalidState);
+        Object const& owner = GetObject(handle, kInvalidState);
         return Filter(env, className, fieldName).CountChildren(owner);
       },
       kPlainFailure);
 }
 
-jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1addElement(JNIEnv* env, jobject peer, jlong handle,
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1addElement(JNIEnv* env, jobject, jlong handle,
                                                           jstring className, jstring fieldName) {
   return Call(env, [&] {
-    Object& owner = GetObject(env, peer, handle, kNoMessage);
+    Object& owner = GetObject(handle, kNoMessage);
     Filter const filter(env, className, fieldName);
     Object* child = nullptr;
     Result const result = owner.AddElement(filter.className, filter.field, child);
@@ -116,27 +116,26 @@ jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1addElement(JNIEnv* env, jobject p
   });
 }
 
-void Java_orvane_sdk_orvane_ObjectBase_JNI_1deleteElement(JNIEnv* env, jobject peer, jlong handle,
-                                                          jlong child) {
+void Java_orvane_sdk_orvane_ObjectBase_JNI_1deleteElement(JNIEnv* env, jobject, jlong handle, jlong child) {
   Call(env, [&] {
-    Object& owner = GetObject(env, peer, handle, kNoMessage);
+    Object& owner = GetObject(handle, kNoMessage);
     Require(owner.DeleteElement(&GetObject(child, "childHandle is invalid")));
   });
 }
 
-void Java_orvane_sdk_orvane_ObjectBase_JNI_1deleteElements(JNIEnv* env, jobject peer, jlong handle,
+void Java_orvane_sdk_orvane_ObjectBase_JNI_1deleteElements(JNIEnv* env, jobject, jlong handle,
                                                            jstring className, jstring fieldName) {
   Call(env, [&] {
-    Object& owner = GetObject(env, peer, handle, kNoMessage);
+    Object& owner = GetObject(handle, kNoMessage);
     Filter const filter(env, className, fieldName);
     if (!filter.className.IsEmpty()) return Require(owner.DeleteElementsByClass(filter.className));
     Require(filter.field.IsEmpty() ? owner.DeleteElements() : owner.DeleteElementsByField(filter.field));
   });
 }
 
-jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1select(JNIEnv* env, jobject peer, jlong handle, jstring path) {
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1select(JNIEnv* env, jobject, jlong handle, jstring path) {
   return Call(env, [&] {
-    Object const& object = GetObject(env, peer, handle, kNoMessage);
+    Object const& object = GetObject(handle, kNoMessage);
     Selection selection;
     Require(object.Select(Take<String>(env, path), selection));
     Array<Object*> objects;

@@ -1,4 +1,3 @@
-#include "orvane/java/internal/memory_growth.h"
 #include "orvane/java/internal/native_call.h"
 #include "orvane/java/internal/peer_classes.h"
 #include "orvane_sdk_orvane_CollectorWatch.h"
@@ -9,11 +8,6 @@
 using namespace orvane_api;
 
 namespace {
-
-/// A native that answers another object of the tree.
-jobject Follow(JNIEnv* env, jobject peer, jlong handle, Object* (Object::*get)() const) {
-  return Call(env, [&] { return ToJava(env, (GetObject(env, peer, handle).*get)()); });
-}
 
 bool HasId(Object const& object) {
   ClassDescriptor const* const objectClass = object.GetClassDescriptor();
@@ -26,34 +20,21 @@ extern "C" {
 
 // --- Place in the tree ---
 
-jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getOwner(JNIEnv* env, jobject peer, jlong handle) {
-  return Follow(env, peer, handle, &Object::GetOwner);
-}
+#define ANSWER_OBJECT(native, get)                                                              \
+  jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1##native(JNIEnv* env, jobject, jlong handle) { \
+    return Call(env, [&] { return ToJava(env, GetObject(handle).get()); });                     \
+  }
+ANSWER_OBJECT(getOwner, GetOwner)
+ANSWER_OBJECT(getRoot, GetRoot)
+ANSWER_OBJECT(getDocument, GetDocument)
+ANSWER_OBJECT(getDocumentRoot, GetDocumentRoot)
+ANSWER_OBJECT(getDocumentBase, GetDocumentBase)
+ANSWER_OBJECT(getDocumentBaseRoot, GetDocumentBaseRoot)
 
-jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getRoot(JNIEnv* env, jobject peer, jlong handle) {
-  return Follow(env, peer, handle, &Object::GetRoot);
-}
-
-jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getDocument(JNIEnv* env, jobject peer, jlong handle) {
-  return Follow(env, peer, handle, &Object::GetDocument);
-}
-
-jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getDocumentRoot(JNIEnv* env, jobject peer, jlong handle) {
-  return Follow(env, peer, handle, &Object::GetDocumentRoot);
-}
-
-jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getDocumentBase(JNIEnv* env, jobject peer, jlong handle) {
-  return Follow(env, peer, handle, &Object::GetDocumentBase);
-}
-
-jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getDocumentBaseRoot(JNIEnv* env, jobject peer, jlong handle) {
-  return Follow(env, peer, handle, &Object::GetDocumentBaseRoot);
-}
-
-jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1setOwner(JNIEnv* env, jobject peer, jlong handle, jlong parent,
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1setOwner(JNIEnv* env, jobject, jlong handle, jlong parent,
                                                         jstring field) {
   return Call(env, [&] {
-    Object& object = GetObject(env, peer, handle);
+    Object& object = GetObject(handle);
     Object& owner = GetObject(parent, "Invalid Parent Object state.");
     Result const result = object.SetOwner(&owner, Take<String>(env, field));
     Require(result);
@@ -61,50 +42,48 @@ jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1setOwner(JNIEnv* env, jobject pee
   });
 }
 
-jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1copy(JNIEnv* env, jobject peer, jlong handle, jint flags) {
-  return Call(env, [&] {
-    Object const& object = GetObject(env, peer, handle, kNoMessage);
-    if (flags & Object::kCopyDeep) CollectGarbageAfterGrowth(env);
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1copy(JNIEnv* env, jobject, jlong handle, jint flags) {
+  auto const copy = [&] {
     Object* made = nullptr;
-    Result const result = object.Copy(made, flags);
-    std::unique_ptr<Object> copy(made);
+    Result const result = GetObject(handle, kNoMessage).Copy(made, flags);
+    std::unique_ptr<Object> copied(made);
     Require(result);
-    return HandOver(env, std::move(copy));
-  });
+    return HandOver(env, std::move(copied));
+  };
+  return flags & Object::kCopyDeep ? CallToMake(env, copy) : Call(env, copy);
 }
 
 // --- Identity ---
 
-jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getClassDescriptor(JNIEnv* env, jobject peer, jlong handle) {
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getClassDescriptor(JNIEnv* env, jobject, jlong handle) {
   return Call(env, [&] {
-    ClassDescriptor const* const objectClass = GetObject(env, peer, handle).GetClassDescriptor();
+    ClassDescriptor const* const objectClass = GetObject(handle).GetClassDescriptor();
     if (!objectClass) throw Refusal(JNU_Exception::SdkException);
     return ToJava(env, objectClass);
   });
 }
 
-jstring Java_orvane_sdk_orvane_ObjectBase_JNI_1getElementName(JNIEnv* env, jobject peer, jlong handle) {
-  return Call(env, [&] { return ToJava(env, GetObject(env, peer, handle, kInvalidState).GetElementName()); });
+jstring Java_orvane_sdk_orvane_ObjectBase_JNI_1getElementName(JNIEnv* env, jobject, jlong handle) {
+  return Call(env, [&] { return ToJava(env, GetObject(handle, kInvalidState).GetElementName()); });
 }
 
-jstring Java_orvane_sdk_orvane_ObjectBase_JNI_1getId(JNIEnv* env, jobject peer, jlong handle) {
+jstring Java_orvane_sdk_orvane_ObjectBase_JNI_1getId(JNIEnv* env, jobject, jlong handle) {
   return Call(env, [&] {
-    Object const& object = GetObject(env, peer, handle, kNoMessage);
+    Object const& object = GetObject(handle, kNoMessage);
     return HasId(object) ? ToJava(env, object.GetId()) : nullptr;
   });
 }
 
-void Java_orvane_sdk_orvane_ObjectBase_JNI_1setId(JNIEnv* env, jobject peer, jlong handle, jstring id) {
+void Java_orvane_sdk_orvane_ObjectBase_JNI_1setId(JNIEnv* env, jobject, jlong handle, jstring id) {
   Call(env, [&] {
-    Object& object = GetObject(env, peer, handle, kNoMessage);
+    Object& object = GetObject(handle, kNoMessage);
     if (HasId(object) && !object.SetId(Take<String>(env, id))) throw Refusal(JNU_Exception::SdkException);
   });
 }
 
-jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1resolveId(JNIEnv* env, jobject peer, jlong handle,
-                                                         jstring id) {
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1resolveId(JNIEnv* env, jobject, jlong handle, jstring id) {
   return Call(env, [&] {
-    Object const& object = GetObject(env, peer, handle, kNoMessage);
+    Object const& object = GetObject(handle, kNoMessage);
     String const text = Take<String>(env, id);
     Object* const found = object.ResolveId(text);
     if (!found) throw Refusal(JNU_Exception::SdkException, "Unable to resolve id: " + text + ".");
@@ -112,10 +91,10 @@ jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1resolveId(JNIEnv* env, jobject pe
   });
 }
 
-jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1resolveIdConflict(JNIEnv* env, jobject peer, jlong handle,
+jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1resolveIdConflict(JNIEnv* env, jobject, jlong handle,
                                                                  jlong parent, jboolean renumberAll) {
   return Call(env, [&] {
-    Object& object = GetObject(env, peer, handle, kNoMessage);
+    Object& object = GetObject(handle, kNoMessage);
     Result const result = object.ResolveIdConflict(&GetObject(parent, "parent"), renumberAll);
     Require(result);
     return ToJava(env, result);
@@ -124,13 +103,13 @@ jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1resolveIdConflict(JNIEnv* env, jo
 
 // --- The program's own data ---
 
-jlong Java_orvane_sdk_orvane_ObjectBase_JNI_1getApplicationData(JNIEnv* env, jobject peer, jlong handle) {
-  return Call(env, [&] { return reinterpret_cast<jlong>(GetObject(env, peer, handle).GetUserPointer()); });
+jlong Java_orvane_sdk_orvane_ObjectBase_JNI_1getApplicationData(JNIEnv* env, jobject, jlong handle) {
+  return Call(env, [&] { return reinterpret_cast<jlong>(GetObject(handle).GetUserPointer()); });
 }
 
-void Java_orvane_sdk_orvane_ObjectBase_JNI_1setApplicationData(JNIEnv* env, jobject peer, jlong handle,
+void Java_orvane_sdk_orvane_ObjectBase_JNI_1setApplicationData(JNIEnv* env, jobject, jlong handle,
                                                                jlong data) {
-  Call(env, [&] { GetObject(env, peer, handle).SetUserPointer(reinterpret_cast<void*>(data)); });
+  Call(env, [&] { GetObject(handle).SetUserPointer(reinterpret_cast<void*>(data)); });
 }
 
 // --- Peers ---

@@ -14,12 +14,6 @@
 namespace orvane_api {
 namespace {
 
-/// The object at an address that a peer has told just now; null for one that is gone.
-Object* FindObjectOfPeer(jlong address) {
-  auto* const object = reinterpret_cast<Object*>(address);
-  return HeldObjects::Get().Contains(object) ? object : nullptr;
-}
-
 PeerClass FindPeerClassOf(JNIEnv* env, Object const& object) {
   ClassDescriptor* const objectClass = object.GetClassDescriptor();
   if (!objectClass) throw Exception(kFailure, "an object without a class");
@@ -51,7 +45,7 @@ jobjectArray ToJava(JNIEnv* env, Array<Object*> const& values, ClassDescriptor& 
 
 bool FromJava(JNIEnv* env, jobject peer, Configuration*& options) {
   if (!peer) return true;
-  auto* const given = dynamic_cast<Configuration*>(FindObjectOfPeer(JNU_GetHandle(env, peer)));
+  auto* const given = dynamic_cast<Configuration*>(HeldObjects::Get().Find(JNU_GetHandle(env, peer)));
   if (given) options = given;
   return given != nullptr;
 }
@@ -69,7 +63,7 @@ bool FromJava(JNIEnv* env, jobject handle, Handle& value) {
   if (format == kObjectFormat) {
     Local const peer(env, java::getObject.Call<jobject>(env, handle));
     if (peer) {
-      Object* const object = FindObjectOfPeer(env->GetLongField(peer, java::peerHandle.Get(env)));
+      Object* const object = HeldObjects::Get().Find(env->GetLongField(peer, java::peerHandle.Get(env)));
       if (object) value = Handle(object);
       return object != nullptr;
     }

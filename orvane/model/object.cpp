@@ -83,11 +83,14 @@ Object::Object(Object const&) : Allocator(), m_pImpl(MakeStore(this)) {}
 
 Object::~Object() {
   try {
-    (IdleStores::IsTicket(m_pImpl) ? IdleStores::Open(m_pImpl) : m_pImpl)->Destroy();
+    ClassData* const store = IdleStores::IsTicket(m_pImpl) ? IdleStores::Open(m_pImpl) : m_pImpl;
+    bool const isKnownToJava = store->IsKnownToJava();
+    store->Destroy();
+    if (isKnownToJava) LeaveTo(GetJavaServices().takeBlock, this);
   } catch (...) {
     // With what lay below it, which is out of reach.
     m_pImpl = IdleStores::Abandon(m_pImpl);
-    KeepForGood(this);
+    LeaveTo([](void*) {}, this);
   }
 }
 

@@ -24,9 +24,9 @@ T* New(Arguments&&... arguments) {
   return made;
 }
 
-/// Has a block stay for good, although `Allocator` is about to be told by this thread to take it back: for
-/// destructors that find out that something still leads to their object.
-void KeepForGood(void* block) noexcept;
+/// Has this function take a block that the calling thread is about to give back to `Allocator`: for destructors
+/// that find out that something still leads to their object.
+void LeaveTo(void (*take)(void* block), void* block) noexcept;
 
 struct Deallocate {
   void operator()(void* block) const { Allocator::deallocate(block); }

@@ -14,26 +14,24 @@
 namespace orvane_api {
 namespace {
 
-/// The calls of the thread that has the lock, one within the other: Java's code may call natives in its turn.
-struct {
-  int depth = 0;
-  HeldObjects::Time start = 0;  // of the innermost native, before it waited for the lock
-} calls;
+/// How many calls the thread that has the lock is in, one within the other: Java's code may call natives in
+/// its turn.
+int openCalls = 0;
 
 /// Needs the lock. Within a call, what Java has let go of may still be in use, and nothing is destroyed for
 /// it.
 class OpenCall {
  public:
-  OpenCall() { ++calls.depth; }
+  OpenCall() { ++openCalls; }
   OpenCall(OpenCall const&) = delete;
   OpenCall& operator=(OpenCall const&) = delete;
-  ~OpenCall() { --calls.depth; }
+  ~OpenCall() { --openCalls; }
 };
 
 /// Needs the lock.
 void DestroyAbandoned() {
   HeldObjects& objects = HeldObjects::Get();
-  if (calls.depth > 0 || !objects.HasAbandoned()) return;
+  if (openCalls > 0 || !objects.HasAbandoned()) return;
   OpenCall const call;
   while (objects.HasAbandoned()) {
     try {
@@ -47,7 +45,7 @@ void DestroyAbandoned() {
 void DestroyAbandonedIfFree() {
   while (HeldObjects::Get().HasAbandoned()) {
     std::unique_lock const lock(GetJavaLock(), std::try_to_lock);
-    if (!lock || calls.depth > 0) return;
+    if (!lock || openCalls > 0) return;
     DestroyAbandoned();
   }
 }
@@ -61,8 +59,8 @@ void ChangeRoot(Object* object, Object* formerRoot) {
 }
 
 /// Has the peers of an object forget it, whatever exception is pending.
-void ResetPeers(Peers peers) {
-  JNIEnv* const env = peers.GetCount() == 0 ? nullptr : UseEnvironment();
+void ResetPeers(Peers& peers) {
+  JNIEnv* const env = peers.IsEmpty() ? nullptr : UseEnvironment();
   if (!env) return;
   jthrowable const pending = env->ExceptionOccurred();
   if (pending) env->ExceptionClear();
@@ -77,8 +75,13 @@ void Reset(Object* object) {
   OpenCall const call;
   EndActivations(object);
   HeldObjects& objects = HeldObjects::Get();
-  ResetPeers(objects.TakePeers(object));
-  objects.Remove(object);
+  Peers peers = objects.TakePeers(object);
+  ResetPeers(peers);
+  objects.Remove(object, std::move(peers));
+}
+
+void TakeBlock(void* block) {
+  if (!HeldObjects::Get().KeepBlock(block)) Allocator::deallocate(block);
 }
 
 [[maybe_unused]] bool const servesObjects = [] {
@@ -86,6 +89,7 @@ void Reset(Object* object) {
       .collectsDocuments = [] { return JNU_IsObjectGC() && JNU_IsJavaActive(); },
       .changeRoot = ChangeRoot,
       .reset = Reset,
+      .takeBlock = TakeBlock,
   };
   return true;
 }();
@@ -93,23 +97,15 @@ void Reset(Object* object) {
 }  // namespace
 
 CollectionLock::CollectionLock() {
-  HeldObjects::Time const start = HeldObjects::Get().GetTime();
   GetJavaLock().lock();
-  ++calls.depth;
-  formerStart_ = std::exchange(calls.start, start);
+  ++openCalls;
 }
 
 CollectionLock::~CollectionLock() {
-  calls.start = formerStart_;
-  --calls.depth;
+  --openCalls;
   DestroyAbandoned();
   GetJavaLock().unlock();
   DestroyAbandonedIfFree();
-}
-
-Object* CollectionLock::FindObject(jlong address) {
-  auto* const object = reinterpret_cast<Object*>(address);
-  return HeldObjects::Get().Contains(object, calls.start) ? object : nullptr;
 }
 
 void ReleasePeer(JNIEnv* env, jobject peer, jlong address) {

@@ -16,13 +16,6 @@ class CollectionLock {
   CollectionLock(CollectionLock const&) = delete;
   CollectionLock& operator=(CollectionLock const&) = delete;
   ~CollectionLock();
-
-  /// The object that a native was given by its address; null when that is gone. Another thread may have
-  /// deleted it while this one waited for the lock, and what lies there now is not what Java meant.
-  static Object* FindObject(jlong address);
-
- private:
-  HeldObjects::Time formerStart_;
 };
 
 /// Holds an object, as a peer does, while it is on its way to Java. Needs the lock.

@@ -22,33 +22,40 @@ HeldObjects& HeldObjects::Get() {
 
 void HeldObjects::Hold(Object* object) {
   std::lock_guard const lock(lock_);
-  auto entry = objects_.find(object);
-  if (entry == objects_.end()) {
+  Entry& entry = objects_[object];
+  if (entry.holds == 0) {
     ObjectAccessGuard(object)->SetKnownToJava();
-    std::shared_ptr<Tree> const& tree = UseTree(object->GetRoot());
-    entry = objects_.try_emplace(object, Entry{.tree = tree, .since = ++time_}).first;
+    entry.tree = UseTree(object->GetRoot());
   }
-  ++entry->second.holds;
-  ++entry->second.tree->holds;
+  ++entry.holds;
+  ++entry.tree->holds;
 }
 
 void HeldObjects::Release(Object* object) {
   std::lock_guard const lock(lock_);
   auto const entry = objects_.find(object);
-  if (entry != objects_.end()) Release(entry);
+  if (entry != objects_.end() && entry->second.holds > 0) Release(entry, 1);
 }
 
-void HeldObjects::Release(Entries::iterator entry, int holds) {
-  entry->second.tree->holds -= holds;
-  Settle(entry->second.tree);
-  if ((entry->second.holds -= holds) == 0) objects_.erase(entry);
+/// Forgets what has neither holds nor peers any more.
+void HeldObjects::Release(Entries::iterator known, int holds) {
+  Entry& entry = known->second;
+  entry.holds -= holds;
+  if (holds > 0) {
+    entry.tree->holds -= holds;
+    Settle(entry.tree);
+    if (entry.holds == 0) entry.tree.reset();
+  }
+  if (entry.holds > 0 || !entry.peers.IsEmpty()) return;
+  if (entry.hasBlock) Allocator::deallocate(known->first);
+  objects_.erase(known);
 }
 
 void HeldObjects::AddPeer(JNIEnv* env, Object* object, jobject peer) {
   jweak const reference = Peers::Refer(env, peer);
   std::lock_guard const lock(lock_);
   auto const entry = objects_.find(object);
-  if (entry == objects_.end()) {
+  if (entry == objects_.end() || entry->second.holds == 0) {
     env->DeleteWeakGlobalRef(reference);
     throw Exception(kFailure, "The object went while its peer was made.");
   }
@@ -59,8 +66,8 @@ void HeldObjects::AddPeer(JNIEnv* env, Object* object, jobject peer) {
 void HeldObjects::ReleasePeer(JNIEnv* env, jobject peer, jlong address) {
   std::lock_guard const lock(lock_);
   auto const entry = objects_.find(reinterpret_cast<Object*>(address));
-  if (entry != objects_.end()) {
-    if (entry->second.peers.Remove(env, peer)) Release(entry);
+  if (entry != objects_.end() && entry->second.holds > 0) {
+    if (entry->second.peers.Release(env, peer)) Release(entry, 1);
   } else if (env->GetLongField(peer, java::peerHandle.Get(env)) == address) {
     throw Exception(kStoreFailure, "-ve Java interfaceRefCount");
   }
@@ -78,15 +85,21 @@ void HeldObjects::ReleaseCollected(JNIEnv* env) {
     auto const entry = next++;
     int const collected = entry->second.peers.RemoveCollected(env);
     left += entry->second.peers.GetCount();
-    if (collected > 0) Release(entry, collected);
+    Release(entry, collected);
   }
   peersBeforeRelease_ = std::max(kFewPeers, left);
 }
 
-bool HeldObjects::Contains(Object* object, Time time) const {
+Object* HeldObjects::Find(jlong address) const {
+  auto* const object = reinterpret_cast<Object*>(address);
+  return Count(object) > 0 ? object : nullptr;
+}
+
+bool HeldObjects::KeepBlock(void* block) {
   std::lock_guard const lock(lock_);
-  auto const entry = objects_.find(object);
-  return entry != objects_.end() && entry->second.since <= time;
+  auto const entry = objects_.find(static_cast<Object*>(block));
+  if (entry == objects_.end()) return false;
+  return entry->second.hasBlock = true;
 }
 
 int HeldObjects::Count(Object* object) const {
@@ -140,14 +153,13 @@ Peers HeldObjects::TakePeers(Object* object) {
   return entry == objects_.end() ? Peers() : std::exchange(entry->second.peers, Peers());
 }
 
-void HeldObjects::Remove(Object* object) {
+void HeldObjects::Remove(Object* object, Peers peers) {
   std::lock_guard const lock(lock_);
   RemoveRoot(object);
   auto const entry = objects_.find(object);
   if (entry == objects_.end()) return;
-  entry->second.tree->holds -= entry->second.holds;
-  Settle(entry->second.tree);
-  objects_.erase(entry);
+  entry->second.peers = std::move(peers);
+  Release(entry, entry->second.holds);
 }
 
 std::vector<Object*> HeldObjects::TakeAbandoned() {

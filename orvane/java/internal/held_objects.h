@@ -3,7 +3,6 @@
 #include <jni.h>
 
 #include <atomic>
-#include <cstdint>
 #include <memory>
 #include <mutex>
 #include <unordered_map>
@@ -23,10 +22,6 @@ class Object;
 /// mustn't wait until other threads have loaded their documents.
 class HeldObjects {
  public:
-  /// Grows whenever an object is held that wasn't before.
-  using Time = std::uint64_t;
-  static constexpr Time kNow = ~Time{};
-
   static HeldObjects& Get();
 
   /// Each hold is released once. An object that goes ends all of its own.
@@ -40,9 +35,11 @@ class HeldObjects {
   /// Releases the peers that the collector has taken. Answers whether Java holds anything still.
   bool ReleaseCollectedPeers(JNIEnv* env);
 
-  Time GetTime() const { return time_; }
-  /// Whether the object is held, and was so at that time.
-  bool Contains(Object* object, Time time = kNow) const;
+  /// The object that a peer names by its address; null when Java doesn't hold it. An address that Java was
+  /// told stands for no other object as long as it has a peer with it, even one that has let go.
+  Object* Find(jlong address) const;
+  /// Keeps the memory of an object that is gone for that long. Answers false when Java has no such peer.
+  bool KeepBlock(void* block);
   int Count(Object* object) const;
   int CountInTree(Object* root) const;
 
@@ -50,9 +47,9 @@ class HeldObjects {
   void Join(std::vector<Object*> const& roots);
   /// The object, which may hold others, has left the tree of that root, or was the root of its own.
   void ChangeRoot(Object* object, Object* formerRoot);
-  /// For an object that goes: it stays held until it is removed.
+  /// For an object that goes: it stays held until it is removed, with its peers.
   Peers TakePeers(Object* object);
-  void Remove(Object* object);
+  void Remove(Object* object, Peers peers);
 
   bool HasAbandoned() const { return hasAbandoned_; }
   /// The roots of one abandoned tree, which is forgotten; none when there isn't any.
@@ -67,10 +64,10 @@ class HeldObjects {
     std::shared_ptr<Tree> nextAbandoned;
   };
   struct Entry {
-    std::shared_ptr<Tree> tree;
-    Time since = 0;
+    std::shared_ptr<Tree> tree;  // null while nothing holds the object
     int holds = 0;
-    Peers peers = {};
+    bool hasBlock = false;  // the object is gone, but its memory is still there
+    Peers peers;
   };
   using Entries = std::unordered_map<Object*, Entry>;
   static constexpr std::size_t kFewPeers = 4096;
@@ -78,7 +75,7 @@ class HeldObjects {
   std::shared_ptr<Tree> const& UseTree(Object* root);
   void AddRoot(std::shared_ptr<Tree> const& tree, Object* root);
   void RemoveRoot(Object* root);
-  void Release(Entries::iterator entry, int holds = 1);
+  void Release(Entries::iterator entry, int holds);
   void ReleaseCollected(JNIEnv* env);
   void Settle(std::shared_ptr<Tree> const& tree);
 
@@ -88,7 +85,6 @@ class HeldObjects {
   std::unordered_map<Object*, std::shared_ptr<Tree>> trees_;  // by their roots
   std::shared_ptr<Tree> abandoned_;                           // the first of them
   std::atomic<bool> hasAbandoned_ = false;
-  std::atomic<Time> time_ = 0;
 };
 
 }  // namespace orvane_api

@@ -6,8 +6,10 @@
 #include <algorithm>
 #include <cstdint>
 #include <cstdio>
+#include <mutex>
 
 #include "orvane/core/internal/slabs.h"
+#include "orvane/java/internal/collection.h"
 #include "orvane/java/internal/java_members.h"
 
 namespace orvane_api {
@@ -27,11 +29,14 @@ std::size_t GetMemoryInUse() {
 
 void CollectGarbageAfterGrowth(JNIEnv* env) {
   constexpr std::size_t kUnnoticed = std::size_t{256} << 20;
-  static std::size_t least = SIZE_MAX;  // since the last collection, whose garbage goes bit by bit
+  static std::mutex mutex;
+  static std::size_t least = SIZE_MAX;  // since the last collection: others may free its garbage later
+  std::lock_guard const lock(mutex);
   std::size_t const current = GetMemoryInUse();
   least = std::min(least, current);
   if (current - least < std::max(kUnnoticed, least / 2)) return;
   java::collectGarbage.Call(env);
+  ReleaseCollectedPeers(env);
   least = current;
 }
 

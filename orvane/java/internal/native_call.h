@@ -9,7 +9,7 @@
 #include "orvane/core/string.h"
 #include "orvane/java/internal/collection.h"
 #include "orvane/java/internal/conversions.h"
-#include "orvane/java/internal/java_members.h"
+#include "orvane/java/internal/memory_growth.h"
 #include "orvane/java/internal/virtual_machine.h"
 #include "orvane/java/jnu.h"
 
@@ -44,18 +44,9 @@ constexpr char kPlainFailure[] = "Internal Exception";
 
 /// The object that a handle of Java stands for.
 inline Object& GetObject(jlong handle, char const* refusal = kInvalidObject) {
-  Object* const object = CollectionLock::FindObject(handle);
+  Object* const object = HeldObjects::Get().Find(handle);
   if (!object) throw Refusal(JNU_Exception::IllegalArgument, refusal);
   return *object;
-}
-
-/// The same for the handle of the peer that Java has called. Another thread may have deleted its object
-/// before this native could look at the time: the peer has forgotten it then.
-inline Object& GetObject(JNIEnv* env, jobject peer, jlong handle, char const* refusal = kInvalidObject) {
-  Object& object = GetObject(handle, refusal);
-  if (env->GetLongField(peer, java::peerHandle.Get(env)) == 0)
-    throw Refusal(JNU_Exception::IllegalArgument, refusal);
-  return object;
 }
 
 /// The value of an argument. One that can't be converted ends the native.
@@ -75,7 +66,7 @@ inline jobject HandOver(JNIEnv* env, std::unique_ptr<Object> made) {
     made.release();
     return peer;
   } catch (...) {
-    if (!HeldObjects::Get().Contains(made.get())) made.release();  // the peer's constructor has deleted it
+    if (HeldObjects::Get().Count(made.get()) == 0) made.release();  // the peer's constructor has deleted it
     throw;
   }
 }
@@ -101,6 +92,15 @@ template <class Body>
 auto Call(JNIEnv* env, Body body, char const* otherwise = kInternalException) -> decltype(body()) {
   CollectionLock const lock;
   return CallWithoutLock(env, body, otherwise);
+}
+
+/// The same for one that makes documents or the like. Those that Java can let go of go before.
+template <class Body>
+auto CallToMake(JNIEnv* env, Body body) -> decltype(body()) {
+  return CallWithoutLock(env, [&] {
+    CollectGarbageAfterGrowth(env);
+    return Call(env, body);
+  });
 }
 
 }  // namespace orvane_api

@@ -16,35 +16,38 @@ jweak Peers::Refer(JNIEnv* env, jobject peer) {
   throw std::bad_alloc();
 }
 
-bool Peers::Remove(JNIEnv* env, jobject peer) {
+bool Peers::Release(JNIEnv* env, jobject peer) {
   // Programs mostly let go of what they got last.
-  auto const found = std::find_if(peers_.rbegin(), peers_.rend(),
-                                  [&](jweak known) { return env->IsSameObject(known, peer); });
+  auto const found = std::find_if(peers_.rbegin(), peers_.rend(), [&](Peer const& known) {
+    return known.isHolding && env->IsSameObject(known.reference, peer);
+  });
   if (found == peers_.rend()) return false;
-  env->DeleteWeakGlobalRef(*found);
-  peers_.erase(std::next(found).base());
+  found->isHolding = false;
   return true;
 }
 
-int Peers::RemoveCollected(JNIEnv* env) {
-  return static_cast<int>(std::erase_if(peers_, [&](jweak known) {
-    bool const isCollected = env->IsSameObject(known, nullptr);
-    if (isCollected) env->DeleteWeakGlobalRef(known);
-    return isCollected;
-  }));
+void Peers::Reset(JNIEnv* env) {
+  RemoveCollected(env);
+  for (Peer& known : peers_) {
+    known.isHolding = false;
+    jobject const peer = env->NewLocalRef(known.reference);
+    if (!peer) continue;
+    env->CallVoidMethod(peer, java::resetPeer.Get(env));
+    if (env->ExceptionCheck()) env->ExceptionDescribe();
+    env->SetLongField(peer, java::peerHandle.Get(env), 0);
+    env->DeleteLocalRef(peer);
+  }
 }
 
-void Peers::Reset(JNIEnv* env) {
-  for (jweak known : peers_) {
-    if (jobject const peer = env->NewLocalRef(known)) {
-      env->CallVoidMethod(peer, java::resetPeer.Get(env));
-      if (env->ExceptionCheck()) env->ExceptionDescribe();
-      env->SetLongField(peer, java::peerHandle.Get(env), 0);
-      env->DeleteLocalRef(peer);
-    }
-    env->DeleteWeakGlobalRef(known);
-  }
-  peers_.clear();
+int Peers::RemoveCollected(JNIEnv* env) {
+  int holding = 0;
+  std::erase_if(peers_, [&](Peer const& known) {
+    if (!env->IsSameObject(known.reference, nullptr)) return false;
+    env->DeleteWeakGlobalRef(known.reference);
+    holding += known.isHolding;
+    return true;
+  });
+  return holding;
 }
 
 }  // namespace orvane_api

@@ -6,23 +6,29 @@
 
 namespace orvane_api {
 
-/// The Java objects that stand for one object. They may be collected all the same.
+/// The Java objects that stand, or stood, for one object. They may be collected all the same.
 class Peers {
  public:
+  bool IsEmpty() const { return peers_.empty(); }
   std::size_t GetCount() const { return peers_.size(); }
 
   /// A reference for `Add`, which takes it over. To make one takes long.
   static jweak Refer(JNIEnv* env, jobject peer);
-  void Add(jweak peer) { peers_.push_back(peer); }
-  /// Answers false when it isn't among these.
-  bool Remove(JNIEnv* env, jobject peer);
-  /// Removes those that the collector has taken, and answers how many they were.
-  int RemoveCollected(JNIEnv* env);
-  /// Has all forget the object, and removes them. None may keep the address, whatever its class does.
+  void Add(jweak peer) { peers_.push_back({peer, true}); }
+  /// Has a peer hold the object no longer. Answers false when it didn't.
+  bool Release(JNIEnv* env, jobject peer);
+  /// Has all forget the object: none may keep the address, whatever its class does.
   void Reset(JNIEnv* env);
+  /// Removes those that the collector has taken, and answers how many of them held the object.
+  int RemoveCollected(JNIEnv* env);
 
  private:
-  std::vector<jweak> peers_;
+  struct Peer {
+    jweak reference;
+    bool isHolding;
+  };
+
+  std::vector<Peer> peers_;
 };
 
 }  // namespace orvane_api

@@ -1,8 +1,9 @@
 package orvane.sdk.tests;
 
+import java.lang.ref.Reference;
 import java.lang.reflect.Constructor;
-import java.lang.reflect.InvocationTargetException;
-import java.lang.reflect.Method;
+import java.util.HashSet;
+import java.util.Set;
 import java.util.concurrent.CompletableFuture;
 import java.util.concurrent.CountDownLatch;
 import orvane.sdk.orvane.ClassDescriptor;
@@ -67,22 +68,22 @@ final class PeerTest {
   }
 
   /** A call may have read the address already when another thread deletes the object. */
-  private static void reachesNothingElse() throws Exception {
-    ObjectBase document = Sample.load("<ProductDef id='def'/>");
-    ObjectBase definition = document.resolveId("def");
-    long handle = definition.getHandle();
-    ORVANESession.delete(document);
-    ObjectBase next = Sample.load("<ProductDef id='next'/>");  // it lies at the same place
-    Method getId = ObjectBase.class.getDeclaredMethod("JNI_getId", long.class);
-    getId.setAccessible(true);
-    Expect.raises("a call for the former one", IllegalArgumentException.class, null, () -> {
-      try {
-        getId.invoke(definition, handle);
-      } catch (InvocationTargetException raised) {
-        throw raised.getCause();
+  private static void reachesNothingElse() {
+    ObjectBase[] peers = new ObjectBase[100];
+    Set<Long> former = new HashSet<>();
+    for (int i = 0; i < peers.length; ++i) {
+      ObjectBase document = Sample.load("<ProductDef id='def'/>");
+      peers[i] = document.resolveId("def");
+      long handle = peers[i].getHandle();
+      Expect.equal("an address that no former peer was told", true, () -> former.add(handle));
+      if (i % 2 == 0) {
+        ORVANESession.delete(document);
+      } else {
+        peers[i].release();
+        document.release();
       }
-    });
-    Expect.equal("what lies there now", "next", () -> next.resolveId("next").getId());
+    }
+    Reference.reachabilityFence(peers);
   }
 
   private static void findsItsClass() {

@@ -49,6 +49,8 @@ struct JavaServices {
   void (*changeRoot)(Object* object, Object* formerRoot) = [](Object*, Object*) {};
   /// An object goes that has or had Java peers, or is the root of some that have.
   void (*reset)(Object* object) = [](Object*) {};
+  /// Frees the memory of such an object once no Java program can name it by its address any more.
+  void (*takeBlock)(void* block) = Allocator::deallocate;
 };
 
 inline DocumentServices& GetDocumentServices() {

@@ -146,6 +146,7 @@ class ClassData : public Allocator {
 
   // What Java programs hold: see document_network.h.
   /// They have, or had, the object itself.
+  bool IsKnownToJava() const { return flags_ & kKnownToJava; }
   void SetKnownToJava() { SetFlag(kKnownToJava, true); }
   /// On a root.
   bool IsHeldByJava() const { return flags_ & kHeldByJava; }
