@@ -24,8 +24,8 @@ T* New(Arguments&&... arguments) {
   return made;
 }
 
-/// Has this function take a block that the calling thread is about to give back to `Allocator`: for destructors
-/// that find out that something still leads to their object.
+/// Has this function take a block that the calling thread is about to give back to `Allocator`: for
+/// destructors that find out that something still leads to their object.
 void LeaveTo(void (*take)(void* block), void* block) noexcept;
 
 struct Deallocate {
