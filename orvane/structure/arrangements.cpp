@@ -89,7 +89,7 @@ Result SetInstanceArrangement(Object* assyArrangement, Object* instance, Object*
       occurrence = steps.Make("Occurrence", "an").release();
       steps.Attach(occurrence, assyArrangement);
       steps.AddReference(occurrence, u"instanceRefs", instance);
-      steps.Take(LongLists::Append(root, u"occurrenceRefs", occurrence));
+      steps.AddReference(root, u"occurrenceRefs", occurrence);
     }
     steps.AddReference(occurrence, u"productViewRef", subAssyArrangement);
   });

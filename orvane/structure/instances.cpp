@@ -52,7 +52,7 @@ Result CreateStructureInstance(Object* structureRevisionView, Object* assyStruct
     CheckDocument(steps, assembly, owner);
     steps.Attach(instance, owner);
     steps.AddReference(instance, u"partRef", part);
-    steps.Take(LongLists::Append(assembly, u"instanceRefs", instance));
+    steps.AddReference(assembly, u"instanceRefs", instance);
     if (IsKindOf(owner, u"InstanceGraph")) steps.Take(LongLists::Remove(owner, u"rootRefs", part));
     made.Keep();
   });

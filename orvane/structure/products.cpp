@@ -1,3 +1,6 @@
+#include <cassert>
+#include <optional>
+
 #include "orvane/documents/internal/options.h"
 #include "orvane/model/internal/objects/tree_walker.h"
 #include "orvane/structure/create.h"
@@ -14,47 +17,48 @@ constexpr char kStructureInGraph[] = "API/create_structure/use_instance_graph";
 
 // --- What the document has already ---
 
-/// Calls the function for the structures or revisions for which the test holds, in the order in which a walk
-/// comes to them, until it answers false.
-template <class Test, class Use>
-void ForEachSought(Object* document, std::initializer_list<StructureIndex::Key> keys, Test isSought,
-                   Use use) {
-  if (auto found = StructureIndex::Find(document, keys)) {
-    std::erase_if(*found, [&](Object const* object) { return !isSought(object); });
-    if (found->size() == 1) use(found->front());
-    if (found->size() <= 1) return;
-  }
-  Search(document, [&](Object* object) { return !isSought(object) || use(object); });
+/// Goes through the structures or revisions for which the test holds, in the order in which a walk comes to
+/// them, until the function decides. What it answers is the object that is sought, or null for none.
+template <class Test, class Decide>
+Object* FindSought(Object* document, std::initializer_list<StructureIndex::Key> keys, Test isSought,
+                   Decide decide) {
+  auto const search = [&] {
+    std::optional<Object*> answer;
+    Search(document, [&](Object* object) {
+      if (isSought(object)) answer = decide(object);
+      return !answer;
+    });
+    return answer.value_or(nullptr);
+  };
+  auto found = StructureIndex::Find(document, keys);
+  if (found) std::erase_if(*found, [&](Object const* object) { return !isSought(object); });
+  if (!found || found->size() > 1) return search();
+  Object* const answer = found->empty() ? nullptr : decide(found->front()).value_or(nullptr);
+  assert(answer == search());
+  return answer;
 }
 
 Object* FindStructure(Object* document, short structureClass, char16_t const* idAttribute, String const& id) {
-  Object* found = nullptr;
   TextIs const hasId(idAttribute, id);
-  ForEachSought(
+  return FindSought(
       document, {StructureIndex::OfStructure(id)},
       [&](Object const* object) { return object->Is(structureClass) && hasId(object); },
-      [&](Object* structure) {
-        found = structure;
-        return false;
-      });
-  return found;
+      [](Object* structure) { return std::optional(structure); });
 }
 
 /// The search ends at a revision of that name without a structure: nothing tells whose it is.
 Object* FindRevision(Object* document, short revisionClass, String const& name, Object* structure) {
-  Object* found = nullptr;
   TextIs const hasName(u"revision", name);
-  ForEachSought(
+  return FindSought(
       document, {StructureIndex::OfRevision(name, structure), StructureIndex::OfRevision(name, nullptr)},
       [&](Object const* object) { return object->Is(revisionClass) && hasName(object); },
-      [&](Object* revision) {
+      [&](Object* revision) -> std::optional<Object*> {
         Targets masters;
         ResolveTargets(revision, u"masterRef", masters);
         Object const* const master = masters.empty() ? nullptr : masters[0].object;
-        if (master == structure) found = revision;
-        return master && !found;
+        if (master && master != structure) return std::nullopt;
+        return master ? revision : nullptr;
       });
-  return found;
 }
 
 Object* FindChild(Object* owner, std::u16string_view className) {
@@ -133,7 +137,7 @@ class ViewMaker {
     Object* const owner = usesGraph_ ? UseInstanceGraph(document) : document;
     steps_.Attach(view, owner);
     steps_.AddReference(view, u"revisionRef", revision);
-    if (usesGraph_) steps_.Take(LongLists::Append(owner, u"rootRefs", view));
+    if (usesGraph_) steps_.AddReference(owner, u"rootRefs", view);
     made.Keep();
   }
 

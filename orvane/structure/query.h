@@ -22,8 +22,8 @@ ORVANE_EXPORT Result GetRevisions(Object* structure, Array<Object*>& revisions,
 /// The views of a revision.
 ORVANE_EXPORT Result GetRevisionViews(Object* structureRevision, Array<Object*>& views,
                                       Configuration* configuration = nullptr);
-/// The revision views that use the given one as a part, in its own document alone. Throws `Exception` 2 for a
-/// view of a kind that can't be used as one.
+/// The revision views that use the given one as a part, in its own document and in those that this one leads
+/// to. Throws `Exception` 2 for a view of a kind that can't be used as one.
 ORVANE_EXPORT Result GetStructureParents(Object* structureRevisionView, Array<Object*>& parents,
                                          Configuration* configuration = nullptr);
 /// The revision views that no other one uses. An instance whose part can't be found, like that of a missing

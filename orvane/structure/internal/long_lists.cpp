@@ -1,6 +1,7 @@
 #include "orvane/structure/internal/long_lists.h"
 
 #include <algorithm>
+#include <cassert>
 
 #include "orvane/model/internal/objects/tree_walker.h"
 #include "orvane/model/internal/values/reference_values.h"
@@ -21,14 +22,9 @@ class IdList {
     FieldData const* const value = store->FindValue(field_);
     return value && value->HoldsIds() ? value->GetIds().size() : 0;
   }
-  /// Without finding what the ids lead to.
-  bool Names(Object const* object) const {
-    ObjectAccessGuard const store(owner_), target(object);
-    StoredId const id = target->GetStoredId();
-    return std::ranges::any_of(store->FindValue(field_)->GetIds(), [&](StoredId const each) {
-      Object const* const linked = each.GetObject();
-      return linked ? linked == object : each.Equals(id);
-    });
+  std::uint32_t GetVersion() const {
+    ObjectAccessGuard const store(owner_);
+    return store->FindValue(field_)->GetIdsVersion();
   }
   /// Null for an id that leads nowhere.
   Object* operator[](std::size_t index) const {
@@ -57,51 +53,25 @@ Object* GetKey(Object* entry, LongLists::By by) {
   return entry && by == LongLists::By::kInstance ? GetOnlyInstance(entry) : entry;
 }
 
-/// Sets a flag for as long as it lives.
-class Flag {
- public:
-  explicit Flag(bool& flag) : flag_(flag) { flag_ = true; }
-  Flag(Flag const&) = delete;
-  Flag& operator=(Flag const&) = delete;
-  ~Flag() { flag_ = false; }
-
- private:
-  bool& flag_;
-};
-
 }  // namespace
 
 // --- For callers ---
 
 Object* LongLists::Find(Object* owner, char16_t const* attribute, Object const* sought, By by) {
   IdList const ids(owner, attribute);
-  if (ids.GetSize() >= kLong) {
-    std::size_t const index = UseObserver<LongLists>(owner->GetRoot()).FindIndex(ids, sought, by);
-    return index == kNone ? nullptr : ids[index];
-  }
-  for (std::size_t i = 0; i < ids.GetSize(); ++i) {
-    if (GetKey(ids[i], by) == sought) return ids[i];
-  }
-  return nullptr;
-}
-
-Result LongLists::Append(Object* owner, char16_t const* attribute, Object* entry) {
-  if (IdList(owner, attribute).GetSize() < kLong) return AddReference(owner, attribute, entry);
-  Flag const own(UseObserver<LongLists>(owner->GetRoot()).isOwnChange_);
-  return AddReference(owner, attribute, entry);
+  std::size_t const index = FindIndex(ids, sought, by);
+  return index == kNone ? nullptr : ids[index];
 }
 
 Result LongLists::Remove(Object* owner, char16_t const* attribute, Object const* entry) {
   IdList const ids(owner, attribute);
-  if (ids.GetSize() < kLong)
-    return RemoveReferenceTo(*ObjectAccessGuard(owner), String(attribute, -1), entry);
-  auto& lists = UseObserver<LongLists>(owner->GetRoot());
-  std::size_t const index = lists.FindIndex(ids, entry, By::kObject);
+  std::size_t const index = FindIndex(ids, entry, By::kObject);
   if (index == kNone) return Result();
-  Flag const own(lists.isOwnChange_);
+  bool const isLong = ids.GetSize() >= kLong;
   Result const result = RemoveReferenceAt(*ObjectAccessGuard(owner), ids.GetField(), static_cast<int>(index));
-  if (result.HasError()) return result;
-  List& list = lists.lists_[owner];
+  if (!isLong || result.HasError()) return result;
+  List& list = UseObserver<LongLists>(owner->GetRoot()).lists_[owner];
+  list.version = ids.GetVersion();
   list.order.erase(list.order.begin() + index);
   list.numbers.erase(entry);
   return result;
@@ -110,33 +80,38 @@ Result LongLists::Remove(Object* owner, char16_t const* attribute, Object const*
 // --- What is known ---
 
 std::size_t LongLists::FindIndex(IdList const& ids, Object const* sought, By by) {
+  auto const search = [&] {
+    std::size_t index = 0;
+    while (index < ids.GetSize() && GetKey(ids[index], by) != sought) ++index;
+    return index < ids.GetSize() ? index : kNone;
+  };
+  if (ids.GetSize() < kLong) return search();
+  std::size_t const index = UseObserver<LongLists>(ids.GetOwner()->GetRoot()).FindKnown(ids, sought, by);
+  assert(index == search());
+  return index;
+}
+
+std::size_t LongLists::FindKnown(IdList const& ids, Object const* sought, By by) {
   List& list = lists_[ids.GetOwner()];
-  for (bool isAnew : {false, true}) {
-    if (isAnew && by == By::kObject && !ids.Names(sought)) break;
-    if (isAnew) list = List();
-    Read(ids, by, list);
-    auto const known = list.numbers.find(sought);
-    if (known != list.numbers.end()) {
-      std::size_t const index = std::ranges::lower_bound(list.order, known->second) - list.order.begin();
-      if (GetKey(ids[index], by) == sought) return index;
-    } else if (list.isCurrent) {
-      for (std::uint32_t const number : list.open) {
-        auto const place = std::ranges::lower_bound(list.order, number);
-        if (place == list.order.end() || *place != number) continue;
-        std::size_t const index = place - list.order.begin();
-        if (GetKey(ids[index], by) == sought) return index;
-      }
-      break;
-    }
-  }
-  return kNone;
+  if (list.version != ids.GetVersion()) list = List();
+  list.version = ids.GetVersion();
+  Read(ids, by, list);
+  auto const find = [&](std::uint32_t number) {
+    auto const place = std::ranges::lower_bound(list.order, number);
+    if (place == list.order.end() || *place != number) return kNone;
+    std::size_t const index = place - list.order.begin();
+    return GetKey(ids[index], by) == sought ? index : kNone;
+  };
+  auto const known = list.numbers.find(sought);
+  std::size_t index = known == list.numbers.end() ? kNone : find(known->second);
+  for (auto number = list.open.begin(); index == kNone && number != list.open.end(); ++number)
+    index = find(*number);
+  return index;
 }
 
 /// Goes on behind the entries that are known.
 void LongLists::Read(IdList const& ids, By by, List& list) {
-  std::size_t const size = ids.GetSize();
-  if (size < list.order.size()) list = List();
-  for (std::size_t i = list.order.size(); i < size; ++i) {
+  for (std::size_t i = list.order.size(); i < ids.GetSize(); ++i) {
     Object* const entry = ids[i];
     Object const* const key = GetKey(entry, by);
     if (entry && by == By::kInstance) instances_[entry] = key;
@@ -165,9 +140,6 @@ void LongLists::Leave(Object* object) noexcept {
 }
 
 void LongLists::Change(Object* object) noexcept {
-  if (isOwnChange_) return;
-  auto const list = lists_.find(object);
-  if (list != lists_.end()) list->second.isCurrent = false;
   auto const instance = instances_.find(object);
   if (instance == instances_.end()) return;
   try {

@@ -13,8 +13,8 @@ namespace orvane_api {
 
 class IdList;
 
-/// Finds entries of lists of ids without going through a long list for each. Where these functions change a
-/// list themselves, the next search goes on from there.
+/// Finds entries of lists of ids without going through a long list for each. A list tells by itself whether
+/// what is known of it still holds.
 class LongLists final : public TreeObserver {
  public:
   /// What an entry is found by: the object itself, or the only instance that it is an occurrence of.
@@ -22,7 +22,6 @@ class LongLists final : public TreeObserver {
 
   /// The first such entry; null when there is none.
   static Object* Find(Object* owner, char16_t const* attribute, Object const* sought, By by = By::kObject);
-  static Result Append(Object* owner, char16_t const* attribute, Object* entry);
   /// Takes out the first reference to the object, if there is one.
   static Result Remove(Object* owner, char16_t const* attribute, Object const* entry);
 
@@ -32,21 +31,21 @@ class LongLists final : public TreeObserver {
  private:
   /// What is known of a list. Its entries are numbered as they come.
   struct List {
+    std::uint32_t version = 0;                                 // that this holds for
     std::unordered_map<Object const*, std::uint32_t> numbers;  // by what each is found by
     std::deque<std::uint32_t> order;                           // the numbers of those that are left
     std::uint32_t next = 0;
     std::vector<std::uint32_t> open;  // the numbers of those that aren't among them
-    bool isCurrent = true;            // whatever isn't known can only be one of these
   };
   static constexpr std::size_t kNone = SIZE_MAX;
 
-  std::size_t FindIndex(IdList const& ids, Object const* sought, By by);
+  static std::size_t FindIndex(IdList const& ids, Object const* sought, By by);
+  std::size_t FindKnown(IdList const& ids, Object const* sought, By by);
   void Read(IdList const& ids, By by, List& list);
   void Forget();
 
   std::unordered_map<Object const*, List> lists_;               // by their owners, of which each has one
   std::unordered_map<Object const*, Object const*> instances_;  // of the entries that are found by them
-  bool isOwnChange_ = false;
 };
 
 }  // namespace orvane_api

@@ -33,27 +33,26 @@ std::optional<std::vector<Object*>> StructureIndex::Find(Object* document, std::
   if (document->GetOwner()) return std::nullopt;  // the index is that of the whole tree
   StructureIndex& index = Use(document);
   if (index.leadsAway_ || index.leadsAstray_) return std::nullopt;
-  std::vector<Object*> found;
   // What has got another key meanwhile may have got one of these, so all are put right before any counts.
-  for (Key const key : keys) index.MoveTo(found, key);
-  found.clear();
-  for (Key const key : keys) index.MoveTo(found, key);
+  for (Key const key : keys) index.PutRight(key);
+  std::vector<Object*> found;
+  for (Key const key : keys) {
+    auto const first = index.objects_.lower_bound({key, nullptr});
+    for (auto next = first; next != index.objects_.end() && next->first == key; ++next)
+      found.push_back(next->second);
+  }
   return found;
 }
 
-void StructureIndex::MoveTo(std::vector<Object*>& found, Key key) {
+void StructureIndex::PutRight(Key key) {
   auto next = objects_.lower_bound({key, nullptr});
   while (next != objects_.end() && next->first == key) {
-    Object* const object = next->second;
-    Key const current = GetKey(object, GetKind(object));
-    if (current == key) {
-      found.push_back(object);
-      ++next;
-    } else {
-      auto moved = objects_.extract(next++);
-      moved.value().first = current;
-      objects_.insert(std::move(moved));
-    }
+    auto const entry = next++;
+    Key const current = GetKey(entry->second, GetKind(entry->second));
+    if (current == key) continue;
+    auto moved = objects_.extract(entry);
+    moved.value().first = current;
+    objects_.insert(std::move(moved));
   }
 }
 

@@ -41,7 +41,8 @@ class StructureIndex final : public TreeObserver {
   Key GetKey(Object* object, Kind kind) const;
   void Add(Object* object);
   void AddTree(Object* top);
-  void MoveTo(std::vector<Object*>& found, Key key);
+  /// Moves what no longer has the key to the one that it has.
+  void PutRight(Key key);
   /// It is made anew when it is asked again.
   void Drop();
 

@@ -1,11 +1,17 @@
 #include "orvane/model/internal/encoding/list_index.h"
 
 #include <algorithm>
+#include <atomic>
 #include <utility>
 
 #include "orvane/core/internal/memory.h"
 
 namespace orvane_api {
+
+std::uint32_t ListIndex::MakeVersion() {
+  static std::atomic<std::uint32_t> latest = 0;
+  return ++latest;
+}
 
 bool ListIndex::Pays(std::uint32_t version) {
   constexpr std::uint32_t kEnough = 32;  // searches take about as long as entering everything

@@ -11,6 +11,9 @@ namespace orvane_api {
 /// Finds the items of a long list by their hashes. An item may have several.
 class ListIndex : public Allocator {
  public:
+  /// One that no list has had yet.
+  static std::uint32_t MakeVersion();
+
   /// Whether the list is searched so often between changes that it pays to enter its items. All are forgotten
   /// when the version isn't that of the last call.
   bool Pays(std::uint32_t version);

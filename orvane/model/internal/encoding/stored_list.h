@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <cstring>
 #include <memory>
 #include <span>
 #include <type_traits>
@@ -24,30 +23,49 @@ class StoredList {
   std::span<T const> GetAll() const { return GetItems(); }
   /// For changes of the items.
   std::span<T> EditAll() {
-    if (IsLong() && GetIndex()) GetIndex()->Clear();
+    if (IsLong()) {
+      GetTail().version = ListIndex::MakeVersion();
+      if (GetIndex()) GetIndex()->Clear();
+    }
     return GetItems();
   }
   std::uint32_t GetSize() const { return block_ ? block_->size : 0; }
+  /// Another one, for a long list, whenever items have changed or gone, but not when some were appended.
+  std::uint32_t GetVersion() const { return IsLong() ? GetTail().version : 0; }
 
   /// Makes room for exactly so many items in all.
   void Reserve(std::size_t capacity) {
-    if (capacity <= GetCapacity()) return;
+    if (capacity <= GetCapacity()) {
+      if (GetStart() + capacity > GetCapacity()) MoveToStart();
+      return;
+    }
     auto* const block = static_cast<Block*>(AllocateOrThrow(GetBytes(capacity)));
     block->size = GetSize();
     block->capacity = static_cast<std::uint32_t>(capacity);
-    if (block_) std::memcpy(static_cast<void*>(block + 1), block_ + 1, block_->size * sizeof(T));
-    ListIndex* const index = block_ && IsLong() ? std::exchange(GetIndex(), nullptr) : nullptr;
-    Allocator::deallocate(std::exchange(block_, block));
-    if (IsLong()) GetIndex() = index;
+    std::ranges::copy(GetItems(), reinterpret_cast<T*>(block + 1));
+    Tail const tail = IsLong() ? GetTail() : Tail{nullptr, ListIndex::MakeVersion(), 0};
+    if (block_) Allocator::deallocate(block_);
+    block_ = block;
+    if (IsLong()) GetTail() = {tail.index, tail.version, 0};
   }
   void Append(T item) {
-    if (GetSize() == GetCapacity()) Reserve(GetSize() + GetSize() / 2 + 1);
+    if (GetStart() + GetSize() == GetCapacity()) {
+      bool const isHalfEmpty = GetStart() > 0 && GetStart() >= GetSize() / 2;
+      isHalfEmpty ? MoveToStart() : Reserve(GetSize() + GetSize() / 2 + 1);
+    }
     ++block_->size;
     GetItems().back() = item;
   }
+  /// Moves whatever is less, the items before that one or those behind it.
   void RemoveAt(std::size_t index) {
     std::span<T> const items = EditAll();
-    std::copy(items.begin() + index + 1, items.end(), items.begin() + index);
+    auto const item = items.begin() + index;
+    if (IsLong() && index < items.size() / 2) {
+      std::copy_backward(items.begin(), item, item + 1);
+      ++GetTail().start;
+    } else {
+      std::copy(item + 1, items.end(), item);
+    }
     --block_->size;
   }
 
@@ -91,19 +109,32 @@ class StoredList {
     std::uint32_t capacity;
   };
 
-  /// From this capacity on, the address of an index lies behind the items.
+  /// What lies behind the items.
+  struct Tail {
+    ListIndex* index;
+    std::uint32_t version;
+    std::uint32_t start;  // so many places before the first item are free
+  };
+  /// From this capacity on, there is one.
   static constexpr std::size_t kLong = 64;
 
   static std::size_t GetBytes(std::size_t capacity) {
-    return sizeof(Block) + capacity * sizeof(T) + (capacity >= kLong ? sizeof(ListIndex*) : 0);
+    return sizeof(Block) + capacity * sizeof(T) + (capacity >= kLong ? sizeof(Tail) : 0);
   }
   std::uint32_t GetCapacity() const { return block_ ? block_->capacity : 0; }
   std::span<T> GetItems() const {
-    return block_ ? std::span<T>(reinterpret_cast<T*>(block_ + 1), block_->size) : std::span<T>();
+    return block_ ? std::span<T>(GetPlaces() + GetStart(), block_->size) : std::span<T>();
   }
 
   bool IsLong() const { return GetCapacity() >= kLong; }
-  ListIndex*& GetIndex() const { return *reinterpret_cast<ListIndex**>(GetItems().data() + GetCapacity()); }
+  T* GetPlaces() const { return reinterpret_cast<T*>(block_ + 1); }
+  Tail& GetTail() const { return *reinterpret_cast<Tail*>(GetPlaces() + GetCapacity()); }
+  ListIndex*& GetIndex() const { return GetTail().index; }
+  std::uint32_t GetStart() const { return IsLong() ? GetTail().start : 0; }
+  void MoveToStart() {
+    std::ranges::copy(GetItems(), GetPlaces());
+    GetTail().start = 0;
+  }
   void DropIndex() {
     if (IsLong()) delete std::exchange(GetIndex(), nullptr);
   }

@@ -154,6 +154,18 @@ TEST(StoredListTest, GrowsAndLosesItems) {
   std::vector<int> expected(998);
   std::iota(expected.begin(), expected.end(), 1);
   EXPECT_TRUE(std::ranges::equal(list.GetAll(), expected));
+  // Some go from the start while others come.
+  for (int i = 0; i < 5000; ++i) {
+    list.Append(1000 + i);
+    expected.push_back(1000 + i);
+    for (std::size_t const index : {i % 3, i % 7}) {
+      if (i % 2 || index >= expected.size()) continue;
+      list.RemoveAt(index);
+      expected.erase(expected.begin() + index);
+    }
+    if (i % 1000 == 0) list.Reserve(expected.size() + i / 4);
+    ASSERT_TRUE(std::ranges::equal(list.GetAll(), expected)) << i;
+  }
   list.Free();
 }
 

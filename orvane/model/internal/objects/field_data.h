@@ -36,8 +36,9 @@ class FieldData {
   /// The one of the field's allowed values that this is; null for a text that isn't one of them.
   String const* GetEntry() const;  // kEnumeration
   /// Of an id reference, or all of a list.
-  std::span<StoredId const> GetIds() const ORVANE_LENT;  // kIdRef, kIdRefs
-  std::span<StoredId> EditIds() ORVANE_LENT;             // kIdRef, kIdRefs
+  std::span<StoredId const> GetIds() const ORVANE_LENT;                   // kIdRef, kIdRefs
+  std::span<StoredId> EditIds() ORVANE_LENT;                              // kIdRef, kIdRefs
+  std::uint32_t GetIdsVersion() const { return slot_.ids.GetVersion(); }  // kIdRefs
   /// Of a reference by URI, or all of a list.
   std::span<ExternalRep* const> GetURIs() const ORVANE_LENT;  // kUri, kUris
   std::span<ExternalRep*> EditURIs() ORVANE_LENT;             // kUri, kUris
