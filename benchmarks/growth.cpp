@@ -124,6 +124,21 @@ Work MakeProductsByNumber(int size) {
   };
 }
 
+/// Each was a root of its graph until then.
+Work PlaceParts(int size) {
+  Object* const document =
+      LoadElements("<ProductDef><InstanceGraph rootRefs='top " + Repeat(size, "p* ") +
+                   "'><ProductRevisionView id='top'/>" + Repeat(size, "<ProductRevisionView id='p*'/>") +
+                   "</InstanceGraph></ProductDef>");
+  return [=] {
+    for (int i = 0; i < size; ++i) {
+      Object* instance = nullptr;
+      Check(
+          CreateStructureInstance(document->ResolveId(Number("p", i)), document->ResolveId("top"), instance));
+    }
+  };
+}
+
 Work SetArrangements(int size) {
   Object* const document =
       LoadElements("<ProductDef><InstanceGraph rootRefs='top'><ProductRevisionView id='part'/>" +
@@ -275,6 +290,16 @@ Work SelectDifferentOnes(int size) {
   return Select(LoadAssembly(size),
                 "count(//ProductInstance[not(@partRef = preceding-sibling::ProductInstance/@partRef)])");
 }
+Work SelectByPlacesOfSiblings(int size) {
+  return Select(LoadAssembly(size),
+                "count(//ProductInstance[following-sibling::*[position() > 2][@id='p7']])");
+}
+Work SelectByCountOfLaterOnes(int size) {
+  return Select(LoadAssembly(size), "count(//ProductInstance[count(following::ProductInstance) < 5])");
+}
+Work SelectByTextAround(int size) {
+  return Select(LoadAssembly(size), "count(//ProductInstance[contains(.., 'x')])");
+}
 /// Each level of predicates goes through the whole document.
 Work SelectByNestedPredicates(int size) {
   std::string expression = "//ProductInstance";
@@ -330,6 +355,7 @@ constexpr Case kCases[] = {
     {"Find the context of a view, an occurrence", 2'000, FindContext},
     {"Convert an assembly with overrides, a part", 10'000, ConvertWithOverrides},
     {"Make a product by its number", 5'000, MakeProductsByNumber},
+    {"Place a part that was a root", 20'000, PlaceParts},
     {"Set the arrangement of an instance", 5'000, SetArrangements},
     {"Get a part while other objects go", 10'000, GetPartsWhileObjectsGo},
     {"Resolve a reference of a list", 10'000, ResolveURIs},
@@ -345,6 +371,9 @@ constexpr Case kCases[] = {
     {"Select by the count of former siblings, an element", 20'000, SelectByCountOfSiblings},
     {"Select the last of later siblings, an element", 20'000, SelectLastSiblings},
     {"Select those unlike former siblings, an element", 5'000, SelectDifferentOnes},
+    {"Select by places among later siblings, an element", 20'000, SelectByPlacesOfSiblings},
+    {"Select by the count of later elements, an element", 20'000, SelectByCountOfLaterOnes},
+    {"Select by the text around, an element", 20'000, SelectByTextAround},
     {"Select by predicates within predicates, a level", 5, SelectByNestedPredicates},
     {"Keep an unknown element", 1'000, LoadUnknownElements},
     {"Keep an attribute of one of them", 500, LoadManyAttributes},
