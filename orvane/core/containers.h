@@ -4,8 +4,10 @@
 #include <functional>
 #include <map>
 #include <new>
+#include <set>
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -44,9 +46,13 @@ template <class Key, class Value>
 using MapOf = std::map<Key, Value, std::less<>, StandardAllocator<std::pair<Key const, Value>>>;
 template <class Key, class Value>
 using MultimapOf = std::multimap<Key, Value, std::less<>, StandardAllocator<std::pair<Key const, Value>>>;
-template <class Key, class Value>
-using HashMapOf = std::unordered_map<Key, Value, std::hash<Key>, std::equal_to<>,
-                                     StandardAllocator<std::pair<Key const, Value>>>;
+template <class Key, class Value, class Hash = std::hash<Key>>
+using HashMapOf =
+    std::unordered_map<Key, Value, Hash, std::equal_to<>, StandardAllocator<std::pair<Key const, Value>>>;
+template <class T>
+using SetOf = std::set<T, std::less<>, StandardAllocator<T>>;
+template <class T, class Hash = std::hash<T>>
+using HashSetOf = std::unordered_set<T, Hash, std::equal_to<>, StandardAllocator<T>>;
 template <class Unit>
 using TextOf = std::basic_string<Unit, std::char_traits<Unit>, StandardAllocator<Unit>>;
 

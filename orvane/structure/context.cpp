@@ -1,7 +1,5 @@
 #include <algorithm>
 #include <optional>
-#include <unordered_map>
-#include <vector>
 
 #include "orvane/structure/internal/kinds.h"
 #include "orvane/structure/internal/steps.h"
@@ -38,7 +36,7 @@ class ListingViews {
   }
 
  private:
-  using ByInstance = std::unordered_map<Object const*, Object*>;
+  using ByInstance = HashMapOf<Object const*, Object*>;
 
   static Object* FindFirst(Object* document, Object const* instance) {
     Object* found = nullptr;
@@ -57,7 +55,7 @@ class ListingViews {
     return views;
   }
 
-  std::unordered_map<Object const*, std::optional<ByInstance>> known_;
+  HashMapOf<Object const*, std::optional<ByInstance>> known_;
 };
 
 /// Follows the references of objects up to their context structures. Documents may chain any number of
@@ -124,7 +122,7 @@ class ContextSearch {
 
   /// The last of an occurrence's parents, or itself.
   Object* GetTop(Object* occurrence) {
-    std::vector<Object*> passed;
+    VectorOf<Object*> passed;
     Object* top = nullptr;
     while (!top) {
       auto const [known, isNew] = tops_.try_emplace(occurrence, nullptr);
@@ -196,10 +194,10 @@ class ContextSearch {
   ListingViews listings_;
   Object** structure_ = nullptr;
   Object* answer_ = nullptr;
-  std::vector<View> views_;
-  std::vector<Object*> path_;
-  std::unordered_map<Object const*, std::optional<Object*>> contexts_;  // none yet for those on the path
-  std::unordered_map<Object const*, Object*> tops_;                     // null for those that are passed
+  VectorOf<View> views_;
+  VectorOf<Object*> path_;
+  HashMapOf<Object const*, std::optional<Object*>> contexts_;  // none yet for those on the path
+  HashMapOf<Object const*, Object*> tops_;                     // null for those that are passed
 };
 
 }  // namespace

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <memory>
-#include <unordered_map>
 
 #include "orvane/core/exception.h"
 #include "orvane/documents/configuration.h"
@@ -78,7 +77,7 @@ class Planner {
     Object* view;
   };
   struct View {
-    std::vector<Entry> entries;
+    VectorOf<Entry> entries;
     bool isRead = false;
     bool isOpen = false;
   };
@@ -146,8 +145,8 @@ class Planner {
 
   OccurrenceTree& tree_;
   Result& result_;
-  std::unordered_map<Object const*, View> views_;
-  std::vector<Place> open_;
+  HashMapOf<Object const*, View> views_;
+  VectorOf<Place> open_;
 };
 
 // --- The objects ---
@@ -239,10 +238,10 @@ class Maker {
   ClassDescriptor const& occurrenceClass_;
   ClassDescriptor const& productViewClass_;
   std::unique_ptr<Object> productView_;
-  std::vector<Object*> made_;  // null for what isn't handed over
+  VectorOf<Object*> made_;  // null for what isn't handed over
 };
 
-void Convert(std::vector<Object*> const& roots, Configuration const* configuration, Array<Object*>& output,
+void Convert(VectorOf<Object*> const& roots, Configuration const* configuration, Array<Object*>& output,
              Result& result) {
   Options const options = ReadOptions(configuration, result);
   OccurrenceTree tree;
@@ -254,7 +253,7 @@ void Convert(std::vector<Object*> const& roots, Configuration const* configurati
 }
 
 /// The roots of an instance graph. Answers a failure that ends the call; the messages tell what doesn't.
-Result FindRoots(Object* graph, Configuration* configuration, std::vector<Object*>& roots, Result& messages) {
+Result FindRoots(Object* graph, Configuration* configuration, VectorOf<Object*>& roots, Result& messages) {
   Array<Reference> references;
   messages = graph->ResolveAttributeValue("rootRefs", references, configuration);
   if (messages.HasError()) return messages;
@@ -281,7 +280,7 @@ Result CreateOccurrenceSet(Object* instanceStructure, Array<Object*>& occurrence
                            Configuration* configuration) {
   if (!instanceStructure) return Result(kWrongArgument, "instanceStructure");
   Result result;
-  std::vector<Object*> roots;
+  VectorOf<Object*> roots;
   if (IsKindOf(instanceStructure, u"InstanceGraph")) {
     Result const failure = FindRoots(instanceStructure, configuration, roots, result);
     if (failure.HasError()) return failure;

@@ -1,7 +1,5 @@
 #include <algorithm>
 #include <memory>
-#include <unordered_map>
-#include <unordered_set>
 
 #include "orvane/core/exception.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
@@ -17,7 +15,7 @@ namespace {
 /// The user pointer of an occurrence that has got what another says in its place.
 void* const kOverrideMark = reinterpret_cast<void*>(1);
 
-using Path = std::vector<Object*>;
+using Path = VectorOf<Object*>;
 
 /// The instances to which an expression or an occurrence refers.
 Path ReadPath(Object* object) {
@@ -77,8 +75,8 @@ Condition ReadCondition(Object const* variantCondition) {
   return condition;
 }
 
-std::vector<Condition> ReadConditions(Object const* instance) {
-  std::vector<Condition> conditions;
+VectorOf<Condition> ReadConditions(Object const* instance) {
+  VectorOf<Condition> conditions;
   for (Object const* each : GetChildren(instance, "VariantCondition"))
     conditions.push_back(ReadCondition(each));
   return conditions;
@@ -97,12 +95,12 @@ class Known {
 
  private:
   Value (*read_)(Object const*);
-  std::unordered_map<Object const*, Value> values_;
+  HashMapOf<Object const*, Value> values_;
 };
 
 }  // namespace
 
-std::vector<Object*> GetPath(OccurrenceTree const& tree, std::uint32_t index) {
+VectorOf<Object*> GetPath(OccurrenceTree const& tree, std::uint32_t index) {
   Path path;
   for (; index != PlannedOccurrence::kNone && tree[index].instance; index = tree[index].parent) {
     path.push_back(tree[index].instance);
@@ -112,7 +110,7 @@ std::vector<Object*> GetPath(OccurrenceTree const& tree, std::uint32_t index) {
 }
 
 void ApplyConditions(OccurrenceTree& tree) {
-  Known<std::vector<Condition>> getConditions(ReadConditions);
+  Known<VectorOf<Condition>> getConditions(ReadConditions);
   for (std::uint32_t i = 0; i < tree.size(); ++i) {
     PlannedOccurrence& occurrence = tree[i];
     if (occurrence.isBelowInstance || !occurrence.instance) continue;
@@ -132,9 +130,9 @@ struct Override {
   Path path;
 };
 
-std::vector<Override> ReadOverrides(Object const* view) {
-  std::vector<Override> overrides;
-  std::unordered_set<Object const*> known;
+VectorOf<Override> ReadOverrides(Object const* view) {
+  VectorOf<Override> overrides;
+  HashSetOf<Object const*> known;
   auto const add = [&](Object* occurrence) {
     known.insert(occurrence);
     if (occurrence) overrides.push_back({occurrence, ReadPath(occurrence)});
@@ -167,7 +165,7 @@ class Paths {
 
  private:
   /// Of those for one instance, the first.
-  using ByInstance = std::unordered_map<Object const*, std::uint32_t>;
+  using ByInstance = HashMapOf<Object const*, std::uint32_t>;
 
   ByInstance const& GetChildren(std::uint32_t index) {
     auto const [known, isNew] = known_.try_emplace(index);
@@ -180,13 +178,13 @@ class Paths {
   }
 
   OccurrenceTree& tree_;
-  std::unordered_map<std::uint32_t, ByInstance> known_;
+  HashMapOf<std::uint32_t, ByInstance> known_;
 };
 
 }  // namespace
 
 void FindOverrides(OccurrenceTree& tree) {
-  Known<std::vector<Override>> getOverrides(ReadOverrides);
+  Known<VectorOf<Override>> getOverrides(ReadOverrides);
   Paths paths(tree);
   for (auto i = static_cast<std::uint32_t>(tree.size()); i-- > 0;) {
     if (tree[i].isLeftOut || tree[i].isBelowInstance) continue;

@@ -1,7 +1,6 @@
 #include "orvane/structure/query.h"
 
 #include <algorithm>
-#include <unordered_set>
 
 #include "orvane/core/exception.h"
 #include "orvane/documents/configuration.h"
@@ -92,14 +91,14 @@ Result GetStructureRoots(Object* document, Array<Object*>& roots, Configuration*
         configuration && configuration->Get("API/get_structure_roots/class_name", className);
     steps.Require(!isLimited || FindKindOfView(className.View()), "Unknown class name in options.");
 
-    std::vector<Object*> views;
+    VectorOf<Object*> views;
     Search(document, [&](Object* object) {
       if (isLimited ? object->GetClassName() == className : IsKindOf(object, u"StructureRevisionView")) {
         views.push_back(object);
       }
       return true;
     });
-    std::unordered_set<Object const*> used;
+    HashSetOf<Object const*> used;
     for (Object* const view : views) {
       for (Target const& instance : steps.ResolveAll(view, u"instanceRefs")) {
         steps.Require(IsKindOf(instance.object, u"Instance"), kNoInstance);
@@ -124,7 +123,7 @@ Result GetStructureInstances(Object* structureRevisionView, Array<Object*>& inst
     steps.Require(kind, "Unknown sub-class of structureRevisionView.");
 
     String const instanceClass(kind->instance);
-    std::vector<Object*> candidates = steps.SelectBelow(document, instanceClass);
+    VectorOf<Object*> candidates = steps.SelectBelow(document, instanceClass);
     if (instanceClass == u"ProductInstance") {  // plain instances place products, too
       std::ranges::copy(steps.SelectBelow(document, "Instance"), std::back_inserter(candidates));
     }

@@ -1,6 +1,4 @@
-#include <map>
 #include <variant>
-#include <vector>
 
 #include "orvane/core/internal/memory.h"
 #include "orvane/structure/internal/levels.h"
@@ -46,13 +44,13 @@ class Sequence {
     Value value;
   };
 
-  using Places = std::multimap<Object const*, std::size_t>;
+  using Places = MultimapOf<Object const*, std::size_t>;
 
   bool IsAt(Places::iterator place, Object const* object) const {
     return place != places_.end() && place->first == object;
   }
 
-  std::vector<Entry> entries_;
+  VectorOf<Entry> entries_;
   Places places_;
 };
 

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <unordered_set>
 
 #include "orvane/structure/internal/steps.h"
 #include "orvane/structure/resolve.h"
@@ -50,7 +49,7 @@ Transf GetPlaceOfPath(Steps& steps, Array<Object*> const& instances) {
 /// number.
 Transf GetPlaceOfOccurrence(Steps& steps, Object* occurrence) {
   Transf place;
-  std::unordered_set<Object const*> passed;
+  HashSetOf<Object const*> passed;
   while (occurrence) {
     steps.Require(passed.insert(occurrence).second, "The references form a loop.");
     if (Object const* const own = FindTransform(steps, occurrence)) return Read(steps, own) * place;

@@ -2,10 +2,8 @@
 
 #include <cstddef>
 #include <cstdint>
-#include <deque>
-#include <unordered_map>
-#include <vector>
 
+#include "orvane/core/containers.h"
 #include "orvane/core/result.h"
 #include "orvane/model/internal/objects/tree_observer.h"
 
@@ -31,11 +29,11 @@ class LongLists final : public TreeObserver {
  private:
   /// What is known of a list. Its entries are numbered as they come.
   struct List {
-    std::uint32_t version = 0;                                 // that this holds for
-    std::unordered_map<Object const*, std::uint32_t> numbers;  // by what each is found by
-    std::deque<std::uint32_t> order;                           // the numbers of those that are left
+    std::uint32_t version = 0;                        // that this holds for
+    HashMapOf<Object const*, std::uint32_t> numbers;  // by what each is found by
+    DequeOf<std::uint32_t> order;                     // the numbers of those that are left
     std::uint32_t next = 0;
-    std::vector<std::uint32_t> open;  // the numbers of those that aren't among them
+    VectorOf<std::uint32_t> open;  // the numbers of those that aren't among them
   };
   static constexpr std::size_t kNone = SIZE_MAX;
 
@@ -44,8 +42,8 @@ class LongLists final : public TreeObserver {
   void Read(IdList const& ids, By by, List& list);
   void Forget();
 
-  std::unordered_map<Object const*, List> lists_;               // by their owners, of which each has one
-  std::unordered_map<Object const*, Object const*> instances_;  // of the entries that are found by them
+  HashMapOf<Object const*, List> lists_;               // by their owners, of which each has one
+  HashMapOf<Object const*, Object const*> instances_;  // of the entries that are found by them
 };
 
 }  // namespace orvane_api

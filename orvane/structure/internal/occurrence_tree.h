@@ -1,8 +1,8 @@
 #pragma once
 
 #include <cstdint>
-#include <vector>
 
+#include "orvane/core/containers.h"
 #include "orvane/model/object.h"
 
 namespace orvane_api {
@@ -21,9 +21,9 @@ struct PlannedOccurrence {
 };
 
 /// Occurrences before those below them.
-using OccurrenceTree = std::vector<PlannedOccurrence>;
+using OccurrenceTree = VectorOf<PlannedOccurrence>;
 
-std::vector<Object*> GetPath(OccurrenceTree const& tree, std::uint32_t index);
+VectorOf<Object*> GetPath(OccurrenceTree const& tree, std::uint32_t index);
 
 // Both throw `Exception` for what they can't make out.
 

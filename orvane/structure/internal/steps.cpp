@@ -160,8 +160,8 @@ Object* Steps::ResolvePlaced(Object* usage) {
 
 namespace {
 
-std::vector<Object*> Select(Object* start, String const& className, bool isDeep) {
-  std::vector<Object*> selected;
+VectorOf<Object*> Select(Object* start, String const& className, bool isDeep) {
+  VectorOf<Object*> selected;
   ClassDescriptor const* const wanted = ClassDescriptor::FindByName(className);
   if (!wanted) return selected;
   TreeWalker walker;
@@ -173,21 +173,21 @@ std::vector<Object*> Select(Object* start, String const& className, bool isDeep)
   return selected;
 }
 
-Result WarnOfNone(std::vector<Object*> const& selected) {
+Result WarnOfNone(VectorOf<Object*> const& selected) {
   return selected.empty() ? Result(kNothingSelected, ErrorSeverity::Warning, "No objects selected")
                           : Result();
 }
 
 }  // namespace
 
-std::vector<Object*> Steps::SelectChildren(Object* object, String const& className) {
-  std::vector<Object*> selected = Select(object, className, false);
+VectorOf<Object*> Steps::SelectChildren(Object* object, String const& className) {
+  VectorOf<Object*> selected = Select(object, className, false);
   Take(WarnOfNone(selected));
   return selected;
 }
 
-std::vector<Object*> Steps::SelectBelow(Object* object, String const& className) {
-  std::vector<Object*> selected = Select(object, className, true);
+VectorOf<Object*> Steps::SelectBelow(Object* object, String const& className) {
+  VectorOf<Object*> selected = Select(object, className, true);
   Take(WarnOfNone(selected));
   return selected;
 }

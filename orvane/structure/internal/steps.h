@@ -2,11 +2,10 @@
 
 #include <initializer_list>
 #include <memory>
-#include <unordered_set>
 #include <utility>
-#include <vector>
 
 #include "orvane/core/array.h"
+#include "orvane/core/containers.h"
 #include "orvane/core/internal/codes.h"
 #include "orvane/core/result.h"
 #include "orvane/core/string.h"
@@ -22,7 +21,7 @@ struct Target {
   Object* object = nullptr;  // null for data of another format, too
   bool isFound = false;
 };
-using Targets = std::vector<Target>;
+using Targets = VectorOf<Target>;
 bool Contains(Targets const& targets, Object const* object);
 
 /// Whether there is an object and it is of that very class, or of that class or one derived from it.
@@ -86,7 +85,7 @@ class FoundObjects {
 
  private:
   Array<Object*> found_;
-  std::unordered_set<Object const*> known_;
+  HashSetOf<Object const*> known_;
 };
 
 /// One call of a product-structure function, as a list of steps. The result of each replaces that of the one
@@ -135,8 +134,8 @@ class Steps {
 
   /// The object's elements of exactly that class: the children, or all below it, in the order of the
   /// document. A warning tells when there are none.
-  std::vector<Object*> SelectChildren(Object* object, String const& className);
-  std::vector<Object*> SelectBelow(Object* object, String const& className);
+  VectorOf<Object*> SelectChildren(Object* object, String const& className);
+  VectorOf<Object*> SelectBelow(Object* object, String const& className);
 
   String GetText(Object const* object, char16_t const* attribute);
   Object* GetDocument(Object* object);

@@ -29,13 +29,13 @@ StructureIndex::Key StructureIndex::OfRevision(String const& name, Object const*
   return Hash(name) * 31 + std::hash<Object const*>()(structure);
 }
 
-std::optional<std::vector<Object*>> StructureIndex::Find(Object* document, std::initializer_list<Key> keys) {
+std::optional<VectorOf<Object*>> StructureIndex::Find(Object* document, std::initializer_list<Key> keys) {
   if (document->GetOwner()) return std::nullopt;  // the index is that of the whole tree
   StructureIndex& index = Use(document);
   if (index.leadsAway_ || index.leadsAstray_) return std::nullopt;
   // What has got another key meanwhile may have got one of these, so all are put right before any counts.
   for (Key const key : keys) index.PutRight(key);
-  std::vector<Object*> found;
+  VectorOf<Object*> found;
   for (Key const key : keys) {
     auto const first = index.objects_.lower_bound({key, nullptr});
     for (auto next = first; next != index.objects_.end() && next->first == key; ++next)

@@ -3,11 +3,9 @@
 #include <cstddef>
 #include <initializer_list>
 #include <optional>
-#include <set>
-#include <unordered_map>
 #include <utility>
-#include <vector>
 
+#include "orvane/core/containers.h"
 #include "orvane/core/string.h"
 #include "orvane/model/internal/objects/tree_observer.h"
 
@@ -25,7 +23,7 @@ class StructureIndex final : public TreeObserver {
 
   /// The structures and revisions of a document that have one of the keys, in no order. Nothing for a
   /// document that refers to others: what is sought may lie there, too, and only a search tells.
-  static std::optional<std::vector<Object*>> Find(Object* document, std::initializer_list<Key> keys);
+  static std::optional<VectorOf<Object*>> Find(Object* document, std::initializer_list<Key> keys);
 
   void Join(Object* object) noexcept override;
   void Leave(Object* object) noexcept override;
@@ -46,8 +44,8 @@ class StructureIndex final : public TreeObserver {
   /// It is made anew when it is asked again.
   void Drop();
 
-  std::set<std::pair<Key, Object*>> objects_;  // also by keys that they no longer have
-  std::unordered_map<short, Kind> kinds_;      // of classes
+  SetOf<std::pair<Key, Object*>> objects_;  // also by keys that they no longer have
+  HashMapOf<short, Kind> kinds_;            // of classes
   bool isComplete_ = false;
   bool leadsAway_ = false;         // to another document
   bool leadsAstray_ = false;       // to what lies in no document, and may soon be in any

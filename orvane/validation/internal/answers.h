@@ -2,8 +2,8 @@
 
 #include <functional>
 #include <memory>
-#include <unordered_map>
 
+#include "orvane/core/containers.h"
 #include "orvane/model/object.h"
 
 namespace orvane60::validation {
@@ -38,7 +38,7 @@ class Answers {
     }
   };
 
-  std::unordered_map<Key, std::shared_ptr<void const>, Hash> answers_;
+  orvane_api::HashMapOf<Key, std::shared_ptr<void const>, Hash> answers_;
 };
 
 }  // namespace orvane60::validation

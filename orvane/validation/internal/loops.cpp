@@ -10,14 +10,14 @@ namespace {
 class Group {
  public:
   using Index = std::uint32_t;
-  using Steps = std::vector<std::vector<Index>>;
+  using Steps = VectorOf<VectorOf<Index>>;
 
   Group(std::span<Object* const> members, Loops::Next next)
       : forwards_(members.size()),
         backwards_(members.size()),
         isOnLoop_(members.size()),
         stepsLeft_(std::max(kFewSteps, 2 * Loops::kLongest * members.size())) {
-    std::unordered_map<Object const*, Index> numbers;
+    HashMapOf<Object const*, Index> numbers;
     for (Index i = 0; i < members.size(); ++i) numbers.emplace(members[i], i);
     for (Index from = 0; from < members.size(); ++from) {
       for (Object* object : next(members[from])) {
@@ -32,7 +32,7 @@ class Group {
   /// Whether each of them lies on a loop that isn't too long.
   std::vector<bool> FindLoops() {
     // A way through the first member is short enough for most.
-    std::vector<int> const from = GetDistances(0, forwards_), to = GetDistances(0, backwards_);
+    VectorOf<int> const from = GetDistances(0, forwards_), to = GetDistances(0, backwards_);
     for (Index i = 0; i < isOnLoop_.size(); ++i) isOnLoop_[i] = i > 0 && from[i] + to[i] <= Loops::kLongest;
     for (Index i = 0; i < isOnLoop_.size(); ++i) {
       if (!isOnLoop_[i]) SearchLoop(i);
@@ -45,9 +45,9 @@ class Group {
   /// They take no time worth saving.
   static constexpr std::size_t kFewSteps = 100'000'000;
 
-  static std::vector<int> GetDistances(Index start, Steps const& steps) {
-    std::vector<int> distances(steps.size(), -1);
-    std::vector<Index> reached = {start};
+  static VectorOf<int> GetDistances(Index start, Steps const& steps) {
+    VectorOf<int> distances(steps.size(), -1);
+    VectorOf<Index> reached = {start};
     distances[start] = 0;
     for (std::size_t i = 0; i < reached.size(); ++i) {
       for (Index const next : steps[reached[i]]) {
@@ -66,12 +66,12 @@ class Group {
       return;
     }
     cameFrom_.resize(forwards_.size(), kNone);
-    std::vector<Index> reached = {start};
+    VectorOf<Index> reached = {start};
     std::size_t done = 0;
     bool isFound = false;
     for (int length = 1; length <= Loops::kLongest && !isFound && done < reached.size(); ++length) {
       for (std::size_t const end = reached.size(); done < end && !isFound; ++done) {
-        std::vector<Index> const& steps = forwards_[reached[done]];
+        VectorOf<Index> const& steps = forwards_[reached[done]];
         stepsLeft_ -= std::min(stepsLeft_, steps.size());
         for (Index const next : steps) {
           if (cameFrom_[next] != kNone) continue;
@@ -94,7 +94,7 @@ class Group {
 
   Steps forwards_, backwards_;
   std::vector<bool> isOnLoop_;
-  std::vector<Index> cameFrom_;
+  VectorOf<Index> cameFrom_;
   std::size_t stepsLeft_;  // of all searches, of which each may go around the longest loop twice
 };
 
@@ -108,8 +108,8 @@ bool Loops::Contain(Object* object) {
 /// Finds the groups of objects that lead to one another: outside them nothing lies on a loop. Each object
 /// goes on the way once, and stays open until it is known that nothing behind it leads back further.
 void Loops::Search(Object* start) {
-  std::vector<Visit> way;
-  std::vector<Object*> open;
+  VectorOf<Visit> way;
+  VectorOf<Object*> open;
   auto const enter = [&](Object* object) {
     Index const order = static_cast<Index>(places_.size());
     Place& place = places_.emplace(object, Place{order, order}).first->second;

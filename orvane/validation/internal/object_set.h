@@ -13,6 +13,8 @@ namespace orvane60::validation {
 
 using orvane_api::ExternalRep;
 using orvane_api::FieldData;
+using orvane_api::HashMapOf;
+using orvane_api::HashSetOf;
 using orvane_api::Object;
 using orvane_api::ObjectAccessGuard;
 using orvane_api::StoredId;

@@ -2,8 +2,6 @@
 
 #include <array>
 #include <span>
-#include <unordered_map>
-#include <vector>
 
 #include "orvane/validation/internal/object_set.h"
 
@@ -50,8 +48,7 @@ class Referrers {
   ReferringField Identify(orvane_api::FieldDescriptor* field);
 
   std::array<VectorOf<Reference>, static_cast<std::size_t>(ReferringField::kCount)> references_;
-  std::unordered_map<orvane_api::FieldDescriptor*, ReferringField>
-      fields_;  // `kCount` for those never asked for
+  HashMapOf<orvane_api::FieldDescriptor*, ReferringField> fields_;  // `kCount` for those never asked for
 };
 
 }  // namespace orvane60::validation

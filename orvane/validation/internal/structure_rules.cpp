@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <unordered_map>
-#include <unordered_set>
 
 #include "orvane/schema60/main.h"
 #include "orvane/validation/internal/rules.h"
@@ -249,7 +248,7 @@ void CheckThreadParents(Examination const& e) {
 // --- Structures, their revisions and views ---
 
 void CheckRevisionTexts(Examination const& e) {
-  std::vector<String> texts;
+  VectorOf<String> texts;
   std::unordered_map<std::u16string_view, int> counts;
   for (Object* revision : e.referrers.Find(ReferringField::kMasterOfRevision, e.object))
     texts.push_back(GetText(revision, u"revision"));
@@ -266,7 +265,7 @@ void CheckDefaultView(Examination const& e) {
 }
 
 void CheckViewsOfRevision(Examination const& e) {
-  std::unordered_set<Object const*> shown;  // null for revision views that show none
+  HashSetOf<Object const*> shown;  // null for revision views that show none
   for (Object* revisionView : e.referrers.Find(ReferringField::kRevision, e.object)) {
     ObjectSet const views = Follow(revisionView, u"viewRef");
     if (!shown.insert(views.IsEmpty() ? nullptr : views[0]).second)

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <string>
-#include <unordered_set>
 
 #include "orvane/schema60/annotation.h"
 #include "orvane/schema60/constraint.h"
@@ -79,7 +78,7 @@ bool HasType(Examination const& e, std::initializer_list<std::u16string_view> ty
   return std::ranges::find(types, type.View()) != types.end();
 }
 
-using Texts = std::unordered_set<std::u16string>;
+using Texts = HashSetOf<std::u16string>;
 
 Texts GetValuesOfItems(Examination const&, Object* list) {
   Texts values;

@@ -2,8 +2,6 @@
 
 #include <cstddef>
 #include <optional>
-#include <unordered_map>
-#include <vector>
 
 #include "orvane/xpath/internal/node.h"
 
@@ -45,8 +43,8 @@ class Answers {
   };
 
   std::size_t const patience_;
-  std::vector<Effort> efforts_;  // by the indices of tests and steps
-  std::unordered_map<Question, bool, Hash> answers_;
+  VectorOf<Effort> efforts_;  // by the indices of tests and steps
+  HashMapOf<Question, bool, Hash> answers_;
 };
 
 }  // namespace orvane_xpath

@@ -22,7 +22,10 @@ class ComparedSet {
   double GetExtreme(bool isLowest);
 
  private:
-  using Texts = std::unordered_multimap<std::size_t, Node>;  // one node for each text, by its hash
+  using Texts = std::unordered_multimap<
+      std::size_t, Node, std::hash<std::size_t>, std::equal_to<>,
+      orvane_api::StandardAllocator<std::pair<std::size_t const, Node>>>;  // one node for each text, by its
+                                                                           // hash
   struct Range {
     double lowest, highest;
   };

@@ -71,7 +71,7 @@ bool Evaluation::GetLogical(Expression const& expression, Context const& context
     return answer;
   }
   bool const isAttribute = context.node.GetKind() == Node::kAttribute;
-  std::vector<Node> const* const holders = isAttribute ? nullptr : FindHolders(expression);
+  VectorOf<Node> const* const holders = isAttribute ? nullptr : FindHolders(expression);
   if (holders) return std::ranges::binary_search(*holders, context.node);
   Context const seen = GetSeen(expression, context);
   if (auto const known = answers_.Find(expression.index, seen)) return *known;
@@ -87,13 +87,13 @@ bool Evaluation::Decide(Expression const& expression, Context const& context) {
   return GetPlainLogical(Evaluate(expression, context));
 }
 
-std::vector<Node> const* Evaluation::FindHolders(Expression const& test) {
+VectorOf<Node> const* Evaluation::FindHolders(Expression const& test) {
   constexpr std::size_t kMost = 16'000'000;  // they take 256 MB
   auto const [known, isNew] = holders_.try_emplace(test.index);
-  std::optional<std::vector<Node>>& holders = known->second;
+  std::optional<VectorOf<Node>>& holders = known->second;
   std::optional<Expression> const inverse = isNew && holderCount_ < kMost ? Invert(test) : std::nullopt;
   if (inverse) {
-    std::vector<Node> found;
+    VectorOf<Node> found;
     FollowPath(*inverse, Context(), [&](Node node) {
       found.push_back(node);
       return true;
@@ -282,7 +282,7 @@ bool Evaluation::CompareText(Operator relation, std::string_view text, ComparedS
 
 /// Whether the relation holds for some node of one set and some of the other.
 bool Evaluation::CompareSets(Operator relation, ComparedSet& a, ComparedSet& b) {
-  std::vector<Node> const& nodes = a.GetSet().nodes;
+  VectorOf<Node> const& nodes = a.GetSet().nodes;
   if (nodes.empty() || b.GetSet().nodes.empty()) return false;
   if (IsEquality(relation)) {
     return std::ranges::any_of(

@@ -4,7 +4,6 @@
 #include <span>
 #include <string>
 #include <unordered_map>
-#include <vector>
 
 #include "orvane/core/internal/stack_limit.h"
 #include "orvane/xpath/internal/answers.h"
@@ -62,7 +61,7 @@ class Evaluation {
   /// The nodes to which a step leads from some that overlap, in no order.
   NodeSet Gather(Step const& step, Start from);
   /// Appends those to which it leads from a single one.
-  void AppendStep(Step const& step, Node from, std::vector<Node>& nodes);
+  void AppendStep(Step const& step, Node from, VectorOf<Node>& nodes);
   /// Hands on what passes the test of a step and the predicates before the first that counts positions: in
   /// order, or backwards for axes that lead back. Answers false when it was stopped.
   bool ForEachPassing(Step const& step, Node from, Walker::Direction direction, Visit visit);
@@ -85,7 +84,7 @@ class Evaluation {
   Node GetFamily(Axis axis, Node node) const;
   /// First those that pass the test, then what is left of them after each predicate that counts no positions.
   /// It ends before one that needs more than `Positions`.
-  std::vector<Neighbours> FindNeighbours(Step const& step, Node family);
+  VectorOf<Neighbours> FindNeighbours(Step const& step, Node family);
   SomeNeighbours FindOnAxis(Neighbours const& all, Axis axis, Node from);
   /// Leaves the predicates that weren't heeded. Nothing for other steps, and as long as walks are short.
   std::optional<SomeNeighbours> FindNeighbours(Step const& step, Node from,
@@ -106,12 +105,12 @@ class Evaluation {
   /// For the predicates before the first that counts positions.
   bool PassesPredicates(Step const& step, Node node);
   /// For the others, which look at the nodes from the first on.
-  void Filter(std::span<Expression const> predicates, std::vector<Node>& nodes, std::size_t first = 0);
+  void Filter(std::span<Expression const> predicates, VectorOf<Node>& nodes, std::size_t first = 0);
 
   /// What `GetLogical` answers, found out anew.
   bool Decide(Expression const& expression, Context const& context);
   /// All nodes but attributes for which a test holds, sorted; null when they can't be found at once.
-  std::vector<Node> const* FindHolders(Expression const& test);
+  VectorOf<Node> const* FindHolders(Expression const& test);
 
   /// That of the first node.
   std::string FindText(Expression const& nodes, Context const& context);
@@ -149,10 +148,10 @@ class Evaluation {
   Answers answers_;
   Families<ComparedSet> kept_{tree_};  // without a parent for what lasts
   Families<Value> keptValues_{tree_};
-  Families<std::vector<Neighbours>> neighbours_{tree_};
+  Families<VectorOf<Neighbours>> neighbours_{tree_};
   Families<NeighbourTexts> neighbourTexts_{tree_};
-  std::unordered_map<unsigned, std::optional<std::vector<Node>>> holders_;  // by the indices of tests
-  std::size_t holderCount_ = 0;                                             // of all tests
+  HashMapOf<unsigned, std::optional<VectorOf<Node>>> holders_;  // by the indices of tests
+  std::size_t holderCount_ = 0;                                 // of all tests
 };
 
 }  // namespace orvane_xpath

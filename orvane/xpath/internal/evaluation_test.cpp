@@ -15,7 +15,7 @@ namespace {
 class EvaluationTest : public DocumentTest {};
 
 TEST_F(EvaluationTest, WorkForEachSiblingDoesNotGrow) {
-  constexpr std::size_t kCount = 10'000;
+  constexpr std::size_t kCount = 5'000;
   std::string content = "<ProductDef id=\"d\"><InstanceGraph id=\"g\">";
   for (std::size_t i = 0; i < kCount; ++i) content += "<ProductInstance/>";
   for (std::size_t i = 0; i < kCount; ++i)

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstddef>
-#include <unordered_map>
 #include <utility>
 
 #include "orvane/xpath/internal/answers.h"
@@ -35,13 +34,13 @@ class Families {
 
  private:
   struct Known {
-    std::unordered_map<Node, T, Node::Hash> values;
+    HashMapOf<Node, T, Node::Hash> values;
     Node latest;
     bool isLatestEasy = false;
   };
 
   Tree const& tree_;
-  std::unordered_map<unsigned, Known> known_;
+  HashMapOf<unsigned, Known> known_;
 };
 
 }  // namespace orvane_xpath

@@ -60,8 +60,8 @@ Node Evaluation::GetFamily(Axis axis, Node node) const {
   return node.GetKind() == Node::kAttribute ? Node() : tree_.GetParent(node);
 }
 
-std::vector<Neighbours> Evaluation::FindNeighbours(Step const& step, Node family) {
-  std::vector<Neighbours> found(1);
+VectorOf<Neighbours> Evaluation::FindNeighbours(Step const& step, Node family) {
+  VectorOf<Neighbours> found(1);
   Walker walker(tree_, GetScope(step.test));
   walker.Enter(family);
   while (Node const node = walker.Next()) {
@@ -107,7 +107,7 @@ std::optional<SomeNeighbours> Evaluation::FindNeighbours(Step const& step, Node 
   predicates = step.predicates;
   Node const family = GetFamily(step.axis, from);
   if (!family) return SomeNeighbours();
-  std::vector<Neighbours> const& neighbours =
+  VectorOf<Neighbours> const& neighbours =
       neighbours_.Get(step.index, family, [&] { return FindNeighbours(step, family); });
   SomeNeighbours found = FindOnAxis(neighbours[0], step.axis, from);
   for (auto passing = neighbours.begin(); !predicates.empty(); predicates = predicates.subspan(1)) {
@@ -141,7 +141,7 @@ bool Evaluation::LeadsFromNeighbours(Expression const& expression) const {
 Evaluation::NeighbourTexts Evaluation::FindNeighbourTexts(Expression const& path, Node family) {
   NeighbourTexts found;
   std::span<Step const> const steps = path.steps;
-  std::vector<Neighbours> const neighbours = FindNeighbours(steps[0], family);
+  VectorOf<Neighbours> const neighbours = FindNeighbours(steps[0], family);
   for (Neighbour const& neighbour : neighbours.back()) {
     Extent const& extent = neighbour.extent;
     TakeSteps(steps.subspan(1), {{&neighbour.node, 1}}, [&](Node node) {

@@ -2,7 +2,6 @@
 
 #include <cstddef>
 #include <span>
-#include <vector>
 
 #include "orvane/xpath/internal/expression.h"
 #include "orvane/xpath/internal/node.h"
@@ -16,7 +15,7 @@ struct Neighbour {
   Extent extent;  ///< Among its siblings, or in the document.
 };
 /// In the order of the document.
-using Neighbours = std::vector<Neighbour>;
+using Neighbours = VectorOf<Neighbour>;
 
 /// The part of some neighbours to which a step leads from one node.
 struct SomeNeighbours {
@@ -29,7 +28,7 @@ struct SomeNeighbours {
   /// Leaves those that are among others, too.
   void Intersect(Neighbours const& others);
 
-  std::vector<std::span<Neighbour const>> pieces;
+  VectorOf<std::span<Neighbour const>> pieces;
 };
 
 }  // namespace orvane_xpath

@@ -3,7 +3,8 @@
 #include <cstddef>
 #include <cstdint>
 #include <functional>
-#include <vector>
+
+#include "orvane/core/containers.h"
 
 namespace orvane_api {
 class FieldDescriptor;
@@ -13,7 +14,10 @@ class Object;
 namespace orvane_xpath {
 
 using orvane_api::FieldDescriptor;
+using orvane_api::HashMapOf;
+using orvane_api::HashSetOf;
 using orvane_api::Object;
+using orvane_api::VectorOf;
 
 /// One node of the tree that expressions see: an object, or what it shows of one of its fields. Plain memory.
 class Node {
@@ -65,7 +69,7 @@ enum class Shape : bool { kNested, kFlat };
 
 /// Nodes of one document in its order, each once.
 struct NodeSet {
-  std::vector<Node> nodes;
+  VectorOf<Node> nodes;
   Shape shape = Shape::kFlat;
 };
 

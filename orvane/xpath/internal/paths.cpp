@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <limits>
-#include <unordered_set>
 #include <utility>
 
 #include "orvane/xpath/internal/evaluation.h"
@@ -96,7 +95,7 @@ Shape Evaluation::TakeStep(Step const& step, Start from, Visit visit) {
   if (step.startsBelow) return TakeStepBelow(step, from, visit);
   if (IsDescent(step.axis) && !step.countsPositions) return WalkDown(step, from, visit);
   if (step.axis == Axis::kAll) {
-    std::vector<Node> kept(from.nodes.begin(), from.nodes.end());
+    VectorOf<Node> kept(from.nodes.begin(), from.nodes.end());
     Filter(GetCountingPredicates(step), kept);
     VisitAll(kept, visit);
     return from.shape;
@@ -111,7 +110,7 @@ Shape Evaluation::TakeStep(Step const& step, Start from, Visit visit) {
     VisitAll(found.nodes, visit);
     return found.shape;
   }
-  std::vector<Node> found;
+  VectorOf<Node> found;
   for (Node node : from.nodes) {
     bool goesOn = true;
     if (step.countsPositions) {
@@ -136,7 +135,7 @@ Shape Evaluation::TakeStepById(Step const& step, Node from, Visit visit) {
   if (!isSelf && !(isChild ? tree_.GetParent(found) == from : tree_.IsBelow(found, from)))
     return Shape::kFlat;
   if (!PassesPredicates(step, found)) return Shape::kFlat;
-  std::vector<Node> kept{found};
+  VectorOf<Node> kept{found};
   Filter(GetCountingPredicates(step), kept);
   VisitAll(kept, visit);
   return Shape::kFlat;
@@ -202,7 +201,7 @@ Shape Evaluation::WalkDown(Step const& step, Start from, Visit visit) {
 
 NodeSet Evaluation::Gather(Step const& step, Start from) {
   NodeSet found;
-  std::unordered_set<Node, Node::Hash> seen;
+  HashSetOf<Node, Node::Hash> seen;
   auto const append = [&](Node node) { AppendStep(step, node, found.nodes); };
   std::span<Node const> const nodes = from.nodes;
   if (step.countsPositions) {
@@ -254,7 +253,7 @@ NodeSet Evaluation::Gather(Step const& step, Start from) {
   return found;
 }
 
-void Evaluation::AppendStep(Step const& step, Node from, std::vector<Node>& nodes) {
+void Evaluation::AppendStep(Step const& step, Node from, VectorOf<Node>& nodes) {
   std::size_t const first = nodes.size();
   std::span<Expression const> predicates = GetCountingPredicates(step);
   std::size_t const limit = GetLimit(predicates);
@@ -319,7 +318,7 @@ bool Evaluation::ForEachOnAxis(Step const& step, Node from, Visit visit) {
       return true;
   }
 
-  std::vector<Node> path;  // from the node up
+  VectorOf<Node> path;  // from the node up
   for (Node node = from; node; node = tree_.GetParent(node)) path.push_back(node);
   if (step.axis == Axis::kFollowing) {
     // What an element holds comes behind its attributes.
@@ -341,7 +340,7 @@ bool Evaluation::ForEachBackwards(Step const& step, Node from, Visit visit) {
     while (node && visit(node)) node = tree_.GetParent(node);
     return !node;
   }
-  std::vector<Node> below;
+  VectorOf<Node> below;
   auto const takeWithAllBelow = [&](Node sibling) {
     below = {sibling};
     ForEachBelow(step, sibling, [&](Node node) {
@@ -399,7 +398,7 @@ bool Evaluation::PassesPredicates(Step const& step, Node node) {
                              [&](Expression const& predicate) { return Passes(predicate, {node}); });
 }
 
-void Evaluation::Filter(std::span<Expression const> predicates, std::vector<Node>& nodes, std::size_t first) {
+void Evaluation::Filter(std::span<Expression const> predicates, VectorOf<Node>& nodes, std::size_t first) {
   for (Expression const& predicate : predicates) {
     if (predicate.positions) {
       auto const [start, end] = predicate.positions->Locate(nodes.size() - first);

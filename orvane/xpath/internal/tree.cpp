@@ -355,7 +355,7 @@ void Tree::NumberAll() {
   struct Open {
     std::size_t number, depth;
   };
-  std::vector<Open> open;
+  VectorOf<Open> open;
   Walker walker(*this, Walker::kElementsAndTexts);
   Node node = GetDocument();
   for (std::size_t depth = 0;; depth = walker.GetDepth()) {
@@ -382,9 +382,9 @@ void Tree::Sort(NodeSet& set) {
     bool isWanted;
     std::uint64_t place;
   };
-  std::vector<Entry> entries{{GetDocument(), 0, false, 0}};
-  std::unordered_map<Node, std::uint32_t, Node::Hash> known{{GetDocument(), 0}};
-  std::vector<Node> above;
+  VectorOf<Entry> entries{{GetDocument(), 0, false, 0}};
+  HashMapOf<Node, std::uint32_t, Node::Hash> known{{GetDocument(), 0}};
+  VectorOf<Node> above;
   for (Node const wanted : set.nodes) {
     auto found = known.find(wanted);
     for (Node node = wanted; found == known.end(); found = known.find(node)) {
@@ -402,12 +402,12 @@ void Tree::Sort(NodeSet& set) {
   }
 
   // Siblings lie side by side from now on, the last one first, as the stack below takes them.
-  std::vector<std::uint32_t> order(entries.size() - 1);
+  VectorOf<std::uint32_t> order(entries.size() - 1);
   for (std::uint32_t i = 0; i < order.size(); ++i) order[i] = i + 1;
   std::ranges::sort(order, [&](std::uint32_t a, std::uint32_t b) {
     return std::pair(entries[a].parent, entries[b].place) < std::pair(entries[b].parent, entries[a].place);
   });
-  std::vector<std::uint32_t> firstChild(entries.size() + 1, 0);
+  VectorOf<std::uint32_t> firstChild(entries.size() + 1, 0);
   for (std::uint32_t index : order) ++firstChild[entries[index].parent + 1];
   for (std::size_t i = 1; i < firstChild.size(); ++i) firstChild[i] += firstChild[i - 1];
 
@@ -416,7 +416,7 @@ void Tree::Sort(NodeSet& set) {
     bool isBelowWanted;
   };
   set.nodes.clear();
-  std::vector<Next> next{{0, false}};
+  VectorOf<Next> next{{0, false}};
   while (!next.empty()) {
     auto const [index, isBelowWanted] = next.back();
     next.pop_back();

@@ -1,9 +1,7 @@
 #pragma once
 
 #include <string_view>
-#include <unordered_map>
 #include <utility>
-#include <vector>
 
 #include "orvane/model/internal/classes/field_order.h"
 #include "orvane/model/internal/encoding/value_text.h"
@@ -87,8 +85,8 @@ class Tree {
 
   Object* root_;
   Tag tags_[64];  // by hash, the latest only
-  std::unordered_map<short, FieldOrder> orders_;
-  std::vector<std::pair<Node, Extent>> extents_;  // by node
+  HashMapOf<short, FieldOrder> orders_;
+  VectorOf<std::pair<Node, Extent>> extents_;  // by node
   TextBuffer number_;
   std::size_t steps_ = 0;
 };
@@ -122,7 +120,7 @@ class Walker {
   Tree& tree_;
   Scope scope_;
   Direction direction_;
-  std::vector<Place> places_;
+  VectorOf<Place> places_;
   std::size_t depth_ = 0;
 };
 
