@@ -200,6 +200,19 @@ TEST_F(PackageTest, KeepsWhatIsNotWritten) {
   EXPECT_THAT(GetMembers("a.vlb"), UnorderedElementsAre("RootDef"));
 }
 
+TEST_F(PackageTest, KeepsAMemberOfWhichSomethingWasSkipped) {
+  std::string bolt = MakeDocument({});
+  bolt.insert(bolt.find("</InstanceGraph>"), "<Price of=\"id100\"/>");
+  std::string const reference = "#ORVANE(VLB-doc/bolt/ORVANE-doc/id100)";
+  Write("a.vlb", {{"RootDef", MakeDocument({{"id5", reference}})}, {"bolt", bolt}});
+  Object* const top = LoadPackage(folder / "a.vlb");
+  Change(GetTarget(top, "id5")->GetRoot(), "new");
+  EXPECT_THAT(Save(top, folder / "a.vlb"), HasSubstr("4 Can't update"));
+  EXPECT_EQ(Save(top, folder / "a.vlb"), "");
+  EXPECT_EQ(ReadMember("a.vlb", "bolt"), bolt);
+  EXPECT_EQ(GetName(GetTarget(LoadPackage(folder / "a.vlb"), "id5")->GetRoot()), "new");
+}
+
 TEST_F(PackageTest, IsSavedElsewhereAsAWhole) {
   Object* top = Load(MakeDocument({{"id5", ""}}));
   Connect(top, Load(MakeDocument({})));

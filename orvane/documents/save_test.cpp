@@ -462,6 +462,19 @@ TEST_F(SaveTest, NamesAFileAfterAnElementWhoseIdHasAHash) {
   EXPECT_TRUE(GetTarget(Load(folder / "top.xml"), "id5")) << folder.Read("top.xml") << messages;
 }
 
+TEST_F(SaveTest, SaysWhenAReferenceMayLeadNowhere) {
+  folder.Write("lib.xml", MakeDocument({}));
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
+  Object* const top = Load(folder / "top.xml");
+  Object* const lib = Load(folder / "lib.xml");
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+  delete lib->ResolveId("id100");
+  EXPECT_EQ(Save(lib, folder / "lib.xml"), "");
+  EXPECT_EQ(Save(top, folder / "top.xml"),
+            "517 \"" + folder / "lib.xml" +
+                "\" was changed by somebody else. References to what it no longer has lead nowhere.");
+}
+
 TEST_F(SaveTest, KeepsWhatElseLayInTheFile) {
   for (bool const areDocuments : {true, false}) {
     auto const make = [&](std::string const& id) {

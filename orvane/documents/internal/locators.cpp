@@ -130,12 +130,7 @@ Pointer GetOwnPlace(Object* document) {
 
 bool LiesInFile(Object* document, Pointer const& file) {
   DocumentPlace const* const record = GetPlaceRecord(document);
-  if (!record || !IsFile(file)) return false;
-  String const path = GetRealPath(file);
-  return record->LiesWhere([&](DocumentCopy const& copy) {
-    Pointer const place = GetPlacePointer(copy);
-    return IsFile(place) && GetRealPath(place) == path && GetPackage(place).GetFormat() == file.GetFormat();
-  });
+  return record && IsFile(file) && record->LiesAt(GetRealPath(file), file.GetFormat() == kPackageFormat);
 }
 
 String GetFullText(Pointer const& document) {

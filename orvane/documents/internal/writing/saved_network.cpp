@@ -243,21 +243,29 @@ bool SavedNetwork::MayBeWritten(Document& document, Result& result) {
 
 /// Whether the document is written to the file in which it lies.
 bool SavedNetwork::TakesItsFile(Document& document, Result& result) {
-  if (PackageAdapter::Find(transport_)) return TakesItsMember(document);
+  if (PackageAdapter::Find(transport_)) return TakesItsMember(document, result);
   if (!GetFirst().copy || document.place.GetAdapterCount() != 1) return false;
-  DocumentCopy* const copy = document.copy;
-  if (!copy->isPartial && !copy->IsOverwritten() && places_.Take(document.file)) return true;
-  document.lostCopy = copy;
+  DocumentCopy const& copy = *document.copy;
+  if (!copy.isPartial && !copy.IsOverwritten() && places_.Take(document.file)) return true;
+  LeaveItsFile(document, result);
+  return false;
+}
+
+void SavedNetwork::LeaveItsFile(Document& document, Result& result) {
+  document.lostCopy = document.copy;
   result.AddError(kDocumentFailure, ErrorSeverity::Warning,
                   "Can't update \"" + document.place.GetString() +
                       "\": it is protected, was changed by somebody else, or has more than was read. "
                       "The changes go to another file.");
-  return false;
 }
 
 /// The same for a member of the package that is written.
-bool SavedNetwork::TakesItsMember(Document& document) {
-  if (!IsInPackage(document.place) || (document.copy && document.copy->isPartial)) return false;
+bool SavedNetwork::TakesItsMember(Document& document, Result& result) {
+  if (!IsInPackage(document.place)) return false;
+  if (document.copy && document.copy->isPartial) {
+    if (GetFirst().copy) LeaveItsFile(document, result);
+    return false;
+  }
   AdapterRef adapter(kNativeFormat, transport_);
   String const member = GetDocumentName(document.place, 0);
   if (!places_.GiveBack(*adapter.GetAdapter(), member, document.file)) return false;
@@ -285,22 +293,19 @@ Pointer SavedNetwork::GetReference(Document const& document) const {
 }
 
 void SavedNetwork::ChoosePlace(Document& document, Result& result) {
-  NameSource source{.reference = GetReference(document),
-                    .needsLocator = true,
-                    .place = GetPlacePointer(document.root),
-                    .ownersPlace = GetFirst().place,
-                    .ownersId = String()};
-  if (document.referrer) {
-    source.ownersPlace = document.referrer->place;
-    source.ownersId = document.entrance.owner->GetId();
-  }
+  Document const* const referrer = document.referrer;
+  NameSource const source{.reference = GetReference(document),
+                          .needsLocator = true,
+                          .place = GetPlacePointer(document.root),
+                          .ownersPlace = referrer ? referrer->place : Pointer(),
+                          .ownersId = referrer ? document.entrance.owner->GetId() : String()};
   AdapterRef adapter(kNativeFormat, transport_);
   auto const [place, isNew] = places_.Choose(*adapter.GetAdapter(), MakeDocumentName(source));
   document.place = place;
   document.file = GetRealFile(place);
   document.name = adapter->GetContext();
   document.isNew = isNew;
-  if (document.referrer) return;
+  if (referrer) return;
   result.AddError(kDocumentFailure, ErrorSeverity::Warning,
                   "\"" + GetFirst().place.GetString() + "\" held another document, too, which goes to \"" +
                       place.GetString() + "\".");

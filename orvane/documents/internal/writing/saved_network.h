@@ -91,7 +91,8 @@ class SavedNetwork {
   bool IsSame(Document const& document);
   bool MayBeWritten(Document& document, Result& result);
   bool TakesItsFile(Document& document, Result& result);
-  bool TakesItsMember(Document& document);
+  bool TakesItsMember(Document& document, Result& result);
+  void LeaveItsFile(Document& document, Result& result);
   void WarnOfChange(Document const& document, Result& result) const;
   DocumentPlace::Choice GetChoice(Document const& document) {
     return &document == &GetFirst() ? DocumentPlace::Choice::kByCaller : DocumentPlace::Choice::kBySave;

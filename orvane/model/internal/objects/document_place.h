@@ -80,10 +80,12 @@ class DocumentPlace : public Allocator {
   DocumentCopy* FindLastIn(std::uint64_t network, String const& replacedFile) const;
   /// Null for a file in which the document doesn't lie.
   DocumentCopy* Find(String const& file) const;
-  template <class Condition>
-  bool LiesWhere(Condition condition) const {
-    return std::ranges::any_of(copies_,
-                               [&](auto const& copy) { return !copy->IsLost() && condition(*copy); });
+  /// Whether the document lies at a path, as the whole file or as a member of the package there.
+  bool LiesAt(String const& path, bool isMember) const {
+    return std::ranges::any_of(copies_, [&](auto const& copy) {
+      bool const isThere = copy->occupied && copy->occupied->GetPath() == path && !copy->IsLost();
+      return isThere && isMember != (copy->file == path);
+    });
   }
   /// Whether the document is going to belong to a file, once it has a copy there.
   bool WillBeHome(String const& file, Choice choice) const {
