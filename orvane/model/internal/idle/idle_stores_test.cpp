@@ -20,8 +20,11 @@
 #include "orvane/model/testing/memory_serialisation.h"
 #include "orvane/model/testing/test_classes.h"
 
-/// What lies below an object that can't be read when it goes is lost.
-extern "C" char const* __lsan_default_suppressions() { return "leak:ReadBackFromProgram"; }
+/// An object whose owner can't be told that it goes stays, and what lies below one that can't be read is
+/// lost.
+extern "C" char const* __lsan_default_suppressions() {
+  return "leak:ReadBackFromProgram\nleak:ThoughTheirOwnersCannotBeTold";
+}
 
 namespace orvane_api {
 namespace {
