@@ -4,12 +4,13 @@
 #include <bit>
 
 #include "orvane/core/handle.h"
+#include "orvane/core/internal/long_list.h"
 #include "orvane/model/internal/values/values.h"
 
 namespace orvane60::validation {
 namespace {
 
-constexpr std::size_t kMany = 16;
+constexpr std::size_t kMany = std::min<std::size_t>(16, orvane_api::kLongList);
 
 }  // namespace
 

@@ -4,6 +4,7 @@
 #include <atomic>
 #include <utility>
 
+#include "orvane/core/internal/long_list.h"
 #include "orvane/core/internal/memory.h"
 
 namespace orvane_api {
@@ -14,7 +15,7 @@ std::uint32_t ListIndex::MakeVersion() {
 }
 
 bool ListIndex::Pays(std::uint32_t version) {
-  constexpr std::uint32_t kEnough = 32;  // searches take about as long as entering everything
+  constexpr std::uint32_t kEnough = kLongList / 2;  // searches take about as long as entering everything
   if (std::exchange(version_, version) != version) Clear();
   return searches_ == kEnough || ++searches_ == kEnough;
 }

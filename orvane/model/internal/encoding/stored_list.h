@@ -7,6 +7,7 @@
 #include <type_traits>
 #include <utility>
 
+#include "orvane/core/internal/long_list.h"
 #include "orvane/core/internal/memory.h"
 #include "orvane/model/internal/encoding/list_index.h"
 #include "orvane/model/internal/encoding/store_image.h"
@@ -109,24 +110,22 @@ class StoredList {
     std::uint32_t capacity;
   };
 
-  /// What lies behind the items.
+  /// What lies behind the items of a long list.
   struct Tail {
     ListIndex* index;
     std::uint32_t version;
     std::uint32_t start;  // so many places before the first item are free
   };
-  /// From this capacity on, there is one.
-  static constexpr std::size_t kLong = 64;
 
   static std::size_t GetBytes(std::size_t capacity) {
-    return sizeof(Block) + capacity * sizeof(T) + (capacity >= kLong ? sizeof(Tail) : 0);
+    return sizeof(Block) + capacity * sizeof(T) + (capacity >= kLongList ? sizeof(Tail) : 0);
   }
   std::uint32_t GetCapacity() const { return block_ ? block_->capacity : 0; }
   std::span<T> GetItems() const {
     return block_ ? std::span<T>(GetPlaces() + GetStart(), block_->size) : std::span<T>();
   }
 
-  bool IsLong() const { return GetCapacity() >= kLong; }
+  bool IsLong() const { return GetCapacity() >= kLongList; }
   T* GetPlaces() const { return reinterpret_cast<T*>(block_ + 1); }
   Tail& GetTail() const { return *reinterpret_cast<Tail*>(GetPlaces() + GetCapacity()); }
   ListIndex*& GetIndex() const { return GetTail().index; }

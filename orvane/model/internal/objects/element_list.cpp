@@ -6,6 +6,7 @@
 #include <memory>
 #include <utility>
 
+#include "orvane/core/internal/long_list.h"
 #include "orvane/core/internal/memory.h"
 #include "orvane/model/internal/encoding/store_image.h"
 #include "orvane/model/internal/objects/class_data.h"
@@ -39,7 +40,7 @@ class ElementList::Block {
   std::uint32_t GetSize() const { return count_; }
   bool HasRoom() const { return end_ < capacity_; }
   /// Whether stepping through it takes much longer than the children are worth.
-  bool IsScattered() const { return end_ - begin_ > 4 * count_ + kChunk; }
+  bool IsScattered() const { return end_ - begin_ > 4 * count_ + kLongList; }
 
   Object* GetAt(std::uint32_t index) const;
   /// That of the child at a place.
@@ -335,7 +336,7 @@ void ElementList::Block::RemoveAt(std::uint32_t place) {
 ClassCounts* ElementList::Block::UseCounts() {
   std::atomic_ref const shared(counts_);
   ClassCounts* known = shared;
-  if (known || count_ <= kChunk) return known;
+  if (known || count_ <= kLongList) return known;
   std::unique_ptr<ClassCounts> made(new ClassCounts);
   return shared.compare_exchange_strong(known, made.get()) ? made.release() : known;
 }

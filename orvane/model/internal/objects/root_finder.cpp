@@ -1,5 +1,8 @@
 #include "orvane/model/internal/objects/root_finder.h"
 
+#include <algorithm>
+
+#include "orvane/core/internal/long_list.h"
 #include "orvane/model/internal/objects/class_data.h"
 #include "orvane/model/internal/objects/generation.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
@@ -9,7 +12,7 @@ namespace orvane_api {
 namespace {
 
 /// How far up to go before it pays to remember a root. Few documents are as deep.
-constexpr int kUsualDepth = 16;
+constexpr int kUsualDepth = std::min<int>(16, kLongList);
 
 /// Of the places of objects: it ends when any of them leaves its owner or goes.
 constinit Generation places;
