@@ -46,9 +46,11 @@ class IdleStores {
   /// Gives up a store, which may have a ticket, because its object goes though something can't be read. The
   /// owner's list still holds the object, so that has to stay, and gets the ticket that this answers.
   static ClassData* Abandon(ClassData* ticket) noexcept;
+  /// Whether that ever happened.
+  static bool HasAbandoned() { return hasAbandoned_.load(std::memory_order_relaxed); }
   /// Whether an object with this ticket is gone.
   static bool IsAbandoned(ClassData const* ticket) {
-    return hasAbandoned_.load(std::memory_order_relaxed) && ticket == GetAbandonedTicket();
+    return HasAbandoned() && ticket == GetAbandonedTicket();
   }
 
  private:

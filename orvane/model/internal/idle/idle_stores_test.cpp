@@ -286,6 +286,20 @@ TEST_F(IdleStoresTest, GoWithTheirObjectsThoughTheirOwnersCannotBeTold) {
   for (Object* item : left) EXPECT_EQ(box->ResolveId(item->GetId()), item);
   ASSERT_TRUE(box->AddElement("test:Item", "Item", items[0]).Ok());
   EXPECT_EQ(box->ResolveId(items[0]->GetId()), items[0]);
+
+  Object* lid = nullptr;
+  for (int i = 0; i < 2; ++i) {
+    ASSERT_TRUE(box->AddElement("test:Lid", "Lid", lid).Ok()) << "its place is free again";
+    callback_.refusesReads = true;
+    delete lid;
+    callback_.refusesReads = false;
+    left.RemoveAll();
+    ASSERT_TRUE(box->GetElementsByField("Lid", left).Ok());
+    EXPECT_EQ(left.GetSize(), 0);
+  }
+  Crate other;
+  ASSERT_TRUE(other.AddElement("test:Item", "Item", items[0]).Ok());
+  EXPECT_TRUE(box->ResolveIdConflict(&other, 1).Ok()) << "which compares the ids that are left";
 }
 
 TEST_F(IdleStoresTest, AreNotTakenForLostOnes) {

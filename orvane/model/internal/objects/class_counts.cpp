@@ -4,7 +4,6 @@
 
 #include "orvane/model/internal/classes/class_link.h"
 #include "orvane/model/internal/objects/element_list.h"
-#include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/object.h"
 
 namespace orvane_api {
@@ -15,7 +14,6 @@ std::uint32_t GetDistance(std::uint32_t a, std::uint32_t b) { return std::max(a,
 }  // namespace
 
 bool ClassFilter::Takes(Object const& child) const {
-  if (ObjectAccessGuard::IsGone(&child)) return false;
   return takesDerived ? child.IsSubClass(classValue) : child.Is(classValue);
 }
 

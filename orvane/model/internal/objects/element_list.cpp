@@ -102,6 +102,11 @@ Object* ElementList::GetFirst() const {
 }
 
 Object* ElementList::GetAt(std::uint32_t index) const {
+  if (ObjectAccessGuard::AreSomeGone()) {
+    auto child = begin();
+    while (*child && index-- > 0) ++child;
+    return *child;
+  }
   if (IsBlock()) return GetBlock()->GetAt(index);
   return index == 0 ? child_ : nullptr;
 }
@@ -115,7 +120,8 @@ Object* ElementList::Next(std::uint32_t& next) const {
 }
 
 Object* ElementList::FindOfClass(ClassFilter filter, std::uint32_t& number) const {
-  ClassCounts* const counts = IsBlock() ? GetBlock()->UseCounts() : nullptr;
+  bool const isCounted = IsBlock() && !ObjectAccessGuard::AreSomeGone();
+  ClassCounts* const counts = isCounted ? GetBlock()->UseCounts() : nullptr;
   if (counts) return counts->Find(*this, filter, number);
   ClassCount count(filter);
   Object* const found = count.Seek(*this, number);
@@ -135,7 +141,14 @@ std::uint32_t ElementList::GetNumber(Object const* child) const {
   return IsBlock() ? ObjectAccessGuard(child)->GetPosition() : 0;
 }
 
-std::uint32_t ElementList::GetSize() const { return IsBlock() ? GetBlock()->GetSize() : child_ != nullptr; }
+std::uint32_t ElementList::GetSize() const {
+  std::uint32_t size = IsBlock() ? GetBlock()->GetSize() : child_ != nullptr;
+  if (ObjectAccessGuard::AreSomeGone()) {
+    size = 0;
+    for (auto child = begin(); *child; ++child) ++size;
+  }
+  return size;
+}
 
 std::uint32_t ElementList::FindPlace(Object const* child) const {
   return GetBlock()->FindPlace(GetNumber(child));
@@ -147,6 +160,7 @@ bool ElementList::Contains(Object const* child) const {
 
 void ElementList::Append(Object* child) {
   if (IsEmpty()) {
+    Free();
     child_ = child;
     return;
   }
@@ -190,7 +204,7 @@ Object* ElementList::TakeFirst() {
 }
 
 void ElementList::RemoveAt(std::uint32_t place) {
-  if (GetSize() == 1) return Free();
+  if (GetBlock()->GetSize() == 1) return Free();
   GetBlock()->RemoveAt(place);
   Block* const denser = GetBlock()->IsScattered() ? GetBlock()->Rebuild() : nullptr;
   if (denser) SetBlock(denser);

@@ -37,7 +37,7 @@ class ElementList {
   /// A list of one child; null for none.
   explicit ElementList(Object* child) : child_(child) {}
 
-  bool IsEmpty() const { return !child_; }
+  bool IsEmpty() const { return !child_ || !GetFirst(); }
   std::uint32_t GetSize() const;
   Object* GetFirst() const;
   /// Null for an index outside the list.

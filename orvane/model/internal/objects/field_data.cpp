@@ -58,7 +58,7 @@ bool FieldData::IsSet() const {
       return slot_.ids.GetSize() > 0;
     case ValueForm::kElement:
     case ValueForm::kElements:
-      return slot_.elements.GetSize() > 0;
+      return !slot_.elements.IsEmpty();
     case ValueForm::kUri:
       return slot_.uri->IsSet();
     case ValueForm::kUris:

@@ -182,6 +182,10 @@ std::uint32_t IdTable::TakeFreeNumber() {
   return lastSearched_;
 }
 
+bool IdTable::HoldsObject(std::uint32_t slot) const {
+  return hashes_[slot] && !ObjectAccessGuard::IsGone(objects_[slot]);
+}
+
 void IdTable::Reserve(std::uint32_t size) {
   std::uint32_t capacity = GetCapacity();
   if (size <= capacity - capacity / 5) return;
@@ -228,8 +232,7 @@ bool IdTable::Put(std::uint32_t hash, Object* object, Place place) {
 /// Enters all objects of a table that have their ids to themselves or first. There is room for them.
 void IdTable::PutAll(IdTable const& other, Place place) {
   for (std::uint32_t slot = 0; slot < other.GetCapacity(); ++slot) {
-    if (other.hashes_[slot] && !ObjectAccessGuard::IsGone(other.objects_[slot]))
-      Put(other.hashes_[slot], other.objects_[slot], place);
+    if (other.HoldsObject(slot)) Put(other.hashes_[slot], other.objects_[slot], place);
   }
 }
 

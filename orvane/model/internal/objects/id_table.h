@@ -55,7 +55,7 @@ class IdTable : public Allocator {
   template <class Test>
   bool Any(Test test) const {
     for (std::uint32_t slot = 0; slot < GetCapacity(); ++slot) {
-      if (hashes_[slot] && test(objects_[slot])) return true;
+      if (HoldsObject(slot) && test(objects_[slot])) return true;
     }
     return false;
   }
@@ -64,6 +64,7 @@ class IdTable : public Allocator {
   class Twins;
   enum class Place { kLast, kFirst };
 
+  bool HoldsObject(std::uint32_t slot) const;
   std::uint32_t GetCapacity() const { return static_cast<std::uint32_t>(objects_.size()); }
   /// Where the search for a hash begins. Hashes keep their order, so that growing runs through memory once.
   std::uint32_t GetHome(std::uint32_t hash) const;

@@ -16,6 +16,7 @@ class ObjectAccessGuard {
   }
   /// Whether an object is gone, though its owner still has it: see `IdleStores::Abandon`.
   static bool IsGone(Object const* object) { return IdleStores::IsAbandoned(object->m_pImpl); }
+  static bool AreSomeGone() { return IdleStores::HasAbandoned(); }
   ~ObjectAccessGuard() {
     if (IdleStores::IsTicket(address_)) IdleStores::Close(address_);
   }
