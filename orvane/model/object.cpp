@@ -13,6 +13,7 @@
 #include "orvane/model/internal/trees/copy.h"
 #include "orvane/model/internal/trees/ownership.h"
 #include "orvane/model/internal/trees/traversal.h"
+#include "orvane/model/internal/trees/tree_ids.h"
 #include "orvane/model/internal/trees/validation.h"
 #include "orvane/model/internal/values/reference_values.h"
 #include "orvane/model/internal/values/values.h"

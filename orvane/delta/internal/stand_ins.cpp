@@ -222,8 +222,7 @@ void StandIns::ConnectReferences(Object* modified, Object* copy) {
     }
     for (std::size_t i = 0; i < GetEntries<StoredId>(&value).size(); ++i) {
       if (IsNameless(modifiedRoot_, value.GetIds()[i])) continue;
-      StoredId const named = StoredId::FromUTF16(GetText(value.GetIds()[i], kInCopy).View());
-      OwnId const former(std::exchange(copied->EditIds()[i], named));
+      copied->EditIds()[i].Replace(StoredId::FromUTF16(GetText(value.GetIds()[i], kInCopy).View()));
     }
     for (std::size_t i = 0; i < GetEntries<ExternalRep*>(&value).size(); ++i) {
       ExternalRep* const uri = value.GetURIs()[i];

@@ -7,6 +7,7 @@
 #include "orvane/core/allocator.h"
 #include "orvane/model/internal/classes/class_descriptor_impl.h"
 #include "orvane/model/internal/objects/field_data.h"
+#include "orvane/model/internal/objects/root_finder.h"
 #include "orvane/model/internal/objects/stored_id.h"
 
 namespace orvane_api {
@@ -123,15 +124,11 @@ class ClassData : public Allocator {
   StoredId GetStoredId() const ORVANE_LENT { return id_; }
   /// Takes over the id, by which the whole tree finds the object from now on.
   void SetId(StoredId id);
-  /// On a root: must be called when an element of its tree is about to lose the id by which it is found
-  /// there.
-  void NoteNewName(ClassData const& element);
-  /// Must be called when the object is about to go, or has left a document, with that one's place: references
-  /// tell it once the object is gone. Null for what goes out of a tree that is no document: what is left of
-  /// that has its texts as they are, wherever it comes.
-  void NoteLastPlace(DocumentPlace* place) const;
+  /// For an object that has left a tree: its former root finds it no longer, and references to it name that
+  /// document once it is gone.
+  void LeaveIds(ClassData& formerRoot) const;
   /// Takes over the id of an object that is about to be attached: only then it is entered in the tree.
-  void SetIdAlone(StoredId id);
+  void SetIdAlone(StoredId id) { id_.Replace(id); }
   /// The object of this tree that has the id; null when none has.
   Object* ResolveId(StoredId id) const;
 
@@ -156,7 +153,10 @@ class ClassData : public Allocator {
   void SetCollectable() { SetFlag(kCollectable, true); }
 
   // For the tree's functions alone.
-  void SetOwner(Object* owner) { owner_ = owner; }
+  void SetOwner(Object* owner) {
+    if (owner_) ForgetRoots();
+    owner_ = owner;
+  }
   std::uint32_t GetPosition() const { return position_; }  // in the owner's list
   void SetPosition(std::uint32_t position) { position_ = position; }
 
@@ -194,6 +194,13 @@ class ClassData : public Allocator {
   Object* TakeChild();
 
   void TellAll(Event event, Object* object) const;
+  /// On a root: something in an object of its tree has changed.
+  void NoteChange(Object* object);
+  /// On a root: an element is found by its id no longer.
+  void ForgetId(ClassData const& element);
+  /// Where references to the object say that it lay, once it is gone. Null for what goes out of a tree that
+  /// is no document: what is left of that has its texts as they are, wherever it comes.
+  void NoteLastPlace(DocumentPlace* place) const;
   void SetFlag(Flag flag, bool isSet) { flags_ = isSet ? flags_ | flag : flags_ & ~flag; }
   void Reallocate(int extensionCount, int valueCapacity);
   /// Lets go of all values and extensions. Children must be gone before.

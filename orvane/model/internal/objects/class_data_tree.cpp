@@ -9,10 +9,11 @@ namespace orvane_api {
 
 Object* ClassData::GetRoot() const { return FindRoot(object_); }
 
-void ClassData::MarkRootChanged() {
-  ObjectAccessGuard const root(GetRoot());
-  root->flags_ |= kChanged | kUnsaved;
-  root->TellObservers(&TreeObserver::Change, object_);
+void ClassData::MarkRootChanged() { ObjectAccessGuard(GetRoot())->NoteChange(object_); }
+
+void ClassData::NoteChange(Object* object) {
+  flags_ |= kChanged | kUnsaved;
+  TellObservers(&TreeObserver::Change, object);
 }
 
 void ClassData::TellAll(Event event, Object* object) const {
@@ -41,29 +42,31 @@ void ClassData::SetId(StoredId id) {
   ObjectAccessGuard rootStore(root);
   // A root without a table is found without one.
   bool const isEntered = !id.IsEmpty() && (rootStore->GetIdTable() || root != object_);
-  IdTable* const ids = isEntered ? &UseIdTable(root) : rootStore->GetIdTable();
+  IdTable* const ids = isEntered ? &UseIdTable(root) : nullptr;
   if (isEntered) ids->PrepareToInsert();
 
-  if (ids && !id_.IsEmpty()) ids->Remove(id_, object_);
-  rootStore->NoteNewName(*this);
+  rootStore->ForgetId(*this);
   SetIdAlone(id);
-  rootStore->flags_ |= kChanged | kUnsaved;
   if (isEntered) ids->Insert(id, object_);
+  rootStore->NoteChange(object_);
 }
 
-void ClassData::NoteNewName(ClassData const& element) {
+void ClassData::ForgetId(ClassData const& element) {
+  IdTable* const ids = GetIdTable();
+  if (ids && !element.id_.IsEmpty()) ids->Remove(element.id_, element.object_);
   auto* const place = static_cast<DocumentPlace*>(GetExtension(kPlace));
   if (place && element.GetExtension(kLink)) place->NoteNewName();
+}
+
+void ClassData::LeaveIds(ClassData& formerRoot) const {
+  formerRoot.ForgetId(*this);
+  auto* const place = static_cast<DocumentPlace*>(formerRoot.GetExtension(kPlace));
+  if (place) NoteLastPlace(place);
 }
 
 void ClassData::NoteLastPlace(DocumentPlace* place) const {
   auto* const link = static_cast<ObjectLink*>(GetExtension(kLink));
   if (link) link->SetLastPlace(place ? place->Share() : nullptr);
-}
-
-void ClassData::SetIdAlone(StoredId id) {
-  id_.Release();
-  id_ = id;
 }
 
 Object* ClassData::ResolveId(StoredId id) const {

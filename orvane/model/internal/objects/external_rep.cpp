@@ -64,19 +64,13 @@ class ExternalRep::HandleList : public Allocator {
   explicit HandleList(Array<Handle> const& handles) : handles_(handles) {
     for (Handle const& handle : handles) {
       Object* object = handle.GetObject();
-      links_.push_back(object ? ObjectAccessGuard(object)->ShareLink() : nullptr);
+      links_.emplace_back(object ? ObjectAccessGuard(object)->ShareLink() : nullptr);
     }
-  }
-  HandleList(HandleList const&) = delete;
-  HandleList& operator=(HandleList const&) = delete;
-  ~HandleList() {
-    for (ObjectLink* link : links_) Release(link);
   }
 
   Array<Handle>& GetAll() {
     for (std::size_t i = links_.size(); i-- > 0;) {
       if (!links_[i] || links_[i]->GetObject()) continue;
-      Release(links_[i]);
       links_.erase(links_.begin() + i);
       handles_.RemoveAt(static_cast<int>(i));
     }
@@ -84,12 +78,8 @@ class ExternalRep::HandleList : public Allocator {
   }
 
  private:
-  static void Release(ObjectLink* link) {
-    if (link) link->Release();
-  }
-
   Array<Handle> handles_;
-  VectorOf<ObjectLink*> links_;  // null for what isn't an object
+  VectorOf<ObjectLinkUse> links_;  // null for what isn't an object
 };
 
 Array<Handle> const& ExternalRep::GetHandleList() const { return handles_->GetAll(); }
@@ -183,8 +173,7 @@ void ExternalRep::StoreText(std::u16string_view text) {
 
 void ExternalRep::TakeText(StoredId text, bool isFragment) {
   NoteChange();
-  text_.Release();
-  text_ = text;
+  text_.Replace(text);
   isFragment_ = isFragment;
   isElsewhere_ = false;
 }
@@ -207,8 +196,7 @@ void ExternalRep::SetObject(Object* target, bool isElsewhere, bool keepText) {
   StoredId const id = store->GetStoredId();
   bool const willHaveId = id.IsEmpty() && !id.IsUnset();
   StoredId const text = willHaveId ? StoredId::FromLink(link_->Share()) : id.Share();
-  text_.Release();
-  text_ = text;
+  text_.Replace(text);
   isFragment_ = !text.IsEmpty();
 }
 
@@ -316,7 +304,7 @@ void ExternalRep::GetMemoryUsage(MemoryUsage& usage) const {
   text_.GetMemoryUsage(usage);
   format_.GetMemoryUsage(usage);
   if (!hasHandles_) return;
-  std::size_t const list = GetHandleList().GetSize() * (sizeof(Handle) + sizeof(ObjectLink*));
+  std::size_t const list = GetHandleList().GetSize() * (sizeof(Handle) + sizeof(ObjectLinkUse));
   AddBlock(usage, sizeof(HandleList) + list, sizeof(HandleList) + list);
 }
 

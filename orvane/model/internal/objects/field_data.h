@@ -114,4 +114,13 @@ class FieldData {
 };
 static_assert(sizeof(FieldData) == 16);
 
+/// A value that is being made: it goes with the call, unless an object takes it.
+class OwnValue : public FieldData {
+ public:
+  using FieldData::FieldData;
+  OwnValue(OwnValue const&) = delete;
+  OwnValue& operator=(OwnValue const&) = delete;
+  ~OwnValue() { Clear(); }
+};
+
 }  // namespace orvane_api

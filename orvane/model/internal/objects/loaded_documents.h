@@ -16,28 +16,21 @@ namespace orvane_api {
 /// Documents, each as long as it is there.
 class DocumentList {
  public:
-  DocumentList() = default;
-  DocumentList(DocumentList const&) = delete;
-  DocumentList& operator=(DocumentList const&) = delete;
-  ~DocumentList() {
-    for (ObjectLink* link : links_) link->Release();
-  }
-
   void GetMemoryUsage(MemoryUsage& usage) const {
-    AddBlock(usage, links_.capacity() * sizeof(ObjectLink*), links_.size() * sizeof(ObjectLink*));
+    AddBlock(usage, links_.capacity() * sizeof(ObjectLinkUse), links_.size() * sizeof(ObjectLinkUse));
   }
 
   void Add(Object* document) {
     // Many references in a row lead to one document.
     if (!links_.empty() && links_.back()->GetObject() == document) return;
     if (links_.size() >= limit_) Compact();
-    links_.push_back(ObjectAccessGuard(document)->ShareLink());
+    links_.emplace_back(ObjectAccessGuard(document)->ShareLink());
   }
 
   /// Calls the function with each document. One may come twice.
   template <class Function>
   void ForEach(Function function) const {
-    for (ObjectLink* link : links_) {
+    for (ObjectLinkUse const& link : links_) {
       if (link->GetObject()) function(link->GetObject());
     }
   }
@@ -58,17 +51,15 @@ class DocumentList {
   /// Drops those that are gone, and those that are there already.
   void Compact() {
     std::unordered_set<Object*> known;
-    std::erase_if(links_, [&](ObjectLink* link) {
-      bool const isWanted = link->GetObject() && known.insert(link->GetObject()).second;
-      if (!isWanted) link->Release();
-      return !isWanted;
+    std::erase_if(links_, [&](ObjectLinkUse const& link) {
+      return !link->GetObject() || !known.insert(link->GetObject()).second;
     });
     limit_ = std::max(kFirstLimit, 2 * links_.size());
   }
 
   static constexpr std::size_t kFirstLimit = 16;
 
-  VectorOf<ObjectLink*> links_;
+  VectorOf<ObjectLinkUse> links_;
   std::size_t limit_ = kFirstLimit;
   std::size_t lastFound_ = 0;
 };

@@ -61,10 +61,11 @@ class ObjectLink : public Allocator {
   std::atomic<std::uint32_t> uses_ = 1;
 };
 
-struct ReleaseLink {
-  void operator()(ObjectLink* link) const { link->Release(); }
+/// Ends one use of what is shared.
+struct EndUse {
+  void operator()(auto* shared) const { shared->Release(); }
 };
 /// One use of a link, which ends with it.
-using ObjectLinkUse = std::unique_ptr<ObjectLink, ReleaseLink>;
+using ObjectLinkUse = std::unique_ptr<ObjectLink, EndUse>;
 
 }  // namespace orvane_api

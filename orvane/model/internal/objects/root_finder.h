@@ -8,7 +8,7 @@ class Object;
 /// as long as the thread asks for objects near to each other.
 Object* FindRoot(Object* object);
 
-/// Must be called before an object leaves its owner or goes.
+/// For the end of what `FindRoot` may remember: a store calls it when its object leaves an owner, or goes.
 void ForgetRoots();
 
 }  // namespace orvane_api

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <utility>
 
 #include "orvane/core/id.h"
 #include "orvane/model/internal/encoding/stored_text.h"
@@ -63,6 +64,8 @@ class [[gsl::Pointer]] StoredId {
 
   StoredId Share() const;
   void Release() const;
+  /// Takes over another one, and releases this.
+  void Replace(StoredId other) { std::exchange(*this, other).Release(); }
 
   // A link stays where it is.
   void MoveTo(StoreImage& image) {

@@ -9,7 +9,6 @@
 #include "orvane/model/internal/objects/id_table.h"
 #include "orvane/model/internal/objects/loaded_documents.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
-#include "orvane/model/internal/objects/root_finder.h"
 #include "orvane/model/internal/objects/tree_observer.h"
 #include "orvane/model/internal/services.h"
 #include "orvane/model/internal/trees/ownership.h"
@@ -37,6 +36,7 @@ void ClassData::Bind(ClassDescriptorImpl& objectClass) {
 }
 
 ClassData::~ClassData() {
+  ForgetRoots();
   if (flags_ & kBound) ClassDescriptorImpl::FromValue(class_)->RemoveObject();
   FreeValues();
   id_.Release();
@@ -50,7 +50,7 @@ void ClassData::Destroy() {
   }
 
   flags_ |= kBeingDestroyed;
-  DocumentPlace* const place = SharePlace(GetRoot());
+  std::unique_ptr<DocumentPlace, EndUse> const place(SharePlace(GetRoot()));
   bool const isPart = owner_;
   IdTable* formerIds = nullptr;
   if (owner_) {
@@ -59,7 +59,7 @@ void ClassData::Destroy() {
   } else if (!(flags_ & kNetworkGoes)) {
     DeleteDocumentNetwork(object_);
   }
-  if (place || isPart) NoteLastPlace(place);
+  if (place || isPart) NoteLastPlace(place.get());
   ReleaseExtensions();
 
   // Trees can be deeper than the stack. So the stores of objects that are gone wait for those below them.
@@ -81,16 +81,13 @@ void ClassData::Destroy() {
     }
     ClassData* below = guard->Get();  // stays until it is deleted, once the object's destructor has opened it
     if (formerIds && !below->id_.IsEmpty()) formerIds->Remove(below->id_, child);
-    below->owner_ = nullptr;
+    below->SetOwner(nullptr);
     below->flags_ |= kBeingDestroyed;
-    ForgetRoots();
-    if (place || isPart) below->NoteLastPlace(place);
+    if (place || isPart) below->NoteLastPlace(place.get());
     delete child;
     below->waiting_ = store;
     store = below;
   }
-  ForgetRoots();
-  if (place) place->Release();
 }
 
 Object* ClassData::TakeChild() {

@@ -35,7 +35,6 @@ class Copier {
     ConnectReferences(source);
     IdTable* const ids = ObjectAccessGuard(root_)->GetIdTable();
     if (ids && !(flags_ & kCopyWithoutIds)) ids->RaiseHighestNumber(highestNamed_);
-    if (!withReferences_.empty()) HoldTargets(root_);
     return result_;
   }
 
@@ -169,8 +168,7 @@ class Copier {
     if (!id.IsLink()) return true;
     StoredId const value = IdValue(id)->Share();
     if (value.IsEmpty()) return false;
-    id.Release();
-    id = value;
+    id.Replace(value);
     return true;
   }
 
@@ -199,9 +197,8 @@ class Copier {
       }
       if (!target) continue;
       // This can move the values.
-      StoredId id = StoredId::FromLink(ObjectAccessGuard(target)->ShareLink());
-      std::swap(copy.FindValue(field)->EditIds()[i], id);
-      id.Release();
+      StoredId const id = StoredId::FromLink(ObjectAccessGuard(target)->ShareLink());
+      copy.FindValue(field)->EditIds()[i].Replace(id);
     }
   }
 
@@ -210,14 +207,17 @@ class Copier {
       Object* const target = reference->GetObject();
       // What a document lacks, its copy lacks as well.
       if (!target && isWhole && !reference->GetFragment(sourceRoot).IsUnset()) reference->DropTarget();
-      if (!target || target->GetRoot() != sourceRoot) continue;
-      ObjectAccessGuard const store(target);
-      StoredId const id = store->GetStoredId();
-      Object* const copied = id.IsEmpty() || (flags_ & kCopyWithoutIds)
-                                 ? FindCopy(target)
-                                 : ObjectAccessGuard(root_)->ResolveId(id);
-      if (copied) SetTargetObject(*reference, copy.GetObject(), copied);
+      if (!target) continue;
+      Object* const copied = target->GetRoot() == sourceRoot ? FindNamedCopy(target) : nullptr;
+      copied ? SetTargetObject(*reference, copy.GetObject(), copied) : HoldTarget(root_, target);
     }
+  }
+
+  Object* FindNamedCopy(Object const* source) const {
+    ObjectAccessGuard const store(source);
+    StoredId const id = store->GetStoredId();
+    bool const hasName = !id.IsEmpty() && !(flags_ & kCopyWithoutIds);
+    return hasName ? ObjectAccessGuard(root_)->ResolveId(id) : FindCopy(source);
   }
 
   /// References hold an object itself where it has no id to go by.

@@ -4,10 +4,10 @@
 #include "orvane/model/internal/objects/document_network.h"
 #include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
-#include "orvane/model/internal/objects/root_finder.h"
 #include "orvane/model/internal/objects/tree_observer.h"
 #include "orvane/model/internal/services.h"
 #include "orvane/model/internal/trees/children.h"
+#include "orvane/model/internal/trees/tree_ids.h"
 
 namespace orvane_api {
 
@@ -86,7 +86,6 @@ void Leave(Object* object) {
   if (DocumentPlace* const place = GetPlaceRecord(owner->GetRoot())) place->NoteLoss();
   TakeOut(*owner, object);
   owner->MarkRootChanged();
-  ForgetRoots();
   store->SetOwner(nullptr);
   store->SetElementName(ElementName::kUnset);
 }

@@ -4,7 +4,7 @@
 #include "orvane/core/string.h"
 #include "orvane/model/internal/classes/field_key.h"
 #include "orvane/model/internal/objects/class_data.h"
-#include "orvane/model/internal/trees/tree_ids.h"
+#include "orvane/model/internal/objects/id_table.h"
 
 /// How objects come to lie in an owner, and leave it. The ids go with them: an object's id is found through
 /// the root of its tree, whose table holds the ids of the whole tree.

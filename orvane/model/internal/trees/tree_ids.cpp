@@ -8,7 +8,6 @@
 
 #include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/memory.h"
-#include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/objects/tree_walker.h"
 
@@ -90,9 +89,7 @@ bool NamesChanged(Object* object, IdChanges const& changes) {
 
 void ReplaceId(StoredId& id, IdChanges const& changes) {
   StoredId const changed = changes.Find(id);
-  if (changed.IsUnset()) return;
-  id.Release();
-  id = changed;
+  if (!changed.IsUnset()) id.Replace(changed);
 }
 
 void ReplaceFragment(Object const* owner, ExternalRep& reference, IdChanges const& changes) {
@@ -112,6 +109,7 @@ void ReplaceReferences(Object* object, IdChanges const& changes) {
       for (ExternalRep* reference : value.GetURIs()) ReplaceFragment(object, *reference, changes);
     }
   }
+  store->MarkRootChanged();
 }
 
 }  // namespace
@@ -157,13 +155,7 @@ std::vector<Object*> PrepareToSplitIds(Object* object, Object* root) {
 
 void SplitIds(std::vector<Object*> const& named, Object* formerRoot) {
   ObjectAccessGuard const root(formerRoot);
-  DocumentPlace* const place = GetPlaceRecord(formerRoot);
-  for (Object* member : named) {
-    ObjectAccessGuard const store(member);
-    root->NoteNewName(*store);
-    if (place) store->NoteLastPlace(place);
-    root->GetIdTable()->Remove(store->GetStoredId(), member);
-  }
+  for (Object* member : named) ObjectAccessGuard(member)->LeaveIds(*root);
 }
 
 void RemoveId(Object* object, Object* formerRoot) {

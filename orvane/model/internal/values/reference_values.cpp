@@ -8,7 +8,6 @@
 #include <utility>
 
 #include "orvane/core/internal/memory.h"
-#include "orvane/model/internal/objects/document_network.h"
 #include "orvane/model/internal/objects/id_value.h"
 #include "orvane/model/internal/services.h"
 #include "orvane/model/internal/values/target_format.h"
@@ -150,11 +149,11 @@ void Free(ExternalRep* uri) { delete uri; }
 template <class Item>
 std::size_t MoveItems(Object const* owner, StoredList<Item>& from, StoredList<Item>& to, bool onlyNew) {
   std::size_t const before = to.GetSize();
-  for (Item const item : from.GetAll()) {
-    bool const isKnown = onlyNew && Holds(owner, to, item);
-    isKnown ? Free(item) : to.Append(item);
+  for (Item& item : from.EditAll()) {
+    if (onlyNew && Holds(owner, to, item)) continue;
+    to.Append(item);
+    item = Item();
   }
-  from.Free();
   return to.GetSize() - before;
 }
 
@@ -166,9 +165,8 @@ Item ReplaceItem(StoredList<Item>& from, StoredList<Item>& to, int index) {
   if (from.GetSize() == 0) {
     to.RemoveAt(index);
   } else {
-    to.EditAll()[index] = from.GetAll()[0];
+    to.EditAll()[index] = std::exchange(from.EditAll()[0], Item());
   }
-  from.Free();
   return former;
 }
 
@@ -321,7 +319,6 @@ bool AppendTarget(ClassData& store, Handle const& handle, String const& text, Fo
     ExternalRep* const uri = former.Make(text);
     made.UseURIList().Append(uri);
     SetTargetObject(*uri, store.GetObject(), handle.GetObject(), true);
-    HoldTarget(store.GetObject(), handle.GetObject());
     return true;
   }
   StoredId id;
@@ -368,15 +365,13 @@ namespace {
 
 Result StoreReferences(ClassData& store, FieldKey key, std::span<Reference const> values,
                        FieldDescriptor* field, bool areEntries) {
-  FieldData made(field);
+  OwnValue made(field);
   FieldData const* const stored = store.FindValue(field);
   FormerURIs former(store.GetObject(),
                     stored && stored->HoldsURIs() ? stored->GetURIs() : std::span<ExternalRep* const>());
   for (Reference const& value : values) {
     Result result = AppendReference(store, value, former, made, areEntries);
-    if (!result.HasError()) continue;
-    made.Clear();
-    return result;
+    if (result.HasError()) return result;
   }
   if (made.HasValue()) return StoreValue(store, key, made);
   return std::ranges::all_of(values, IsEmpty) ? ResetValue(store, key) : kRefused(field->GetName());
@@ -401,9 +396,7 @@ Result SetURI(ClassData& store, FieldDescriptor* field, Reference const& value) 
     // Once another document is gone, nothing but the text tells where it is.
     bool const keepsText = NamesPlace(text) && ObjectAccessGuard(target)->GetRoot() != store.GetRoot();
     if (keepsText) uri->SetString(text, false);
-    SetTargetObject(*uri, store.GetObject(), target, keepsText);
-    TellFileFormat(store.GetObject(), field, *uri);
-    HoldTarget(store.GetObject(), target);
+    SetTargetObject(*uri, store.GetObject(), field, target, keepsText);
   } else {
     if (count == 0 || !value.GetString().IsEmpty()) uri->SetString(value.GetString(), true);
     if (count > 0) uri->SetHandles(handles);
@@ -444,14 +437,11 @@ Result AddReference(ClassData& store, FieldKey key, Reference const& value, unsi
   if (!HoldsList(field)) return kNoReferenceList();
   if (IsEmpty(value)) return kRefused(key.GetName());  // it could set the list, but adds nothing to it
 
-  FieldData made(field);
+  OwnValue made(field);
   FormerURIs none;
   Result result = AppendReference(store, value, none, made, false);
-  if (!result.HasError() && !made.HasValue()) result = kRefused(field->GetName());
-  if (result.HasError()) {
-    made.Clear();
-    return result;
-  }
+  if (result.HasError()) return result;
+  if (!made.HasValue()) return kRefused(field->GetName());
   stored = store.FindValue(field);  // a reference to the object itself moves its values
   auto const add = [&](auto& from, auto& to) {
     std::size_t const offered = from.GetSize();
@@ -476,9 +466,7 @@ Result AddReferenceTo(ClassData& store, FieldKey key, Object* target) {
     AppendId(id, *store.GetOrAddValue(field));
   } else {
     std::unique_ptr<ExternalRep> uri(New<ExternalRep>());
-    SetTargetObject(*uri, store.GetObject(), target);
-    TellFileFormat(store.GetObject(), field, *uri);
-    HoldTarget(store.GetObject(), target);
+    SetTargetObject(*uri, store.GetObject(), field, target);
     FieldData& value = *store.GetOrAddValue(field);
     field->GetValueForm() == ValueForm::kUris ? value.UseURIList().Append(uri.get())
                                               : value.SetURI(uri.get());
@@ -499,16 +487,13 @@ Result ReplaceReference(ClassData& store, FieldKey key, int index, Reference con
   if (index < 0 || !stored || static_cast<std::size_t>(index) >= CountReferences(*stored)) {
     return kNoSuchIndex();
   }
-  FieldData made(field);
+  OwnValue made(field);
   FormerURIs former(store.GetObject(), stored->HoldsURIs() ? stored->GetURIs().subspan(index, 1)
                                                            : std::span<ExternalRep* const>());
   Result result = value ? AppendReference(store, *value, former, made, true) : Result();
   bool const isOne = value && !IsEmpty(*value);
   if (result.Ok() && isOne && CountReferences(made) != 1) result = kRefused(field->GetName());
-  if (result.HasError()) {
-    made.Clear();
-    return result;
-  }
+  if (result.HasError()) return result;
   stored = store.FindValue(field);  // as above
   auto const replace = [&](auto& from, auto& to) {
     auto const former = ReplaceItem(from, to, index);

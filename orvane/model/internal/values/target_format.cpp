@@ -1,5 +1,6 @@
 #include "orvane/model/internal/values/target_format.h"
 
+#include "orvane/model/internal/objects/document_network.h"
 #include "orvane/model/internal/objects/external_rep.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/values/reference_values.h"
@@ -103,13 +104,6 @@ String FindFileFormat(Object* element, Object** related) {
                                                     : GetFormatAttribute(located);
 }
 
-void TellFileFormat(Object* owner, FieldDescriptor const* field, ExternalRep const& value) {
-  bool const isBase = field->GetName() == u"baseRef";
-  if (!LeadsToFile(field) && !(isBase && LacksFormat(owner))) return;
-  String const format = value.GetFormat();
-  if (!format.IsEmpty()) TellKeepers(owner, format);
-}
-
 String GetTargetFormat(ExternalRep const& value) {
   String const format = value.GetFormat();
   return format.IsEmpty() && value.GetObject() ? String(ExternalRep::kNativeFormat) : format;
@@ -124,6 +118,16 @@ void SetTargetObject(ExternalRep& value, Object* owner, Object* target, bool kee
     value.SetFormat(GetFormatAttribute(target));
   }
   value.SetObject(target, owner->GetRoot() != target->GetRoot(), keepText);
+  HoldTarget(owner, target);
+}
+
+void SetTargetObject(ExternalRep& value, Object* owner, FieldDescriptor const* field, Object* target,
+                     bool keepText) {
+  SetTargetObject(value, owner, target, keepText);
+  bool const isBase = field->GetName() == u"baseRef";
+  if (!LeadsToFile(field) && !(isBase && LacksFormat(owner))) return;
+  String const format = value.GetFormat();
+  if (!format.IsEmpty()) TellKeepers(owner, format);
 }
 
 }  // namespace orvane_api

@@ -131,7 +131,7 @@ Result SetTransformContent(ClassData& store, std::u16string_view text) {
   if (!field || field->GetType() != kMatrixField || field->GetValueForm() != ValueForm::kDoubles) {
     return kNoTransformContent();
   }
-  FieldData made(field);
+  OwnValue made(field);
   Result result = ConvertTransform(store, text, made);
   if (result.Ok()) result.Merge(StoreValue(store, field, made));
   return result;
@@ -255,7 +255,7 @@ Result StoreText(ClassData& store, FieldKey key, FieldDescriptor* field, std::u1
     SetURIText(store, key, field, text);
     if (options.markChanged) store.MarkRootChanged();
   } else {
-    FieldData made(field);
+    OwnValue made(field);
     result = ConvertText(store, text, options.recent, made);
     if (result.HasError()) return result;
     if (isFormat && text == ExternalRep::kFormerFormat) {  // the result is about what was written

@@ -381,24 +381,16 @@ Result GetValues(ClassData& store, Map<String, String>& values) {
 
 // --- Writing ---
 
-Result StoreValue(ClassData& store, FieldKey key, FieldData value, bool markChanged) {
-  FieldData* record = nullptr;
-  try {
-    record = store.GetOrAddValue(value.GetField());
-  } catch (std::bad_alloc const&) {
-    value.Clear();
-    throw;
-  }
+Result StoreValue(ClassData& store, FieldKey key, OwnValue& value, bool markChanged) {
+  FieldData* const record = store.GetOrAddValue(value.GetField());
   if (!record) {
-    value.Clear();
     ClassDescriptorImpl* const objectClass = store.GetClass();
     return kNotCreated(key.GetName(), objectClass ? objectClass->GetName() : String::EmptyString());
   }
-  // The former value goes last: with it can go documents, whose end may reach this object.
-  std::swap(*record, value);
+  // The former value goes later: with it can go documents, whose end may reach this object.
+  std::swap<FieldData>(*record, value);
   if (record->GetField()->GetFormer()) ClearFormerValues(store, record->GetField());
   if (markChanged) store.MarkRootChanged();
-  value.Clear();
   return Result();
 }
 
@@ -406,7 +398,7 @@ namespace {
 
 Result StoreDoubles(ClassData& store, FieldKey key, FieldDescriptor* field, std::span<double const> values) {
   if (!Takes(field, values.size())) return kRefused(key.GetName());
-  FieldData made(field);
+  OwnValue made(field);
   SetNumbers(made, values);
   Result result = StoreValue(store, key, made);
   if (IsTransformContent(store, field)) FitTransformType(store);
@@ -432,7 +424,7 @@ Result SetValue(ClassData& store, FieldKey key, int value) {
     return Result();
   }
   if (!HoldsInts(field->GetValueForm()) || field->GetLength() > 1) return kWrongType(key.GetName());
-  FieldData made(field);
+  OwnValue made(field);
   SetNumbers(made, std::span<int const>(&value, 1));
   return StoreValue(store, key, made);
 }
@@ -443,7 +435,7 @@ Result SetValue(ClassData& store, FieldKey key, double value) {
   if (field->GetType() != kDoubleField || field->GetLength() != 1) return kWrongType(key.GetName());
   double standard;
   if (!store.FindValue(field) && ReadOne(field, nullptr, standard) && standard == value) return Result();
-  FieldData made(field);
+  OwnValue made(field);
   SetNumbers(made, std::span<double const>(&value, 1));
   return StoreValue(store, key, made);
 }
@@ -454,7 +446,7 @@ Result SetValue(ClassData& store, FieldKey key, Array<int> const& values) {
   if (!field) return NoSuchField(store, key);
   if (!HoldsInts(field->GetValueForm())) return kWrongType(key.GetName());
   if (!Takes(field, values.GetSize())) return kRefused(key.GetName());
-  FieldData made(field);
+  OwnValue made(field);
   SetNumbers(made, std::span<int const>(values.begin(), values.end()));
   return StoreValue(store, key, made);
 }

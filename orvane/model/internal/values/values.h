@@ -49,8 +49,8 @@ Result SetValue(ClassData& store, FieldKey key, Array<double> const& values);
 Result SetValue(ClassData& store, FieldKey key, Transf const& value);
 Result SetValue(ClassData& store, FieldKey key, Vector const& value);
 Result ResetValue(ClassData& store, FieldKey key);
-/// Puts a value in place of the former one of its field; a value that can't be stored is freed.
-Result StoreValue(ClassData& store, FieldKey key, FieldData value, bool markChanged = true);
+/// Puts a value in place of the former one of its field, which it gets in return.
+Result StoreValue(ClassData& store, FieldKey key, OwnValue& value, bool markChanged = true);
 
 /// Warns of each required attribute that has no value and isn't among the names that the element was read
 /// with.

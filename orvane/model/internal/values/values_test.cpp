@@ -588,17 +588,24 @@ TEST_F(ReferencesTest, ListsTakeWhatFitsAndRefuseWhenNothingDoes) {
   EXPECT_TRUE((*empty)->GetValues().empty());
 }
 
-TEST_F(ReferencesTest, LongListsKnowWhatTheyHold) {
-  constexpr unsigned kUnique = 2;
-  auto const add = [&](Reference const& reference) {
-    return AddReference(**referrer, String("itemRefs"), reference, kUnique).GetCode();
+constexpr int kHeldAlready = 20;
+
+/// Fills a list with 300 texts, each of which it takes once. What it answers adds more.
+auto FillLongList(Sample& referrer, char const* list, char const* format) {
+  auto const add = [&referrer, list](Reference const& reference) {
+    constexpr unsigned kUnique = 2;
+    return AddReference(**referrer, String(list), reference, kUnique).GetCode();
   };
-  constexpr int kHeldAlready = 20;
   for (int i = 0; i < 300; ++i) {
-    Reference const reference(String::Format("item %d", i));
-    ASSERT_EQ(add(reference), 0) << i;
-    ASSERT_EQ(add(reference), kHeldAlready) << i;
+    Reference const reference(String::Format(format, i));
+    EXPECT_EQ(add(reference), 0) << i;
+    EXPECT_EQ(add(reference), kHeldAlready) << i;
   }
+  return add;
+}
+
+TEST_F(ReferencesTest, LongListsKnowWhatTheyHold) {
+  auto const add = FillLongList(referrer, "itemRefs", "item %d");
   EXPECT_EQ(add(Handle(&a)), 0);
   EXPECT_EQ(add(Handle(&a)), kHeldAlready);
   EXPECT_EQ(add(Reference("id1")), kHeldAlready) << "the id of that object";
@@ -622,20 +629,11 @@ TEST_F(ReferencesTest, LongListsKnowTheNewIdsOfTheirTargets) {
     ASSERT_EQ(add(Handle(item)), 0) << i;
   }
   item->SetId("new");
-  EXPECT_EQ(add(Reference("new")), 20);
+  EXPECT_EQ(add(Reference("new")), kHeldAlready);
 }
 
 TEST_F(ReferencesTest, LongListsHearWhatBecomesOfTheirReferences) {
-  constexpr unsigned kUnique = 2;
-  auto const add = [&](Reference const& reference) {
-    return AddReference(**referrer, String("linkRefs"), reference, kUnique).GetCode();
-  };
-  constexpr int kHeldAlready = 20;
-  for (int i = 0; i < 300; ++i) {
-    Reference const reference(String::Format("lib.xml#%d", i));
-    ASSERT_EQ(add(reference), 0) << i;
-    ASSERT_EQ(add(reference), kHeldAlready) << i;
-  }
+  auto const add = FillLongList(referrer, "linkRefs", "lib.xml#%d");
   FieldDescriptor* const field = FindField(**referrer, String("linkRefs"));
   (*referrer)->FindValue(field)->GetURIs()[3]->SetTarget(&a);
   EXPECT_EQ(add(Handle(&a)), kHeldAlready) << "the target that it has now";
