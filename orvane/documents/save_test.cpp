@@ -7,10 +7,12 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <functional>
 #include <memory>
 #include <random>
 #include <string>
 #include <thread>
+#include <utility>
 #include <vector>
 
 #include "orvane/core/testing/file_size_limit.h"
@@ -389,6 +391,30 @@ TEST_F(SaveTest, LeavesTheNeighboursOfOthersThatAreSavedAtTheSameTime) {
     ASSERT_TRUE(part) << messages;
     EXPECT_EQ(GetName(part->GetRoot()), name);
   }
+}
+
+/// Changes a file between the moment when a save decides what to write, and the one when it does.
+struct Colleague : URIResolver {
+  void Process(PluginProcessData* data) override {
+    URIResolver::Process(data);
+    if (data->operation == kMayLoad) std::exchange(change, [] {})();
+  }
+  std::function<void()> change = [] {};
+};
+
+TEST_F(SaveTest, LeavesWhatIsChangedWhileItWrites) {
+  folder.Write("lib.xml", MakeDocument({}));
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
+  Colleague colleague;
+  options.Set("uri_resolver/instance", "", &colleague);
+  Object* const top = Load(folder / "top.xml");
+  Change(GetTarget(top, "id5")->GetRoot(), "mine");
+  std::string const theirs = MakeDocument({}, {"id100", "id101"});
+  colleague.change = [&] { folder.Write("lib.xml", theirs); };
+  EXPECT_THAT(Save(top, folder / "top.xml"), HasSubstr("was changed by somebody else"));
+  EXPECT_EQ(folder.Read("lib.xml"), theirs);
+  options.DeleteConfigurations();  // or the resolver would answer the documents that it knows
+  EXPECT_EQ(GetName(GetTarget(Load(folder / "top.xml"), "id5")->GetRoot()), "mine");
 }
 
 TEST_F(SaveTest, KeepsOddReferences) {

@@ -97,8 +97,8 @@ class NetworkSave {
         texts_(network_, excerpt_),
         foreign_(transport_, options_, resolver, network_, texts_) {}
 
-  /// Answers false when a file has refused its document, or another program has taken a chosen name
-  /// meanwhile. Then nothing has changed, and the save has to begin anew.
+  /// Answers false when a file has refused its document or was changed by somebody else, or another program
+  /// has taken a chosen name meanwhile. Then nothing has changed, and the save has to begin anew.
   bool Run(Stream& stream) {
     written_ = network_.ChooseWritten(result_);
     std::size_t const refused = refusedFiles_.size();
@@ -110,6 +110,10 @@ class NetworkSave {
         if (document->isNew || PackageAdapter::Find(transport_)) return true;
         refusedFiles_.insert(document->file);
       }
+    }
+    // Only now: others may have saved their changes while all that was written.
+    for (SavedNetwork::Document const* document : written_) {
+      if (network_.IsOvertaken(*document)) refusedFiles_.insert(document->file);
     }
     if (refusedFiles_.size() > refused) return false;
     FileReplacements& all = foreign_.GetFiles();

@@ -245,8 +245,7 @@ bool SavedNetwork::MayBeWritten(Document& document, Result& result) {
 bool SavedNetwork::TakesItsFile(Document& document, Result& result) {
   if (PackageAdapter::Find(transport_)) return TakesItsMember(document, result);
   if (!GetFirst().copy || document.place.GetAdapterCount() != 1) return false;
-  DocumentCopy const& copy = *document.copy;
-  if (!copy.isPartial && !copy.IsOverwritten() && places_.Take(document.file)) return true;
+  if (!document.copy->isPartial && places_.Take(document.file)) return true;
   LeaveItsFile(document, result);
   return false;
 }

@@ -64,6 +64,11 @@ class SavedNetwork {
   /// files take their places.
   VectorOf<Document*> ChooseWritten(Result& result);
 
+  /// Whether a document would replace what somebody else has written to its file since it was read.
+  bool IsOvertaken(Document const& document) const {
+    return &document != &documents_.front() && document.name.IsEmpty() && document.copy->IsOverwritten();
+  }
+
   /// Must be called once everything is in place, and before anything is settled: whoever lay in the files
   /// that were written has to know.
   void NoteWriting(VectorOf<Document*> const& written);
