@@ -37,10 +37,9 @@ String GetAppInfo(SchemaElement const& declaration, std::u16string_view key) {
 
 bool IsOutput(SchemaElement const& declaration) { return !(GetAppInfo(declaration, u"output") == u"ignore"); }
 
-std::optional<bool> GetDeprecated(SchemaElement const& declaration) {
+bool IsDeprecated(SchemaElement const& declaration) {
   String const& value = declaration.GetOfFormat(u"deprecated");
-  if (value.IsEmpty()) return std::nullopt;
-  if (value == u"true" || value == u"false") return value == u"true";
+  if (value.IsEmpty() || value == u"true" || value == u"false") return value == u"true";
   throw RefuseSchema("Unsupported value for 'ovx:deprecated': \"" + value + "\".");
 }
 

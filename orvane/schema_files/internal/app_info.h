@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <string_view>
 #include <utility>
 #include <vector>
@@ -19,8 +18,8 @@ String GetAppInfo(SchemaElement const& declaration, std::u16string_view key);
 
 /// "output=ignore" leaves the declaration out.
 bool IsOutput(SchemaElement const& declaration);
-/// Whether "ovx:deprecated" says so; nothing when it is absent.
-std::optional<bool> GetDeprecated(SchemaElement const& declaration);
+/// "ovx:deprecated".
+bool IsDeprecated(SchemaElement const& declaration);
 /// "validate=skipName" allows an attribute any name.
 bool IsNameChecked(SchemaElement const& declaration);
 

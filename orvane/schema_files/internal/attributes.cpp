@@ -121,7 +121,7 @@ void AttributeMaker::Add(SchemaElement const& attribute) {
   field.SetRequired(use == u"required");
   if (type.allowedValues) field.ShareAllowedValues(type.allowedValues);
   if (!attribute.Get(u"default").IsEmpty()) field.SetDefault(attribute.Get(u"default"));
-  if (std::optional<bool> const deprecated = GetDeprecated(attribute)) field.SetDeprecated(*deprecated);
+  field.SetDeprecated(IsDeprecated(attribute));
   SetTargets(field, attribute, type);
   if (IsNameChecked(attribute)) CheckAttributeName(field);
 }
@@ -150,7 +150,7 @@ void AttributeMaker::AddGroup(SchemaElement const& reference) {
     if (made_.GetBaseClassName() == "Object" && !(made_.GetQualifiedName() == kIdObject))
       made_.SetBaseClass(String("IdObject"));
   } else {
-    SchemaElement const& group = definitions_.Get("attributeGroup", name);
+    SchemaElement const& group = definitions_.Get(u"attributeGroup", name);
     path_.Follow(group, [&] {
       if (groups_.insert(&group).second) AddAll(group);
     });

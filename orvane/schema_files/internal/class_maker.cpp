@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <mutex>
-#include <optional>
 
 #include "orvane/core/exception.h"
 #include "orvane/core/string_constant.h"
@@ -43,8 +42,9 @@ ClassMaker::ClassMaker(SchemaDocument const& document, SchemaDefinitions const& 
 
 int ClassMaker::CountNewClasses() const {
   return static_cast<int>(std::ranges::count_if(document_.GetRoot().children, [&](auto const& child) {
-    if (names_.FindSharedType(*child)) return !FindClass(child->GetQualifiedName());
-    return (child->name == u"complexType" || HasValueClass(*child)) && !FindClass(names_.Get(*child));
+    bool const hasClass =
+        child->name == u"complexType" || HasValueClass(*child) || names_.FindSharedType(*child);
+    return hasClass && !FindClass(names_.Get(*child));
   }));
 }
 
@@ -100,7 +100,7 @@ void ClassMaker::MakeClass(SchemaElement const& type) {
     made->SetHasElement();
     SetEquivalence(*made, *element);
   }
-  if (auto const deprecated = GetDeprecated(type)) made->SetDeprecated(*deprecated);
+  made->SetDeprecated(IsDeprecated(type));
 
   AddContent(*made, type);
   AddAttributes(*made, type, definitions_, types_);
@@ -152,17 +152,12 @@ SchemaElement const* ClassMaker::FindBase(SchemaElement const& type) const {
   if (!derivation) derivation = type.Find(u"simpleContent/extension");
   if (!derivation) derivation = type.Find(u"simpleContent/restriction");
   if (!derivation || derivation->Get(u"base").IsEmpty()) return nullptr;
-  return definitions_.Find("complexType", derivation->Resolve(derivation->Get(u"base")));
+  return definitions_.Find(u"complexType", derivation->Resolve(derivation->Get(u"base")));
 }
 
-bool ClassMaker::ComesLater(SchemaElement const& type) const {
-  SchemaElement const& root = type.GetRoot();
-  return &root != &document_.GetRoot() && users_.contains(&root);
-}
-
-XmlQualifiedName ClassMaker::ReferToClass(SchemaElement const& type) {
-  XmlQualifiedName const name = names_.Get(type);
-  if (ComesLater(type)) classes_.Expect(name.text);
+XmlQualifiedName ClassMaker::ReferToClass(SchemaElement const& definition) {
+  XmlQualifiedName const name = names_.Get(definition);
+  if (ComesLater(definition)) classes_.Expect(name.text);
   return name;
 }
 
@@ -172,12 +167,6 @@ bool ClassMaker::HasOwnClass(SchemaElement const& element) const {
     return false;
   ClassDescriptorImpl const* const known = FindClass(name);
   return !known || known->IsGeneric();
-}
-
-XmlQualifiedName ClassMaker::ReferToElement(SchemaElement const& element) {
-  XmlQualifiedName const name = element.GetQualifiedName();
-  if (ComesLater(element)) classes_.Expect(name.text);
-  return name;
 }
 
 void ClassMaker::SetBase(ClassDescriptorImpl& made, SchemaElement const& type) {
@@ -191,14 +180,13 @@ void ClassMaker::SetEquivalence(ClassDescriptorImpl& made, SchemaElement const& 
   if (element.Get(u"substitutionGroup").IsEmpty()) return;
   auto const getReplaced = [&](SchemaElement const& replacing) {
     String const& name = replacing.Get(u"substitutionGroup");
-    return name.IsEmpty() ? nullptr : &definitions_.Get("element", replacing.Resolve(name));
+    return name.IsEmpty() ? nullptr : &definitions_.Get(u"element", replacing.Resolve(name));
   };
   DefinitionPath path;
   for (SchemaElement const* each = &element; each; each = getReplaced(*each)) path.Enter(*each);
   SchemaElement const* replaced = getReplaced(element);
-  SchemaElement const& replacedType = definitions_.Get("complexType", definitions_.GetTypeName(*replaced));
-  XmlQualifiedName const replacedClass =
-      HasOwnClass(*replaced) ? ReferToElement(*replaced) : ReferToClass(replacedType);
+  SchemaElement const& replacedType = definitions_.Get(u"complexType", definitions_.GetTypeName(*replaced));
+  XmlQualifiedName const replacedClass = ReferToClass(HasOwnClass(*replaced) ? *replaced : replacedType);
   bool const isOfFormat = replacedClass.namespaceURI == kFormatNamespace;
   made.SetEquivalenceClass(isOfFormat ? replacedClass.localName : replacedClass.text);
 }
@@ -246,7 +234,7 @@ void ClassMaker::AddElement(ClassDescriptorImpl& made, SchemaElement const& elem
   if (isReference && element.Get(u"ref").IsEmpty())
     throw RefuseSchema("Expected 'ref' attribute for <element> of: " + ShowType(made.GetName()));
   SchemaElement const& declaration =
-      isReference ? definitions_.Get("element", element.Resolve(element.Get(u"ref"))) : element;
+      isReference ? definitions_.Get(u"element", element.Resolve(element.Get(u"ref"))) : element;
   String const& name = declaration.Get(u"name");
   if (isReference) UseNamespace(declaration, element.Get(u"ref"));
 
@@ -264,13 +252,12 @@ void ClassMaker::AddElement(ClassDescriptorImpl& made, SchemaElement const& elem
                        Show("element", {{"name", name}, {"type", declaration.Get(u"type")}}));
   }
   String const fieldClass = value ? GetValueClass(*value) : GetElementClass(declaration, isReference);
-  std::optional<bool> const deprecated = GetDeprecated(element);
 
   FieldDescriptor& field = *made.RegisterField(name, kind);  // elements may have a name again
   field.SetClass(fieldClass, false);
   field.SetDeclaresElements(!isReference);
   if (value) field.SetLength(value->length);
-  if (deprecated) field.SetDeprecated(*deprecated);
+  field.SetDeprecated(IsDeprecated(element));
 }
 
 /// Elements that hold a value alone have no class, by which documents would know their namespace. A file with
@@ -285,7 +272,7 @@ void ClassMaker::UseNamespace(SchemaElement const& declaration, String const& re
 
 bool ClassMaker::HoldsValue(SchemaElement const& declaration) const {
   XmlQualifiedName const type = definitions_.GetTypeName(declaration);
-  return type.namespaceURI == kXmlSchemaNamespace || definitions_.Find("simpleType", type);
+  return type.namespaceURI == kXmlSchemaNamespace || definitions_.Find(u"simpleType", type);
 }
 
 SimpleType const* ClassMaker::FindValueType(SchemaElement const& declaration) {
@@ -296,20 +283,18 @@ SimpleType const* ClassMaker::FindValueType(SchemaElement const& declaration) {
 String ClassMaker::GetElementClass(SchemaElement const& declaration, bool isReference) {
   XmlQualifiedName const name = definitions_.GetTypeName(declaration);
   if (name.namespaceURI == kXmlSchemaNamespace) return SimpleTypes::GetElementClass(name);
-  SchemaElement const* type = definitions_.Find("complexType", name);
-  if (type)
-    return (isReference && HasOwnClass(declaration) ? ReferToElement(declaration) : ReferToClass(*type)).text;
-  type = definitions_.Find("simpleType", name);
-  if (!type) definitions_.Get("complexType", name);  // which tells that it is missing
+  SchemaElement const* type = definitions_.Find(u"complexType", name);
+  if (type) return ReferToClass(isReference && HasOwnClass(declaration) ? declaration : *type).text;
+  type = definitions_.Find(u"simpleType", name);
+  if (!type) definitions_.Get(u"complexType", name);  // which tells that it is missing
   SchemaElement const* restriction = isReference ? type->Find(u"restriction") : nullptr;
   bool const isText = restriction && restriction->Resolve(restriction->Get(u"base")).text ==
                                          kXmlSchemaNamespace + String(":string");
-  if (!isText && !HasValueClass(*type)) {
-    String const valueClass = GetValueClass(types_.Get(*type));
-    char const* builtIn = valueClass == "Integer" ? "int" : valueClass == "Double" ? "double" : "string";
-    return SimpleTypes::GetElementClass(XmlQualifiedName(String(kXmlSchemaNamespace), String(builtIn)));
-  }
-  return isText ? String("StringField") : names_.Get(*type).text;
+  if (isText) return "StringField";
+  if (HasValueClass(*type)) return names_.Get(*type).text;
+  String const valueClass = GetValueClass(types_.Get(*type));
+  char const* builtIn = valueClass == "Integer" ? "int" : valueClass == "Double" ? "double" : "string";
+  return SimpleTypes::GetElementClass({kXmlSchemaNamespace, builtIn});
 }
 
 }  // namespace orvane_api

@@ -29,16 +29,15 @@ class ClassMaker {
   DescribedClass Describe(String const& className) const;
   /// Whether an element has a class of its own, beside that of its type.
   bool HasOwnClass(SchemaElement const& element) const;
-  XmlQualifiedName ReferToElement(SchemaElement const& element);
   void SetBase(ClassDescriptorImpl& made, SchemaElement const& type);
   /// An element that may stand in place of another one makes its class do so, too.
   void SetEquivalence(ClassDescriptorImpl& made, SchemaElement const& element);
   /// The type that one extends, or whose content it restricts; null for none and for a simple type.
   SchemaElement const* FindBase(SchemaElement const& type) const;
   /// Where two files import each other, one comes first, and its classes wait for the other's.
-  bool ComesLater(SchemaElement const& type) const;
-  /// The name of a type's class, for another class to refer to.
-  XmlQualifiedName ReferToClass(SchemaElement const& type);
+  bool ComesLater(SchemaElement const& definition) const { return users_.contains(&definition.GetRoot()); }
+  /// The name of the class of a type, or of an element that has its own, for another class to refer to.
+  XmlQualifiedName ReferToClass(SchemaElement const& definition);
 
   void AddContent(ClassDescriptorImpl& made, SchemaElement const& type);
   void AddElements(ClassDescriptorImpl& made, SchemaElement const& type);

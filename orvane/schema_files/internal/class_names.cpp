@@ -13,10 +13,9 @@ ClassDescriptorImpl* FindClass(XmlQualifiedName const& name) {
 
 namespace {
 
-bool HasEnding(String const& type) { return type.EndsWith("Base") || type.EndsWith("Type"); }
-
 String MakeShort(String const& type) {
-  return HasEnding(type) ? type.Substring(0, type.GetLength() - 4) : type;
+  bool const hasEnding = type.EndsWith("Base") || type.EndsWith("Type");
+  return hasEnding ? type.Substring(0, type.GetLength() - 4) : type;
 }
 
 /// The same for those alone that a schema described.
@@ -28,6 +27,7 @@ ClassDescriptorImpl* FindDescribed(XmlQualifiedName const& name) {
 }  // namespace
 
 XmlQualifiedName ClassNames::Get(SchemaElement const& type) const {
+  if (type.name == u"element") return type.GetQualifiedName();
   XmlQualifiedName const typeName = type.GetQualifiedName();
   SchemaElement const* const element = definitions_.FindElementOfType(type);
   String name = GetAppInfo(type, u"sdkname");
@@ -48,20 +48,20 @@ String ClassNames::ChooseFree(XmlQualifiedName const& type) const {
 bool ClassNames::IsTaken(XmlQualifiedName const& name, XmlQualifiedName const& type) const {
   ClassDescriptorImpl const* const known = FindDescribed(name);
   if (known && !known->HasElement()) return known->GetSchemaName() != type.localName;
-  SchemaElement const* const element = definitions_.Find("element", name);
+  SchemaElement const* const element = definitions_.Find(u"element", name);
   if (element) return definitions_.GetTypeName(*element).text != type.text;
   if (known) return known->GetSchemaName() != type.localName;
   // Of several types that would have the same short name, one gets it.
   if (name.localName == type.localName) return false;
   XmlQualifiedName const twin(name.namespaceURI, name.localName + "Type");
   SchemaElement const* const other =
-      twin.text == type.text ? nullptr : definitions_.Find("complexType", twin);
-  return definitions_.Find("complexType", name) || (other && !definitions_.FindElementOfType(*other));
+      twin.text == type.text ? nullptr : definitions_.Find(u"complexType", twin);
+  return definitions_.Find(u"complexType", name) || (other && !definitions_.FindElementOfType(*other));
 }
 
 SchemaElement const* ClassNames::FindElement(SchemaElement const& type) const {
   if (SchemaElement const* element = definitions_.FindElementOfType(type)) return element;
-  SchemaElement const* const namesake = definitions_.Find("element", Get(type));
+  SchemaElement const* const namesake = definitions_.Find(u"element", Get(type));
   return namesake && definitions_.FindComplexType(*namesake) == &type ? namesake : nullptr;
 }
 

@@ -16,6 +16,7 @@ class ClassNames {
   explicit ClassNames(SchemaDefinitions const& definitions) : definitions_(definitions) {}
 
   /// The annotation's name, else that of an element which has the type, else the type's own without "Type".
+  /// Also takes an element that has a class of its own, which goes by its name.
   XmlQualifiedName Get(SchemaElement const& type) const;
   /// The element that shares the class of a type; null when there is none.
   SchemaElement const* FindElement(SchemaElement const& type) const;

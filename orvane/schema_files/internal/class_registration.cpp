@@ -50,8 +50,8 @@ void ClassRegistration::CountFields(ClassDescriptorImpl* known, ClassDescriptorI
 
 void ClassRegistration::Compare(ClassDescriptorImpl& known, ClassDescriptorImpl& described, bool isNewer,
                                 SchemaElement const& type) {
-  String const conflict = "<complexType name=\"" + type.Get(u"name") +
-                          "\"> conflicts with an existing ClassDescriptor name=\"" + known.GetName() + "\"";
+  String const conflict = Show("complexType", {{"name", type.Get(u"name")}}) +
+                          " conflicts with an existing ClassDescriptor name=\"" + known.GetName() + "\"";
   if (mode_ != Mode::kDocument) {
     bool const isRight = mode_ == Mode::kTest
                              ? IsSameClass(known, described)

@@ -43,7 +43,7 @@ ElementUses ElementCollector::Collect(SchemaElement const& holder) {
     if (child->name == u"element") {
       added.Add(*child);
     } else if (child->name == u"group" && !child->Get(u"ref").IsEmpty()) {
-      added = CollectGroup(definitions_.Get("group", child->Resolve(child->Get(u"ref"))));
+      added = CollectGroup(definitions_.Get(u"group", child->Resolve(child->Get(u"ref"))));
     } else {
       added = path_.Follow(*child, [&] { return Collect(*child); });
     }

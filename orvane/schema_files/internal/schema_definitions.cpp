@@ -5,47 +5,36 @@
 #include "orvane/core/exception.h"
 
 namespace orvane_api {
-namespace {
-
-constexpr std::string_view kKinds[] = {"attributeGroup", "complexType", "element", "group", "simpleType"};
-
-}  // namespace
 
 std::size_t SchemaDefinitions::Hash::operator()(Key const& key) const {
   // Many types and elements share a name, and nearly all a namespace.
-  return std::hash<std::u16string_view>()(key.localName) * 31 + std::hash<std::string_view>()(key.kind);
+  return std::hash<std::u16string_view>()(key.localName) * 31 + std::hash<std::u16string_view>()(key.kind);
 }
 
 void SchemaDefinitions::Add(SchemaDocument const& document) {
   String const& uri = document.GetNamespace();
-  std::vector<SchemaElement const*> named;
-  for (auto const& child : document.GetRoot().children) {
-    auto const kind = std::ranges::find_if(
-        kKinds, [&](std::string_view known) { return std::ranges::equal(known, child->name.View()); });
-    if (kind == std::end(kKinds)) continue;
-    definitions_.emplace(Key{*kind, uri.View(), child->Get(u"name").View()}, child.get());
-    String const& type = child->Get(u"type");
-    if (*kind != "element" || type.IsEmpty()) continue;
-    // One of another namespace doesn't name the class.
-    if (child->ResolveNamespace(type) == uri) named.push_back(child.get());
+  auto const& children = document.GetRoot().children;
+  for (auto const& child : children) {
+    definitions_.emplace(Key{child->name.View(), uri.View(), child->Get(u"name").View()}, child.get());
   }
-  // Nor does one of another file: the type has its class by then.
-  for (SchemaElement const* element : named) {
-    Key const key{{}, uri.View(), WithoutPrefix(element->Get(u"type").View())};
-    auto const found = definitions_.find({"complexType", key.namespaceURI, key.localName});
+  for (auto const& child : children) {
+    String const& type = child->Get(u"type");
+    if (child->name != u"element" || type.IsEmpty() || child->ResolveNamespace(type) != uri) continue;
+    // One of another file doesn't name the class: the type has that by then.
+    auto const found = definitions_.find({u"complexType", uri.View(), WithoutPrefix(type.View())});
     if (found != definitions_.end() && &found->second->GetRoot() == &document.GetRoot())
-      elementsOfType_.emplace(key, element);
+      elementsOfType_.emplace(found->first, child.get());
   }
 }
 
-SchemaElement const* SchemaDefinitions::Find(char const* kind, XmlQualifiedName const& name) const {
+SchemaElement const* SchemaDefinitions::Find(std::u16string_view kind, XmlQualifiedName const& name) const {
   auto const found = definitions_.find({kind, name.namespaceURI.View(), name.localName.View()});
   return found == definitions_.end() ? nullptr : found->second;
 }
 
-SchemaElement const& SchemaDefinitions::Get(char const* kind, XmlQualifiedName const& name) const {
+SchemaElement const& SchemaDefinitions::Get(std::u16string_view kind, XmlQualifiedName const& name) const {
   if (SchemaElement const* found = Find(kind, name)) return *found;
-  throw RefuseSchema(String("Unable to find definition of: <") + kind + " name=\"" + name.text + "\">.");
+  throw RefuseSchema("Unable to find definition of: " + Show(String(kind), {{"name", name.text}}) + ".");
 }
 
 SchemaElement const& SchemaDefinitions::GetTyped(SchemaElement const& element) const {
@@ -53,7 +42,7 @@ SchemaElement const& SchemaDefinitions::GetTyped(SchemaElement const& element) c
   SchemaElement const* typed = &element;
   while (typed->Get(u"type").IsEmpty() && !typed->Get(u"substitutionGroup").IsEmpty()) {
     path.Enter(*typed);
-    typed = &Get("element", typed->Resolve(typed->Get(u"substitutionGroup")));
+    typed = &Get(u"element", typed->Resolve(typed->Get(u"substitutionGroup")));
   }
   return *typed;
 }
@@ -64,26 +53,23 @@ XmlQualifiedName SchemaDefinitions::GetTypeName(SchemaElement const& element) co
 }
 
 SchemaElement const* SchemaDefinitions::FindComplexType(SchemaElement const& element) const {
-  return Find("complexType", GetTypeName(element));
+  return Find(u"complexType", GetTypeName(element));
 }
 
 SchemaElement const* SchemaDefinitions::FindElementOfType(SchemaElement const& type) const {
-  auto const found =
-      elementsOfType_.find({{}, type.GetRoot().Get(u"targetNamespace").View(), type.Get(u"name").View()});
+  auto const found = elementsOfType_.find(
+      {u"complexType", type.GetRoot().Get(u"targetNamespace").View(), type.Get(u"name").View()});
   return found == elementsOfType_.end() ? nullptr : found->second;
 }
 
 void DefinitionPath::Enter(SchemaElement const& definition) {
   constexpr std::size_t kLongest = 1000;
-  if (std::ranges::find(path_, &definition) != path_.end())
-    throw RefuseSchema("Circular definition of: " + Describe(definition) + ".");
-  if (path_.size() == kLongest)
-    throw RefuseSchema("Too many definitions lead to: " + Describe(definition) + ".");
+  auto const refuse = [&](char const* fault) {
+    throw RefuseSchema(fault + Show(definition.name, {{"name", definition.GetQualifiedName().text}}) + ".");
+  };
+  if (std::ranges::find(path_, &definition) != path_.end()) refuse("Circular definition of: ");
+  if (path_.size() == kLongest) refuse("Too many definitions lead to: ");
   path_.push_back(&definition);
-}
-
-String Describe(SchemaElement const& definition) {
-  return "<" + definition.name + " name=\"" + definition.GetQualifiedName().text + "\">";
 }
 
 }  // namespace orvane_api

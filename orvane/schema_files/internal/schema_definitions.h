@@ -15,9 +15,9 @@ class SchemaDefinitions {
   void Add(SchemaDocument const& document);
 
   /// `kind` is the name of the defining element: "complexType". Null when there is none.
-  SchemaElement const* Find(char const* kind, XmlQualifiedName const& name) const;
+  SchemaElement const* Find(std::u16string_view kind, XmlQualifiedName const& name) const;
   /// Throws `Exception` 520 when there is none.
-  SchemaElement const& Get(char const* kind, XmlQualifiedName const& name) const;
+  SchemaElement const& Get(std::u16string_view kind, XmlQualifiedName const& name) const;
 
   /// An element, or the one that it replaces, if that tells its type in its place.
   SchemaElement const& GetTyped(SchemaElement const& element) const;
@@ -32,7 +32,7 @@ class SchemaDefinitions {
   struct Key {
     bool operator==(Key const&) const = default;
 
-    std::string_view kind;
+    std::u16string_view kind;
     std::u16string_view namespaceURI;
     std::u16string_view localName;
   };
@@ -42,7 +42,7 @@ class SchemaDefinitions {
   using Table = std::unordered_map<Key, SchemaElement const*, Hash>;
 
   Table definitions_;
-  Table elementsOfType_;  // by the name of the type, without a kind
+  Table elementsOfType_;  // by the type
 };
 
 /// The way from definition to definition, and down through what is nested in them, to tell when it leads
@@ -65,8 +65,5 @@ class DefinitionPath {
  private:
   std::vector<SchemaElement const*> path_;
 };
-
-/// `<KIND name="NAME">`, as messages name a definition.
-String Describe(SchemaElement const& definition);
 
 }  // namespace orvane_api

@@ -33,6 +33,7 @@ std::unordered_set<SchemaElement const*> SchemaDocument::CollectUsers() const {
       if (roots.insert(&user->GetRoot()).second) open.push_back(user);
     }
   }
+  roots.erase(&GetRoot());
   return roots;
 }
 

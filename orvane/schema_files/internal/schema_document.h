@@ -36,7 +36,7 @@ class SchemaDocument {
   std::vector<Import> const& GetImports() const { return imports_; }
 
   void AddUser(SchemaDocument const& importing) { users_.push_back(&importing); }
-  /// The roots of all files that import this one, directly or through others. It may be among them.
+  /// The roots of all files that import this one, directly or through others, without its own.
   std::unordered_set<SchemaElement const*> CollectUsers() const;
 
  private:

@@ -84,8 +84,8 @@ std::unique_ptr<SchemaElement> ConvertObject(Object* object, SchemaElement const
 
 }  // namespace
 
-String Show(char const* kind, std::initializer_list<std::pair<char const*, String>> attributes) {
-  String text = String("<") + kind;
+String Show(String const& kind, std::initializer_list<std::pair<char const*, String>> attributes) {
+  String text = "<" + kind;
   for (auto const& [name, value] : attributes) text += String(" ") + name + "=\"" + value + "\"";
   return text + ">";
 }

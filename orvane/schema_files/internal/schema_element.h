@@ -20,7 +20,7 @@ class Stream;
 inline Exception RefuseSchema(String const& message = String()) { return Exception(kUnfitContent, message); }
 
 /// An element as messages show it: `<attribute name="x" type="y">`.
-String Show(char const* kind, std::initializer_list<std::pair<char const*, String>> attributes);
+String Show(String const& kind, std::initializer_list<std::pair<char const*, String>> attributes);
 /// The same for the type that a class was made of.
 String ShowType(String const& className);
 

@@ -87,7 +87,7 @@ void MakeList(SimpleType& type) {
 
 SimpleType const& SimpleTypes::Get(String const& typeName, SchemaElement const& user) {
   XmlQualifiedName const type = user.Resolve(typeName);
-  if (!(type.namespaceURI == kXmlSchemaNamespace)) return Get(definitions_.Get("simpleType", type));
+  if (!(type.namespaceURI == kXmlSchemaNamespace)) return Get(definitions_.Get(u"simpleType", type));
   return known_[&user] = TranslateBuiltIn(type, user);
 }
 
@@ -99,7 +99,7 @@ SimpleType const& SimpleTypes::Get(SchemaElement const& simpleType) {
 }
 
 SimpleType SimpleTypes::Translate(SchemaElement const& simpleType) {
-  XmlQualifiedName const name(simpleType.GetRoot().Get(u"targetNamespace"), simpleType.Get(u"name"));
+  XmlQualifiedName const name = simpleType.GetQualifiedName();
   if (SimpleType const* special = FindSpecialType(name)) return *special;
 
   SchemaElement const* list = simpleType.Find(u"list");
