@@ -269,6 +269,14 @@ std::vector<Case> const kCases = {
      {"all.xml all top.xml", "part.xml part", "top.xml top part.xml"},
      {"load all all.xml", "change all/part", "save all/part part_v2.xml", "save all all.xml"},
      {"all.xml all top.xml", "part.xml part", "part_v2.xml part+", "top.xml top part_v2.xml"}},
+    {"and keeps the files that it refers to there",
+     {"a.xml a b.xml", "b.xml b c.xml", "c.xml c"},
+     {"load a a.xml", "change a/c", "save a/b new/b.xml", "change a/c", "save a a.xml"},
+     {"a.xml a new/b.xml", "b.xml b c.xml", "c.xml c", "new/b.xml b c.orvane", "new/c.orvane c++"}},
+    {"unless others refer to the former ones: then it does so, too, and goes on with that",
+     {"a.xml a b.xml c.xml", "b.xml b c.xml", "c.xml c"},
+     {"load a a.xml", "change a/c", "save a/b new/b.xml", "save a a.xml", "change a/c", "save a/b new/b.xml"},
+     {"a.xml a new/b.xml c.xml", "b.xml b c.xml", "c.xml c++", "new/b.xml b ../c.xml", "new/c.orvane c+"}},
 
     // --- Files that aren't what they were ---
     {"who comes second writes a new file",

@@ -46,7 +46,11 @@ SavedNetwork::SavedNetwork(Object* object, Pointer const& place, Adapter* transp
   DocumentPlace const* const record = GetPlaceRecord(first.root);
   DocumentCopy* const former = record ? record->Find(first.file) : nullptr;
   if (former && !former->IsLost()) first.copy = former;
-  if (!first.copy) places_.ReplaceNeighboursOf(place);
+  if (first.copy) {
+    NoteNamedFiles(*first.copy);
+  } else {
+    places_.ReplaceNeighboursOf(place);
+  }
   network_ = first.copy ? first.copy->network : DocumentPlace::GetNextTime();
   Survey(first);
   Reopen(first);
@@ -93,7 +97,12 @@ void SavedNetwork::FindPlace(Document& document) {
     return;
   }
 
-  DocumentCopy* const copy = GetFirst().copy ? record->FindIn(network_) : record->GetHome();
+  DocumentCopy* copy = record->GetHome();
+  if (GetFirst().copy) {
+    auto const named = namedFiles_.find(document.root);
+    copy = named == namedFiles_.end() ? record->FindIn(network_) : record->FindAt(named->second);
+  }
+  NoteNamedFiles(*copy);
   Pointer const place = GetPlacePointer(*copy);
   // Only the library's own resolver takes places for what they say, and other formats may need no file.
   bool const isGone = !permission_.IsAsked() && IsNative(place) && copy->IsGone();
@@ -110,6 +119,13 @@ void SavedNetwork::FindPlace(Document& document) {
   document.place = Follow(place);
   document.file = GetRealFile(document.place);
   byFile_.emplace(document.file, &document);
+}
+
+/// A document is looked for where the file says that refers to it, whatever was saved elsewhere since.
+void SavedNetwork::NoteNamedFiles(DocumentCopy const& referrer) {
+  for (auto const& [link, file] : referrer.neighbours) {
+    if (link->GetObject()) namedFiles_.try_emplace(link->GetObject()->GetRoot(), file);
+  }
 }
 
 /// Whether the first leaves a package that holds a place, too. What lies in one file stays together.

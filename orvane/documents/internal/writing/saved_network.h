@@ -86,6 +86,7 @@ class SavedNetwork {
  private:
   Document& Add(Object* root, Document& referrer);
   void FindPlace(Document& document);
+  void NoteNamedFiles(DocumentCopy const& referrer);
   bool IsLeftBehind(Pointer const& place) const;
   bool BelongsToFormerFolder(Object* document, DocumentCopy const& copy);
 
@@ -117,6 +118,7 @@ class SavedNetwork {
   std::uint64_t network_;        // of what is written beside it
   DequeOf<Document> documents_;  // in the order in which they were reached
   MapOf<Object*, Document*> byRoot_;
+  MapOf<Object*, String> namedFiles_;  // by the first that is known to refer to the document
   std::multimap<String, Document*> byFile_;
   std::map<DocumentPlace const*, DocumentCopy const*> lastCopies_;  // of documents that are gone
   DequeOf<Document*> open_;                                         // whose need to be written isn't clear

@@ -38,8 +38,7 @@ void DocumentCopy::AddNeighbour(Object* document, String const& file) {
 DocumentCopy* DocumentPlace::FindIn(std::uint64_t network) const {
   auto const latest = std::find_if(copies_.rbegin(), copies_.rend(),
                                    [&](auto const& copy) { return copy->network == network; });
-  bool const isBeside = latest != copies_.rend() && (*latest)->chosenFile == chosenFile_;
-  return isBeside ? latest->get() : home_;
+  return ChooseFrom(latest == copies_.rend() ? nullptr : latest->get());
 }
 
 DocumentCopy* DocumentPlace::FindLastIn(std::uint64_t network, String const& replacedFile) const {

@@ -73,7 +73,9 @@ class DocumentPlace : public Allocator {
   DocumentCopy* GetHome() const { return home_; }
   /// Whether a caller did.
   bool WasChosen() const { return !chosenFile_.IsEmpty(); }
-  /// Where a document of a network finds this one: beside it, unless a caller has chosen another place since.
+  /// Where another document finds this one: in the file that it names, or in its network. But a place that a
+  /// caller has chosen since goes before.
+  DocumentCopy* FindAt(String const& file) const { return ChooseFrom(Find(file)); }
   DocumentCopy* FindIn(std::uint64_t network) const;
   /// The same for a document that is gone, and may have left its last state elsewhere. One file is about to
   /// be replaced.
@@ -131,6 +133,10 @@ class DocumentPlace : public Allocator {
   }
 
  private:
+  DocumentCopy* ChooseFrom(DocumentCopy* copy) const {
+    return copy && copy->chosenFile == chosenFile_ ? copy : home_;
+  }
+
   static inline constinit std::atomic<std::uint64_t> lastTime_ = 0;
 
   std::vector<std::unique_ptr<DocumentCopy>> copies_;  // the latest last
