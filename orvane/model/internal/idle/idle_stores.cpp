@@ -93,7 +93,7 @@ class IdleStores::State {
       GetNursery().page = kNoPage;  // once it is full, the page may go, and its number serve another thread
       page.takesMore = false;
     }
-    if (slot == 0) page.place = page.keeper->GetFirstPlace(object);
+    if (page.keeper == &program_) page.place = ProgramStore::GetPlace(object);
     try {
       StoreForm::Make(memory, object, slot);
     } catch (...) {

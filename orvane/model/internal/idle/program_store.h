@@ -4,6 +4,7 @@
 
 namespace orvane_api {
 
+class Object;
 class SerialisationCallback;
 
 /// What a program keeps of idle stores, one by one. It knows each by the address of its object, and lets go
@@ -14,7 +15,7 @@ class ProgramStore : public StoreKeeper {
   /// Null while no program takes any.
   void SetCallback(SerialisationCallback* callback) { callback_ = callback; }
 
-  Place GetFirstPlace(Object const* object) const override { return reinterpret_cast<Place>(object); }
+  static Place GetPlace(Object const* object) { return reinterpret_cast<Place>(object); }
   bool Write(Place& place, std::span<char const> record) noexcept override;
   bool Read(Place place, std::span<char> record) override;
   void Free(Place) noexcept override {}

@@ -5,8 +5,6 @@
 
 namespace orvane_api {
 
-class Object;
-
 /// Takes the records of idle stores that leave memory.
 class StoreKeeper {
  public:
@@ -15,8 +13,6 @@ class StoreKeeper {
 
   virtual ~StoreKeeper() = default;
 
-  /// The place for a record that is about to be written for the first time; the object is the first in it.
-  virtual Place GetFirstPlace(Object const*) const { return 0; }
   /// Replaces the record of a place, which can change with that. Answers false when it can't.
   virtual bool Write(Place& place, std::span<char const> record) noexcept = 0;
   /// Fills a buffer of the record's size, and answers whether the record stays here as well. Throws

@@ -30,6 +30,7 @@ std::uint32_t StorePages::Add(std::uint8_t capacity) {
   Page& page = (*this)[index];
   page.made = 0;
   page.capacity = capacity;
+  page.place = 0;
   page.hash = 0;
   Enter(index, std::move(stores));
   return index;

@@ -24,10 +24,9 @@ void StoreForm::End(ClassData& store) noexcept {
 bool StoreForm::IsThere(ClassData const& store) { return store.object_; }
 
 bool StoreForm::MayBeKept(ClassData const& store) {
-  ClassDescriptorImpl* const objectClass =
-      store.flags_ & ClassData::kBound ? ClassDescriptorImpl::FromValue(store.class_) : nullptr;
-  if (!objectClass) return true;
-  return !objectClass->IsDocumentBase() && objectClass->GetName() != u"Configuration" && !store.GetIdTable();
+  if (!(store.flags_ & ClassData::kBound)) return true;
+  ClassDescriptorImpl& objectClass = *ClassDescriptorImpl::FromValue(store.class_);
+  return !objectClass.IsDocumentBase() && objectClass.GetName() != u"Configuration" && !store.GetIdTable();
 }
 
 void StoreForm::MoveTo(StoreImage& image, ClassData& store) {
