@@ -43,7 +43,7 @@ ClassMaker::ClassMaker(SchemaDocument const& document, SchemaDefinitions const& 
 int ClassMaker::CountNewClasses() const {
   return static_cast<int>(std::ranges::count_if(document_.GetRoot().children, [&](auto const& child) {
     bool const hasClass =
-        child->name == u"complexType" || HasValueClass(*child) || names_.FindSharedType(*child);
+        child->name == u"complexType" || HasValueClass(*child) || names_.HasOwnClass(*child);
     return hasClass && !FindClass(names_.Get(*child));
   }));
 }
@@ -117,8 +117,7 @@ void ClassMaker::MakeClassOfElement(SchemaElement const& element) {
   if (!hasType) {
     bool const isOwn = type && &type->GetRoot() == &document_.GetRoot();  // it has no class on purpose
     if (!isOwn && !known) classes_.Miss(definitions_.GetTypeName(element).text);
-  } else if (names_.FindSharedType(element)) {
-    if (known && !known->IsGeneric()) return;
+  } else if (names_.HasOwnClass(element)) {
     DescribedClass made = Describe(element.Get(u"name"));
     made->SetBaseClass(names_.Get(*type).text);
     made->SetHasElement();
@@ -161,12 +160,9 @@ XmlQualifiedName ClassMaker::ReferToClass(SchemaElement const& definition) {
   return name;
 }
 
-bool ClassMaker::HasOwnClass(SchemaElement const& element) const {
-  XmlQualifiedName const name = element.GetQualifiedName();
-  if (name.namespaceURI == kFormatNamespace || !names_.FindSharedType(element) || !IsOutput(element))
-    return false;
-  ClassDescriptorImpl const* const known = FindClass(name);
-  return !known || known->IsGeneric();
+XmlQualifiedName ClassMaker::ReferToClass(SchemaElement const& element, SchemaElement const& type) {
+  bool const isOfFormat = element.GetQualifiedName().namespaceURI == kFormatNamespace;
+  return ReferToClass(!isOfFormat && names_.HasOwnClass(element) && IsOutput(element) ? element : type);
 }
 
 void ClassMaker::SetBase(ClassDescriptorImpl& made, SchemaElement const& type) {
@@ -186,7 +182,7 @@ void ClassMaker::SetEquivalence(ClassDescriptorImpl& made, SchemaElement const& 
   for (SchemaElement const* each = &element; each; each = getReplaced(*each)) path.Enter(*each);
   SchemaElement const* replaced = getReplaced(element);
   SchemaElement const& replacedType = definitions_.Get(u"complexType", definitions_.GetTypeName(*replaced));
-  XmlQualifiedName const replacedClass = ReferToClass(HasOwnClass(*replaced) ? *replaced : replacedType);
+  XmlQualifiedName const replacedClass = ReferToClass(*replaced, replacedType);
   bool const isOfFormat = replacedClass.namespaceURI == kFormatNamespace;
   made.SetEquivalenceClass(isOfFormat ? replacedClass.localName : replacedClass.text);
 }
@@ -284,7 +280,7 @@ String ClassMaker::GetElementClass(SchemaElement const& declaration, bool isRefe
   XmlQualifiedName const name = definitions_.GetTypeName(declaration);
   if (name.namespaceURI == kXmlSchemaNamespace) return SimpleTypes::GetElementClass(name);
   SchemaElement const* type = definitions_.Find(u"complexType", name);
-  if (type) return ReferToClass(isReference && HasOwnClass(declaration) ? declaration : *type).text;
+  if (type) return (isReference ? ReferToClass(declaration, *type) : ReferToClass(*type)).text;
   type = definitions_.Find(u"simpleType", name);
   if (!type) definitions_.Get(u"complexType", name);  // which tells that it is missing
   SchemaElement const* restriction = isReference ? type->Find(u"restriction") : nullptr;

@@ -27,8 +27,6 @@ class ClassMaker {
   void MakeClassOfElement(SchemaElement const& element);
   /// One that has its names, but no fields yet.
   DescribedClass Describe(String const& className) const;
-  /// Whether an element has a class of its own, beside that of its type.
-  bool HasOwnClass(SchemaElement const& element) const;
   void SetBase(ClassDescriptorImpl& made, SchemaElement const& type);
   /// An element that may stand in place of another one makes its class do so, too.
   void SetEquivalence(ClassDescriptorImpl& made, SchemaElement const& element);
@@ -38,6 +36,8 @@ class ClassMaker {
   bool ComesLater(SchemaElement const& definition) const { return users_.contains(&definition.GetRoot()); }
   /// The name of the class of a type, or of an element that has its own, for another class to refer to.
   XmlQualifiedName ReferToClass(SchemaElement const& definition);
+  /// The same for an element of a type, whichever of them has the class.
+  XmlQualifiedName ReferToClass(SchemaElement const& element, SchemaElement const& type);
 
   void AddContent(ClassDescriptorImpl& made, SchemaElement const& type);
   void AddElements(ClassDescriptorImpl& made, SchemaElement const& type);

@@ -65,13 +65,14 @@ SchemaElement const* ClassNames::FindElement(SchemaElement const& type) const {
   return namesake && definitions_.FindComplexType(*namesake) == &type ? namesake : nullptr;
 }
 
-SchemaElement const* ClassNames::FindSharedType(SchemaElement const& element) const {
+bool ClassNames::HasOwnClass(SchemaElement const& element) const {
   SchemaElement const* const type = definitions_.FindComplexType(element);
-  if (!type || Get(*type).text == element.GetQualifiedName().text) return nullptr;
+  XmlQualifiedName const name = element.GetQualifiedName();
+  if (!type || Get(*type).text == name.text) return false;
+  ClassDescriptorImpl const* const known = FindClass(name);
+  if (known && !known->IsGeneric()) return false;
   // The library finds the classes of its documents without that.
-  bool const isDocument = element.GetRoot().Get(u"targetNamespace") == kFormatNamespace &&
-                          definitions_.FindElementOfType(*type) == &element;
-  return isDocument ? nullptr : type;
+  return !(name.namespaceURI == kFormatNamespace && definitions_.FindElementOfType(*type) == &element);
 }
 
 void ClassNames::MakeRoomFor(SchemaElement const& element) const {

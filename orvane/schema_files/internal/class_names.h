@@ -20,8 +20,8 @@ class ClassNames {
   XmlQualifiedName Get(SchemaElement const& type) const;
   /// The element that shares the class of a type; null when there is none.
   SchemaElement const* FindElement(SchemaElement const& type) const;
-  /// The type of an element that has a class of its own, beside that of its type; null for all others.
-  SchemaElement const* FindSharedType(SchemaElement const& element) const;
+  /// Whether an element has, or gets, a class of its own, beside that of its type.
+  bool HasOwnClass(SchemaElement const& element) const;
   /// A type that was registered before the schemas of its elements may have the name of one that has another
   /// type, and goes by another name from then on.
   void MakeRoomFor(SchemaElement const& element) const;
