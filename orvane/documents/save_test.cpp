@@ -197,6 +197,17 @@ TEST_F(SaveTest, FindsTheFileThatAnAddressMeans) {
   EXPECT_EQ(folder.Read("a"), "mine");
 }
 
+TEST_F(SaveTest, NamesNoLinkThroughWhichANeighbourWasLoaded) {
+  std::filesystem::create_directories(folder / "shared/lib");
+  std::filesystem::create_symlink("shared", folder / "mine");
+  folder.Write("shared/top.xml", MakeDocument({{"id5", "lib/bolt.xml#id100"}}));
+  folder.Write("shared/lib/bolt.xml", MakeDocument({}));
+  Object* const top = Load(folder / "mine/top.xml");
+  Change(top, "new");
+  EXPECT_EQ(Save(top, folder / "shared/top.xml"), "");
+  EXPECT_THAT(folder.Read("shared/top.xml"), HasSubstr("\"lib/bolt.xml#id100\""));
+}
+
 TEST_F(SaveTest, WritesAFileWithoutAnExtensionForTheDocumentThatCameFromThere) {
   std::string const warning = "19 No adapter found for \"" + folder / "assembly" + "\". Assuming ORVANE.";
   folder.Write("assembly", MakeDocument({}));

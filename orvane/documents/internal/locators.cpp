@@ -43,6 +43,20 @@ bool LieTogether(Pointer const& a, Pointer const& b) {
                                 : a.GetAbsolutePath() == b.GetAbsolutePath();
 }
 
+/// The path of a file as seen from a folder.
+fs::path GetWay(fs::path const& folder, fs::path const& file) {
+  fs::path const way = file.lexically_relative(folder);
+  if (*way.begin() != "..") return way;
+  // Links give a folder several names, and others may know only that of the file.
+  std::error_code isUnreachable;  // then the path is empty, and so is the way
+  fs::path const real = fs::weakly_canonical(file.parent_path(), isUnreachable) / file.filename();
+  fs::path const realWay = real.lexically_relative(fs::weakly_canonical(folder, isUnreachable));
+  if (!realWay.empty() && *realWay.begin() != "..") return realWay;
+  // Files that have only the root of all folders in common don't move together.
+  bool const areFar = *std::next(file.begin()) != *std::next(folder.begin());
+  return areFar ? file : way;
+}
+
 }  // namespace
 
 bool IsPlainId(std::u16string_view id) { return !id.empty() && std::ranges::all_of(id, IsPlainIdUnit); }
@@ -159,11 +173,7 @@ String GetRelativeText(Pointer const& document, Pointer const& referrer) {
                ? MakePointer(document.GetFileName(), plain).GetString()
                : plain.GetString();
   }
-  fs::path const path = GetAbsolutePath(document);
-  fs::path const base = GetAbsolutePath(referrer);
-  // Files that have only the root of all folders in common don't move together.
-  bool const areFar = *std::next(path.begin()) != *std::next(base.begin());
-  String text = ToString(areFar ? path : path.lexically_relative(base.parent_path()));
+  String text = ToString(GetWay(GetAbsolutePath(referrer).parent_path(), GetAbsolutePath(document)));
   // Else it would be the id of an element, an address, or a member.
   bool const seemsOther = text.StartsWith("#") || StartsWithScheme(text.View());
   if (seemsOther || (IsInPackage(referrer) && text.Find("/") < 0)) text = "./" + text;
