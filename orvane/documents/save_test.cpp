@@ -428,6 +428,18 @@ TEST_F(SaveTest, LeavesWhatIsChangedWhileItWrites) {
   EXPECT_EQ(GetName(GetTarget(Load(folder / "top.xml"), "id5")->GetRoot()), "mine");
 }
 
+TEST_F(SaveTest, TellsWhenItReplacesWhatOthersHaveChanged) {
+  std::string const path = folder.Write("top.xml", MakeDocument({}));
+  Object* const top = Load(path);
+  Change(top, "mine");
+  folder.Write("top.xml", MakeDocument({}, {"id100", "id101"}));
+  EXPECT_THAT(Save(top, path), HasSubstr("was changed by somebody else"));
+  Change(top, "mine again");
+  EXPECT_EQ(Save(top, path), "");
+  std::filesystem::remove(path);
+  EXPECT_EQ(Save(top, path), "");
+}
+
 TEST_F(SaveTest, KeepsOddReferences) {
   Object* top = Load(MakeDocument({{"id5", ""}}));
   for (char const* id : {"a b", "50%41", "a#b", "part.1", "id=7", "a\nb"}) {

@@ -170,6 +170,7 @@ VectorOf<SavedNetwork::Document*> SavedNetwork::ChooseWritten(Result& result) {
       written.push_back(&document);
     }
   }
+  WarnOfReplacement(result);
   written.push_back(&GetFirst());  // once everything is there to which it refers
   // What elements have left comes behind what may have got them: so a killed process takes none from the
   // disk.
@@ -295,6 +296,15 @@ void SavedNetwork::WarnOfChange(Document const& document, Result& result) const 
   result.AddError(kUnresolvedReference, ErrorSeverity::Warning,
                   "\"" + document.place.GetString() +
                       "\" was changed by somebody else. References to what it no longer has lead nowhere.");
+}
+
+/// A caller who names a file means to write it, but may not know that others did.
+void SavedNetwork::WarnOfReplacement(Result& result) {
+  DocumentCopy const* const copy = GetFirst().copy;
+  if (!copy || copy->IsGone() || !copy->IsOverwritten()) return;
+  result.AddError(kDocumentFailure, ErrorSeverity::Warning,
+                  "\"" + GetFirst().place.GetString() +
+                      "\" was changed by somebody else since it was read. Those changes are replaced.");
 }
 
 // --- New places ---

@@ -100,6 +100,7 @@ class SavedNetwork {
   bool TakesItsMember(Document& document, Result& result);
   void LeaveItsFile(Document& document, Result& result);
   void WarnOfChange(Document const& document, Result& result) const;
+  void WarnOfReplacement(Result& result);
   DocumentPlace::Choice GetChoice(Document const& document) {
     return &document == &GetFirst() ? DocumentPlace::Choice::kByCaller : DocumentPlace::Choice::kBySave;
   }
