@@ -21,7 +21,6 @@ double GetPlainNumber(Value const& value) {
 }
 
 bool GetPlainLogical(Value const& value) {
-  if (auto const* nodes = std::get_if<NodeSet>(&value)) return !nodes->nodes.empty();
   if (auto const* number = std::get_if<double>(&value)) return ToLogical(*number);
   if (auto const* text = std::get_if<std::string>(&value)) return !text->empty();
   return std::get<bool>(value);
@@ -63,21 +62,22 @@ Value Evaluation::Evaluate(Expression const& expression, Context const& context)
   return Calculate(expression, context);
 }
 
-bool Evaluation::GetLogical(Expression const& expression, Context const& context) {
-  if (!answers_.IsHard(expression.index)) {
-    std::size_t const before = tree_.GetSteps();
-    bool const answer = Decide(expression, context);
-    answers_.CountSteps(expression.index, tree_.GetSteps() - before);
-    return answer;
-  }
-  bool const isAttribute = context.node.GetKind() == Node::kAttribute;
-  VectorOf<Node> const* const holders = isAttribute ? nullptr : FindHolders(expression);
-  if (holders) return std::ranges::binary_search(*holders, context.node);
-  Context const seen = GetSeen(expression, context);
-  if (auto const known = answers_.Find(expression.index, seen)) return *known;
-  bool const answer = Decide(expression, context);
-  answers_.Add(expression.index, seen, answer);
+template <class T, class Find>
+T Evaluation::Recall(Answers<T>& known, Expression const& expression, Node node, Find const& find) {
+  if (efforts_.IsHard(expression.index)) return known.Get(expression.index, GetSeen(expression, node), find);
+  std::size_t const before = tree_.GetSteps();
+  T answer = find();
+  efforts_.CountSteps(expression.index, tree_.GetSteps() - before);
   return answer;
+}
+
+bool Evaluation::GetLogical(Expression const& expression, Context const& context) {
+  if (expression.needs == Needs::kPlace) return Decide(expression, context);
+  if (efforts_.IsHard(expression.index) && context.node.GetKind() != Node::kAttribute) {
+    if (auto const* holders = FindHolders(expression))
+      return std::ranges::binary_search(*holders, context.node);
+  }
+  return Recall(logicals_, expression, context.node, [&] { return Decide(expression, context); });
 }
 
 bool Evaluation::Decide(Expression const& expression, Context const& context) {
@@ -127,14 +127,10 @@ Value Evaluation::GetPlainValue(Expression const& expression, Context const& con
   auto const find = [&] {
     return expression.type == Type::kNodes ? FindText(expression, context) : Evaluate(expression, context);
   };
+  // Texts that are of one node alone would fill the memory.
+  Needs const most = expression.type == Type::kNumber ? Needs::kNode : Needs::kParent;
   bool const isLiteral = expression.kind == Kind::kNumber || expression.kind == Kind::kText;
-  if (isLiteral || !IsKept(expression)) return find();
-  if (answers_.IsHard(expression.index))
-    return keptValues_.Get(expression.index, GetSeen(expression, context).node, find);
-  std::size_t const before = tree_.GetSteps();
-  Value value = find();
-  answers_.CountSteps(expression.index, tree_.GetSteps() - before);
-  return value;
+  return isLiteral || expression.needs > most ? find() : Recall(keptValues_, expression, context.node, find);
 }
 
 Value Evaluation::Calculate(Expression const& expression, Context const& context) {
@@ -142,7 +138,9 @@ Value Evaluation::Calculate(Expression const& expression, Context const& context
   if (expression.type == Type::kLogical) {
     bool holds = Compare(operands[1].joint, operands[0], operands[1], context);
     for (std::size_t i = 2; i < operands.size(); ++i) {
-      holds = Compare(operands[i].joint, Value(holds), Evaluate(operands[i], context));
+      bool const areNodes = operands[i].type == Type::kNodes;
+      holds = Compare(operands[i].joint, holds,
+                      areNodes ? GetLogical(operands[i], context) : Evaluate(operands[i], context));
     }
     return holds;
   }
@@ -250,16 +248,9 @@ bool Evaluation::CompareSets(Operator relation, Expression const& a, Expression 
 }
 
 bool Evaluation::Compare(Operator relation, Value const& a, Value const& b) {
-  auto const* aNodes = std::get_if<NodeSet>(&a);
-  auto const* bNodes = std::get_if<NodeSet>(&b);
-  if (aNodes && bNodes) {
-    ComparedSet first(tree_, *aNodes), second(tree_, *bNodes);
-    return CompareSets(relation, first, second);
-  }
   bool const hasLogical = std::holds_alternative<bool>(a) || std::holds_alternative<bool>(b);
-  if (hasLogical && (aNodes || bNodes || IsEquality(relation))) {
+  if (hasLogical && IsEquality(relation))
     return Holds<double>(relation, GetPlainLogical(a), GetPlainLogical(b));
-  }
   auto const* aText = std::get_if<std::string>(&a);
   auto const* bText = std::get_if<std::string>(&b);
   if (aText && bText && IsEquality(relation)) return Holds(relation, *aText, *bText);
@@ -338,22 +329,13 @@ Node Evaluation::GetFirstNode(Expression const& expression, Context const& conte
   return first;
 }
 
-Context Evaluation::GetSeen(Expression const& expression, Context const& context) const {
-  switch (expression.needs) {
-    case Needs::kNothing:
-      return {};
-    case Needs::kParent:
-      return {tree_.GetParent(context.node)};
-    case Needs::kNode:
-      return {context.node};
-    case Needs::kPlace:
-      break;
-  }
-  return context;
+Node Evaluation::GetSeen(Expression const& expression, Node node) const {
+  if (expression.needs == Needs::kNothing) return Node();
+  return expression.needs == Needs::kParent ? tree_.GetParent(node) : node;
 }
 
 ComparedSet& Evaluation::GetKeptNodes(Expression const& expression, Context const& context) {
-  return kept_.Get(expression.index, GetSeen(expression, context).node,
+  return kept_.Get(expression.index, GetSeen(expression, context.node),
                    [&] { return ComparedSet(tree_, FindNodes(expression, context)); });
 }
 

@@ -9,7 +9,6 @@
 #include "orvane/xpath/internal/answers.h"
 #include "orvane/xpath/internal/compared_set.h"
 #include "orvane/xpath/internal/expression.h"
-#include "orvane/xpath/internal/families.h"
 #include "orvane/xpath/internal/neighbours.h"
 #include "orvane/xpath/internal/tree.h"
 #include "orvane/xpath/internal/value.h"
@@ -22,7 +21,7 @@ class Evaluation {
   /// A test may look at so many nodes before its answers are found in ways that take memory.
   static constexpr std::size_t kPatience = 1'000'000;
 
-  explicit Evaluation(Tree& tree, std::size_t patience = kPatience) : tree_(tree), answers_(patience) {}
+  explicit Evaluation(Tree& tree, std::size_t patience = kPatience) : tree_(tree), efforts_(patience) {}
 
   Tree& GetTree() { return tree_; }
 
@@ -107,6 +106,9 @@ class Evaluation {
   /// For the others, which look at the nodes from the first on.
   void Filter(std::span<Expression const> predicates, VectorOf<Node>& nodes, std::size_t first = 0);
 
+  /// What the function finds for an expression, remembered where that takes long.
+  template <class T, class Find>
+  T Recall(Answers<T>& known, Expression const& expression, Node node, Find const& find);
   /// What `GetLogical` answers, found out anew.
   bool Decide(Expression const& expression, Context const& context);
   /// All nodes but attributes for which a test holds, sorted; null when they can't be found at once.
@@ -132,8 +134,8 @@ class Evaluation {
   bool IsShared(Expression const& expression, Needs needs) const {
     return depth_ > 0 && expression.index != 0 && expression.needs <= needs;
   }
-  /// What an expression sees of a context: for equal ones it gives the same.
-  Context GetSeen(Expression const& expression, Context const& context) const;
+  /// What an expression that needs no place sees of a node: where that is equal, it gives the same.
+  Node GetSeen(Expression const& expression, Node node) const;
   /// The nodes that such an expression gives, found once, or once for each parent.
   ComparedSet& GetKeptNodes(Expression const& expression, Context const& context);
   NodeSet FindNodes(Expression const& expression, Context const& context);
@@ -145,11 +147,12 @@ class Evaluation {
   TextBuffer text_;
   orvane_api::StackLimit const& stack_ = orvane_api::StackLimit::OfThread();
   int depth_ = 0;  // of predicates
-  Answers answers_;
-  Families<ComparedSet> kept_{tree_};  // without a parent for what lasts
-  Families<Value> keptValues_{tree_};
-  Families<VectorOf<Neighbours>> neighbours_{tree_};
-  Families<NeighbourTexts> neighbourTexts_{tree_};
+  Efforts efforts_;
+  Answers<ComparedSet> kept_{tree_};  // without a parent for what lasts
+  Answers<Value> keptValues_{tree_};
+  Answers<bool> logicals_{tree_};
+  Answers<VectorOf<Neighbours>> neighbours_{tree_};
+  Answers<NeighbourTexts> neighbourTexts_{tree_};
   HashMapOf<unsigned, std::optional<VectorOf<Node>>> holders_;  // by the indices of tests
   std::size_t holderCount_ = 0;                                 // of all tests
 };

@@ -57,6 +57,7 @@ TEST_F(EvaluationTest, WorkForEachSiblingDoesNotGrow) {
       {"*[not(@name = preceding::*/@name)]", kCount + 1},
       {"*[contains(.., 'x')]", 0},
       {"*[contains(.., concat(@name, 'x'))]", 0},
+      {"*[count(ancestor::*[position() < count(.//UserData)]) = 3]", 2 * kCount},
   };
   for (auto const& [expression, found] : cases) {
     Tree tree(document);

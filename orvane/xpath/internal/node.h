@@ -60,8 +60,6 @@ struct Context {
   Node node;
   std::size_t position = 1;
   std::size_t size = 1;
-
-  friend bool operator==(Context const&, Context const&) = default;
 };
 
 /// Whether some nodes of a set lie below others.

@@ -278,7 +278,7 @@ bool Evaluation::ForEachPassing(Step const& step, Node from, Walker::Direction d
   };
   bool const goesOn =
       direction == Walker::kForwards ? ForEachOnAxis(step, from, take) : ForEachBackwards(step, from, take);
-  answers_.CountSteps(step.index, tree_.GetSteps() - before);
+  efforts_.CountSteps(step.index, tree_.GetSteps() - before);
   return goesOn;
 }
 
