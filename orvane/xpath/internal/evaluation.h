@@ -69,10 +69,10 @@ class Evaluation {
 
   bool ForEachOnAxis(Step const& step, Node from, Visit visit);
   bool ForEachBackwards(Step const& step, Node from, Visit visit);
-  // The same for what lies below a node, and for its siblings on one side, with all below them or alone.
-  bool ForEachBelow(Step const& step, Node from, Visit visit);
+  // The same for the children of a node, and for its siblings on one side, with all below them or alone.
   enum class Side { kBefore, kBehind };
   enum class Depth { kAlone, kWithAllBelow };
+  bool ForEachChild(Step const& step, Node from, Depth depth, Visit visit);
   bool ForEachSibling(Step const& step, Node from, Side side, Depth depth, Visit visit);
 
   // To siblings, and to whatever comes before or behind, a step leads from each node to a part of the same

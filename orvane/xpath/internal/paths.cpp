@@ -227,14 +227,10 @@ NodeSet Evaluation::Gather(Step const& step, Start from) {
       }
       break;
     case Axis::kFollowingSibling:
-      for (Node node : nodes) {
-        if (node.GetKind() != Node::kAttribute && seen.insert(tree_.GetParent(node)).second) append(node);
-      }
-      break;
     case Axis::kPrecedingSibling:
-      for (std::size_t i = nodes.size(); i-- > 0;) {
-        if (nodes[i].GetKind() != Node::kAttribute && seen.insert(tree_.GetParent(nodes[i])).second)
-          append(nodes[i]);
+      for (std::size_t i = 0; i < nodes.size(); ++i) {
+        Node const node = IsReverse(step.axis) ? nodes[nodes.size() - 1 - i] : nodes[i];
+        if (node.GetKind() != Node::kAttribute && seen.insert(tree_.GetParent(node)).second) append(node);
       }
       break;
     case Axis::kPreceding:
@@ -292,18 +288,12 @@ bool Evaluation::ForEachOnAxis(Step const& step, Node from, Visit visit) {
     }
     case Axis::kAttribute:
       return tree_.ForEachAttribute(from, visit);
-    case Axis::kChild: {
-      Walker walker(tree_, GetScope(step.test));
-      walker.Enter(from);
-      while (Node const child = walker.Next()) {
-        if (!visit(child)) return false;
-      }
-      return true;
-    }
+    case Axis::kChild:
+      return ForEachChild(step, from, Depth::kAlone, visit);
     case Axis::kDescendantOrSelf:
-      return visit(from) && ForEachBelow(step, from, visit);
+      return visit(from) && ForEachChild(step, from, Depth::kWithAllBelow, visit);
     case Axis::kDescendant:
-      return ForEachBelow(step, from, visit);
+      return ForEachChild(step, from, Depth::kWithAllBelow, visit);
     case Axis::kFollowingSibling:
       return ForEachSibling(step, from, Side::kBehind, Depth::kAlone, visit);
     case Axis::kPrecedingSibling:
@@ -322,7 +312,8 @@ bool Evaluation::ForEachOnAxis(Step const& step, Node from, Visit visit) {
   for (Node node = from; node; node = tree_.GetParent(node)) path.push_back(node);
   if (step.axis == Axis::kFollowing) {
     // What an element holds comes behind its attributes.
-    if (from.GetKind() == Node::kAttribute && !ForEachBelow(step, path[1], visit)) return false;
+    if (from.GetKind() == Node::kAttribute && !ForEachChild(step, path[1], Depth::kWithAllBelow, visit))
+      return false;
     return std::ranges::all_of(path, [&](Node node) {
       return ForEachSibling(step, node, Side::kBehind, Depth::kWithAllBelow, visit);
     });
@@ -343,7 +334,7 @@ bool Evaluation::ForEachBackwards(Step const& step, Node from, Visit visit) {
   VectorOf<Node> below;
   auto const takeWithAllBelow = [&](Node sibling) {
     below = {sibling};
-    ForEachBelow(step, sibling, [&](Node node) {
+    ForEachChild(step, sibling, Depth::kWithAllBelow, [&](Node node) {
       below.push_back(node);
       return true;
     });
@@ -360,12 +351,12 @@ bool Evaluation::ForEachBackwards(Step const& step, Node from, Visit visit) {
   return true;
 }
 
-bool Evaluation::ForEachBelow(Step const& step, Node from, Visit visit) {
+bool Evaluation::ForEachChild(Step const& step, Node from, Depth depth, Visit visit) {
   Walker walker(tree_, GetScope(step.test));
   walker.Enter(from);
   while (Node const node = walker.Next()) {
     if (!visit(node)) return false;
-    walker.Enter(node);
+    if (depth == Depth::kWithAllBelow) walker.Enter(node);
   }
   return true;
 }
