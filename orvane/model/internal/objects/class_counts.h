@@ -52,7 +52,7 @@ class ClassCounts : public Allocator {
   /// The child of that number among those that the filter takes. Null when there are fewer: then so many are
   /// taken off the number.
   Object* Find(ElementList const& children, ClassFilter filter, std::uint32_t& number);
-  /// Must be called when the child at an index leaves the list.
+  /// The child at an index leaves the list.
   void Remove(Object const& child, std::uint32_t index);
 
  private:

@@ -59,7 +59,11 @@ void ClassData::Destroy() {
   } else if (!(flags_ & kNetworkGoes)) {
     DeleteDocumentNetwork(object_);
   }
-  if (place || isPart) NoteLastPlace(place.get());
+  auto const leave = [&](ClassData const& part) {
+    if (formerIds && !part.id_.IsEmpty()) formerIds->Remove(part.id_, part.object_);
+    if (place || isPart) part.NoteLastPlace(place.get());
+  };
+  leave(*this);
   ReleaseExtensions();
 
   // Trees can be deeper than the stack. So the stores of objects that are gone wait for those below them.
@@ -80,10 +84,9 @@ void ClassData::Destroy() {
       continue;  // out of reach, with all below it
     }
     ClassData* below = guard->Get();  // stays until it is deleted, once the object's destructor has opened it
-    if (formerIds && !below->id_.IsEmpty()) formerIds->Remove(below->id_, child);
+    leave(*below);
     below->SetOwner(nullptr);
     below->flags_ |= kBeingDestroyed;
-    if (place || isPart) below->NoteLastPlace(place.get());
     delete child;
     below->waiting_ = store;
     store = below;

@@ -79,17 +79,6 @@ void TakeOut(ClassData& owner, Object* child) {
   }
 }
 
-/// Cuts the tie between an object and its owner.
-void Leave(Object* object) {
-  ObjectAccessGuard store(object), owner(store->GetOwner());
-  ObjectAccessGuard(owner->GetRoot())->TellObservers(&TreeObserver::Leave, object);
-  if (DocumentPlace* const place = GetPlaceRecord(owner->GetRoot())) place->NoteLoss();
-  TakeOut(*owner, object);
-  owner->MarkRootChanged();
-  store->SetOwner(nullptr);
-  store->SetElementName(ElementName::kUnset);
-}
-
 }  // namespace
 
 Result HasNoPlaceFor(Object const* child, Object const* owner, ErrorSeverity severity) {
@@ -159,9 +148,8 @@ Result Detach(Object* object, String const& field) {
                                 GetClassName(owner));
   }
   Object* root = ObjectAccessGuard(owner)->GetRoot();
-  std::vector<Object*> const named = PrepareToSplitIds(object, root);
-  Leave(object);
-  SplitIds(named, root);
+  SplitIds(object, root);
+  Withdraw(object);
   ObjectAccessGuard(root)->TellObservers(&TreeObserver::LeadTo, object);
   HoldTargets(object);
   GetJavaServices().changeRoot(object, root);
@@ -169,9 +157,13 @@ Result Detach(Object* object, String const& field) {
 }
 
 void Withdraw(Object* object) {
-  Object* root = ObjectAccessGuard(object)->GetRoot();
-  Leave(object);
-  RemoveId(object, root);
+  ObjectAccessGuard store(object), owner(store->GetOwner());
+  ObjectAccessGuard(owner->GetRoot())->TellObservers(&TreeObserver::Leave, object);
+  if (DocumentPlace* const place = GetPlaceRecord(owner->GetRoot())) place->NoteLoss();
+  TakeOut(*owner, object);
+  owner->MarkRootChanged();
+  store->SetOwner(nullptr);
+  store->SetElementName(ElementName::kUnset);
 }
 
 }  // namespace orvane_api

@@ -33,7 +33,8 @@ bool AppendChild(Object* child, Object* owner, FieldDescriptor* field, IdTable& 
 /// Makes an object the root of a tree of its own. With a name, it is only looked for in that field.
 Result Detach(Object* object, String const& field = String());
 
-/// Takes an object that is being destroyed out of its tree.
+/// Cuts the tie between an object and its owner, for `Detach` and for what is being destroyed: they see to
+/// the ids.
 void Withdraw(Object* object);
 
 }  // namespace orvane_api

@@ -134,9 +134,9 @@ void JoinIds(Object* child, Object* root) {
   delete ids;
 }
 
-std::vector<Object*> PrepareToSplitIds(Object* object, Object* root) {
+void SplitIds(Object* object, Object* root) {
+  if (!GetIdTable(root)) return;
   std::vector<Object*> named;
-  if (!GetIdTable(root)) return named;
   std::unique_ptr<IdTable> ids;
   std::uint32_t highestNamed = 0;
   ForEachInTree(object, [&](Object* member) {
@@ -147,21 +147,12 @@ std::vector<Object*> PrepareToSplitIds(Object* object, Object* root) {
     if (ids) ids->Insert(store->GetStoredId(), member);
     named.push_back(member);
   });
-  if (!ids) return named;
-  ids->RaiseHighestNumber(highestNamed);
-  ObjectAccessGuard(object)->AddExtension(ClassData::kIdTable, std::move(ids));
-  return named;
-}
-
-void SplitIds(std::vector<Object*> const& named, Object* formerRoot) {
-  ObjectAccessGuard const root(formerRoot);
-  for (Object* member : named) ObjectAccessGuard(member)->LeaveIds(*root);
-}
-
-void RemoveId(Object* object, Object* formerRoot) {
-  IdTable* const ids = GetIdTable(formerRoot);
-  ObjectAccessGuard const store(object);
-  if (ids && !store->GetStoredId().IsEmpty()) ids->Remove(store->GetStoredId(), object);
+  if (ids) {
+    ids->RaiseHighestNumber(highestNamed);
+    ObjectAccessGuard(object)->AddExtension(ClassData::kIdTable, std::move(ids));
+  }
+  ObjectAccessGuard const former(root);
+  for (Object* member : named) ObjectAccessGuard(member)->LeaveIds(*former);
 }
 
 void CompleteId(Object* object, Object* root) {

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <vector>
-
 #include "orvane/core/result.h"
 #include "orvane/model/internal/objects/id_table.h"
 
@@ -13,13 +11,8 @@ namespace orvane_api {
 void JoinIds(Object* object, Object* root);
 /// Takes the memory that `JoinIds` and `CompleteId` need.
 void PrepareToJoinIds(Object* object, Object* root);
-/// Must be called before an object leaves its tree: makes the table of the new one. Answers the object and
-/// those below it, as far as they have ids.
-std::vector<Object*> PrepareToSplitIds(Object* object, Object* root);
-/// Takes the ids of these objects, which have left, out of the table of their former tree.
-void SplitIds(std::vector<Object*> const& named, Object* formerRoot);
-/// The same for an object that is being destroyed, and not for those below it.
-void RemoveId(Object* object, Object* formerRoot);
+/// Moves the ids of an object that is about to leave its tree, and of all below it, to a table of their own.
+void SplitIds(Object* object, Object* root);
 
 /// Gives an object of the tree an id, if its class asks for one and it has none.
 void CompleteId(Object* object, Object* root);
