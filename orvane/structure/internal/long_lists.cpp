@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cassert>
 
+#include "orvane/core/internal/long_list.h"
 #include "orvane/model/internal/objects/tree_walker.h"
 #include "orvane/model/internal/values/reference_values.h"
 #include "orvane/structure/internal/steps.h"
@@ -39,9 +40,6 @@ class IdList {
 
 namespace {
 
-/// What shorter lists hold isn't worth remembering.
-constexpr std::size_t kLong = 64;
-
 Object* GetOnlyInstance(Object* occurrence) {
   Targets instances;
   if (ResolveTargets(occurrence, u"instanceRefs", instances).HasError() || instances.size() != 1)
@@ -67,7 +65,7 @@ Result LongLists::Remove(Object* owner, char16_t const* attribute, Object const*
   IdList const ids(owner, attribute);
   std::size_t const index = FindIndex(ids, entry, By::kObject);
   if (index == kNone) return Result();
-  bool const isLong = ids.GetSize() >= kLong;
+  bool const isLong = ids.GetSize() >= kLongList;
   Result const result = RemoveReferenceAt(*ObjectAccessGuard(owner), ids.GetField(), static_cast<int>(index));
   if (!isLong || result.HasError()) return result;
   List& list = UseObserver<LongLists>(owner->GetRoot()).lists_[owner];
@@ -85,7 +83,7 @@ std::size_t LongLists::FindIndex(IdList const& ids, Object const* sought, By by)
     while (index < ids.GetSize() && GetKey(ids[index], by) != sought) ++index;
     return index < ids.GetSize() ? index : kNone;
   };
-  if (ids.GetSize() < kLong) return search();
+  if (ids.GetSize() < kLongList) return search();
   std::size_t const index = UseObserver<LongLists>(ids.GetOwner()->GetRoot()).FindKnown(ids, sought, by);
   assert(index == search());
   return index;
