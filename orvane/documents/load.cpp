@@ -171,10 +171,18 @@ Result LoadText(String const& text, Configuration const* given, Array<Handle>& d
   }
 }
 
-Result LoadInternal(String const& uri, Meaning meaning, Configuration const* given,
-                    Array<Handle>& documents) {
+/// What a caller is given is his, even if it was loaded for a reference before: all that comes, or only the
+/// first.
+Result LoadForCaller(String const& uri, Meaning meaning, Configuration const* given, Array<Handle>& documents,
+                     bool getsAll = true) {
   if (uri.IsEmpty()) return Result(kDocumentFailure, "Invalid uri");
-  return IsXMLText(uri) ? LoadText(uri, given, documents) : LoadFrom(uri, meaning, given, documents);
+  int const known = documents.GetSize();  // he may have deleted these by now
+  Result result = IsXMLText(uri) ? LoadText(uri, given, documents) : LoadFrom(uri, meaning, given, documents);
+  for (int i = known; i < documents.GetSize() && (getsAll || i == known); ++i) {
+    // It may be an element, when the locator names one.
+    if (Object* const target = documents[i].GetObject()) KeepDocument(target->GetRoot());
+  }
+  return result;
 }
 
 /// Some ways to nothing are only worth a warning to a reference, or not even that.
@@ -182,21 +190,10 @@ void ReportNothing(String const& uri, Result& result) {
   if (result.Ok()) result.AddError(kDocumentFailure, "Unable to load: \"" + uri + "\"");
 }
 
-/// What a caller is given is his, even if it was loaded for a reference before. He may have deleted by now
-/// what he was given earlier, in front of the first.
-void Keep(Array<Handle> const& targets, int first = 0) {
-  for (int i = first; i < targets.GetSize(); ++i) {
-    if (Object* target = targets[i].GetObject()) KeepDocument(target->GetRoot());
-  }
-}
-
 }  // namespace
 
 Result Load(String const& uri, Array<Handle>& documents, Configuration* options) {
-  int const known = documents.GetSize();
-  Result result = LoadInternal(uri, Meaning::kFile, options, documents);
-  Keep(documents, known);
-  return result;
+  return LoadForCaller(uri, Meaning::kFile, options, documents);
 }
 
 Result Load(String const& uri, Configuration const& options, Array<Handle>& documents) {
@@ -205,8 +202,7 @@ Result Load(String const& uri, Configuration const& options, Array<Handle>& docu
 
 Result LoadMultipleDocument(String const& uri, Configuration const& options, Array<Object*>& documents) {
   Array<Handle> handles;
-  Result result = LoadInternal(uri, Meaning::kDocument, &options, handles);
-  Keep(handles);
+  Result result = LoadForCaller(uri, Meaning::kDocument, &options, handles);
   for (Handle const& handle : handles) {
     if (handle.GetObject()) documents.Add(handle.GetObject());
   }
@@ -216,10 +212,9 @@ Result LoadMultipleDocument(String const& uri, Configuration const& options, Arr
 
 Result LoadDocument(String const& uri, Configuration const& options, Object*& document) {
   Array<Handle> handles;
-  Result result = LoadInternal(uri, Meaning::kDocument, &options, handles);
+  Result result = LoadForCaller(uri, Meaning::kDocument, &options, handles, false);
   document = handles.GetSize() > 0 ? handles[0].GetObject() : nullptr;
   if (!document) ReportNothing(uri, result);
-  if (document) KeepDocument(document->GetRoot());  // it may be an element, when the locator names one
   if (handles.GetSize() > 1) {
     result.AddError(kDocumentFailure,
                     "More than one DocumentBase element in the document - the first has been loaded");
@@ -228,10 +223,7 @@ Result LoadDocument(String const& uri, Configuration const& options, Object*& do
 }
 
 Result ResolveURI(String const& uri, Array<Handle>& targets) {
-  int const known = targets.GetSize();
-  Result result = LoadInternal(uri, Meaning::kReference, nullptr, targets);
-  Keep(targets, known);
-  return result;
+  return LoadForCaller(uri, Meaning::kReference, nullptr, targets);
 }
 
 }  // namespace orvane_api

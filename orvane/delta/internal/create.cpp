@@ -9,7 +9,6 @@
 #include "orvane/delta/internal/stand_ins.h"
 #include "orvane/delta/internal/user_data.h"
 #include "orvane/documents/internal/options.h"
-#include "orvane/model/internal/objects/document_network.h"
 #include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/tree_walker.h"
 
@@ -48,7 +47,6 @@ class DeltaMaker {
     WritePlaces();
     WriteValues();
     WriteDeletions();
-    HoldTargets(&delta_);
     if (standIns_->HasLoss()) {
       result_.AddError(kUnfitContent, ErrorSeverity::Warning, "Object contains an external reference.");
     }

@@ -252,11 +252,7 @@ void ReferenceResolver::LoadDocuments(Destination& destination, ReferenceSite si
   for (Handle const& document : documents) {
     Object* object = site.owner ? document.GetObject() : nullptr;
     if (!object || object == ObjectAccessGuard(site.owner)->GetRoot()) continue;
-    if (isKnown) {
-      HoldTarget(site.owner, object);
-    } else {
-      AddLoadedDocument(site.owner, object);
-    }
+    HoldTarget(site.owner, object, !isKnown);
     // Saves have to know where to look for what changed.
     DocumentCopy* const own = GetHome(site.owner->GetRoot());
     DocumentCopy const* const other = GetHome(object->GetRoot());

@@ -161,14 +161,8 @@ void DeleteAll(std::vector<Object*> const& documents) {
 
 }  // namespace
 
-void AddLoadedDocument(Object* referrer, Object* loaded) {
-  TellObservers(referrer, loaded);
-  SetLoadedForReference(loaded, true);
-  Tie(GetRoot(referrer), loaded);
-}
-
 void AddDocumentOfSameFile(Object* first, Object* further) {
-  AddLoadedDocument(first, further);
+  HoldTarget(first, further, true);
   Tie(further, first);
 }
 
@@ -181,11 +175,12 @@ void JoinLoadedDocuments(Object* child, Object* root) {
   documents->referrers.ForEach([&](Object* referrer) { Tie(GetRoot(referrer), root); });
 }
 
-void HoldTarget(Object* referrer, Object* target) {
+void HoldTarget(Object* referrer, Object* target, bool isLoadedForIt) {
   TellObservers(referrer, target);
+  if (isLoadedForIt) SetLoadedForReference(target, true);
   if (!IsSearchNeeded()) return;
-  Object* const document = ObjectAccessGuard(target)->GetRoot();
-  if (MayGoByItself(document)) Tie(GetRoot(referrer), document);
+  Object* const document = GetRoot(target);
+  if (isLoadedForIt || MayGoByItself(document)) Tie(GetRoot(referrer), document);
 }
 
 void HoldTargets(Object* root) {

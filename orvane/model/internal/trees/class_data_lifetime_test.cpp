@@ -109,7 +109,7 @@ class DocumentNetworkTest : public ::testing::Test {
   /// As resolving does it when it has to load the document first.
   void Load(int from, int to) {
     Refer(from, to);
-    AddLoadedDocument(documents_[from], documents_[to]);
+    HoldTarget(documents_[from], documents_[to], true);
   }
   void Refer(int from, int to) {
     Object* box = nullptr;
@@ -148,7 +148,7 @@ TEST_F(DocumentNetworkTest, SparesWhatTheCallerHasOrReaches) {
 TEST_F(DocumentNetworkTest, GoesWithTheTreeThatTheDocumentCameToLieIn) {
   for (bool isDeletedFirst : {false, true}) {
     Make(2);
-    AddLoadedDocument(documents_[0], documents_[1]);
+    HoldTarget(documents_[0], documents_[1], true);
     auto* outer = new Box;
     ASSERT_TRUE(outer->AddElement(documents_[0]).Ok());
     if (isDeletedFirst) delete documents_[0];
@@ -205,8 +205,8 @@ TEST_F(DocumentNetworkTest, StaysForReferencesThatAreCopied) {
 
 TEST_F(DocumentNetworkTest, IncludesDocumentsWithoutTheExpectedTarget) {
   Make(3);
-  AddLoadedDocument(documents_[0], documents_[1]);
-  AddLoadedDocument(documents_[0], documents_[2]);
+  HoldTarget(documents_[0], documents_[1], true);
+  HoldTarget(documents_[0], documents_[2], true);
   delete documents_[1];
   delete documents_[0];
   EXPECT_EQ(gone_, (std::vector<int>{1, 1, 1}));
@@ -267,7 +267,7 @@ TEST_F(DocumentNetworkTest, GoesAsACircleThatJavaHasLetGoOf) {
 TEST_F(DocumentNetworkTest, GoesWithAnElementWithoutDocument) {
   Make(1);
   Object* first = new Box;
-  AddLoadedDocument(first, documents_[0]);
+  HoldTarget(first, documents_[0], true);
   delete first;
   EXPECT_EQ(gone_, std::vector<int>{1});
 }
