@@ -43,15 +43,17 @@ bool LieTogether(Pointer const& a, Pointer const& b) {
                                 : a.GetAbsolutePath() == b.GetAbsolutePath();
 }
 
-/// The path of a file as seen from a folder.
-fs::path GetWay(fs::path const& folder, fs::path const& file) {
+/// The path of a file as seen from a folder. To look for links takes longer than all else.
+fs::path GetWay(fs::path const& folder, fs::path const& file, bool looksForLinks) {
   fs::path const way = file.lexically_relative(folder);
   if (*way.begin() != "..") return way;
-  // Links give a folder several names, and others may know only that of the file.
-  std::error_code isUnreachable;  // then the path is empty, and so is the way
-  fs::path const real = fs::weakly_canonical(file.parent_path(), isUnreachable) / file.filename();
-  fs::path const realWay = real.lexically_relative(fs::weakly_canonical(folder, isUnreachable));
-  if (!realWay.empty() && *realWay.begin() != "..") return realWay;
+  if (looksForLinks) {
+    // They give a folder several names, and others may know only that of the file.
+    std::error_code isUnreachable;  // then the path is empty, and so is the way
+    fs::path const real = fs::weakly_canonical(file.parent_path(), isUnreachable) / file.filename();
+    fs::path const realWay = real.lexically_relative(fs::weakly_canonical(folder, isUnreachable));
+    if (!realWay.empty() && *realWay.begin() != "..") return realWay;
+  }
   // Files that have only the root of all folders in common don't move together.
   bool const areFar = *std::next(file.begin()) != *std::next(folder.begin());
   return areFar ? file : way;
@@ -173,7 +175,9 @@ String GetRelativeText(Pointer const& document, Pointer const& referrer) {
                ? MakePointer(document.GetFileName(), plain).GetString()
                : plain.GetString();
   }
-  String text = ToString(GetWay(GetAbsolutePath(referrer).parent_path(), GetAbsolutePath(document)));
+  // Data of other formats may lie in a file for each element.
+  String text = ToString(
+      GetWay(GetAbsolutePath(referrer).parent_path(), GetAbsolutePath(document), IsNative(document)));
   // Else it would be the id of an element, an address, or a member.
   bool const seemsOther = text.StartsWith("#") || StartsWithScheme(text.View());
   if (seemsOther || (IsInPackage(referrer) && text.Find("/") < 0)) text = "./" + text;

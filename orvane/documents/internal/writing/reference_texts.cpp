@@ -120,11 +120,11 @@ bool ReferenceTexts::AppendTarget(ReferenceData const& reference, Object* target
   // Documents are named by their place alone, and so is what lies in a file without a document around it.
   String const id = IsDocument(target) ? String() : store->GetStoredId().ToString();
   if (id.IsEmpty() && target != root) return false;
+  Name const& name = GetName(*document);
   if (!id.IsEmpty() && (IsInPackage(document->place) || !IsPlainId(id.View()))) {
-    AppendLocator(GetRelativeText(document->place, current_->place), id, text);
+    AppendLocator(name.pointer, id, text);
     return true;
   }
-  Name const& name = GetName(*document);
   text += name.text;
   if (!id.IsEmpty()) {
     AppendUTF16(("#" + id).View(), text);
@@ -138,7 +138,9 @@ bool ReferenceTexts::AppendTarget(ReferenceData const& reference, Object* target
 ReferenceTexts::Name const& ReferenceTexts::GetName(SavedNetwork::Document const& document) {
   Name& name = names_[&document];
   if (name.text.empty()) {
-    AppendUTF16(EscapeLocator(GetRelativeText(document.place, current_->place)).View(), name.text);
+    String const relative = GetRelativeText(document.place, current_->place);
+    name.pointer = Pointer(relative);
+    AppendUTF16(EscapeLocator(relative).View(), name.text);
     name.tellsFormat = TellsFormat(document.place);
   }
   return name;

@@ -30,7 +30,8 @@ class ReferenceTexts {
   };
   /// What a document is called, as seen from the current one.
   struct Name {
-    TextBuffer text;
+    Pointer pointer;
+    TextBuffer text;  ///< The same as documents hold it.
     bool tellsFormat = false;
   };
 
