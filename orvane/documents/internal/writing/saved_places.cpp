@@ -51,23 +51,10 @@ SavedPlaces::SavedPlaces(Pointer const& first, Adapter* transport, URIResolver& 
   if (IsFile(first) && !(package_ && package_->KeepsMembers())) whole_ = GetRealPath(first);
 }
 
-SavedPlaces::~SavedPlaces() {
-  for (auto const& [file, given] : given_) {
-    given->EndReservation();
-    given->Leave();
-  }
-}
-
 bool SavedPlaces::Take(String const& file) {
   if (refusedFiles_.count(file) != 0 || IsGiven(file)) return false;
-  std::map<String, OccupiedFile*> taken = {{file, nullptr}};  // first, since memory may run out
-  OccupiedFile* const occupied = taken[file] = OccupiedFile::Enter(file);
-  if (occupied->Reserve()) {
-    given_.merge(taken);
-  } else {
-    occupied->Leave();
-  }
-  return taken.empty();
+  OccupiedFile::Reservation reservation = OccupiedFile::Reserve(file);
+  return reservation && given_.emplace(file, std::move(reservation)).second;
 }
 
 bool SavedPlaces::IsReplaced(Pointer const& place, String const& file) const {

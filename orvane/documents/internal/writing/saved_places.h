@@ -23,9 +23,6 @@ class SavedPlaces {
   /// without a transport, it takes none. Refused files can't be written. All must outlive the instance.
   SavedPlaces(Pointer const& first, Adapter* transport, URIResolver& resolver,
               std::set<String> const& refusedFiles);
-  SavedPlaces(SavedPlaces const&) = delete;
-  SavedPlaces& operator=(SavedPlaces const&) = delete;
-  ~SavedPlaces();
 
   /// Whether nothing of what lies in a place now is left once the first document is saved.
   bool IsReplaced(Pointer const& place, String const& file) const;
@@ -64,7 +61,7 @@ class SavedPlaces {
   std::set<String> const& refusedFiles_;
   String first_;  // its file
   String whole_;
-  std::map<String, OccupiedFile*> given_;
+  std::map<String, OccupiedFile::Reservation> given_;
   std::set<String> inAnyCase_;     // all that are given or held: some file systems tell no cases apart
   std::map<String, int> tries_;    // for each name; those that were taken once aren't tried again
   std::vector<Pointer> replaced_;  // documents of a former export that haven't been read yet

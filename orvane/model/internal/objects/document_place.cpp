@@ -19,10 +19,6 @@ DocumentCopy::DocumentCopy(String locator, String file, String const& path, File
       time(DocumentPlace::GetNextTime()),
       network(network ? network : time) {}
 
-DocumentCopy::~DocumentCopy() {
-  if (occupied) occupied->Leave();
-}
-
 bool DocumentCopy::IsGone() const { return occupied && FileState::Of(occupied->GetPath()) == FileState(); }
 
 bool DocumentCopy::IsOverwritten() const {

@@ -32,9 +32,6 @@ struct DocumentCopy : Allocator {
   /// The path is that of the file, and empty when the place is none.
   DocumentCopy(String locator, String file, String const& path, FileState const& state,
                std::uint64_t network);
-  DocumentCopy(DocumentCopy const&) = delete;
-  DocumentCopy& operator=(DocumentCopy const&) = delete;
-  ~DocumentCopy();
 
   /// Whether the document has been written elsewhere because the file couldn't take it, or another one lies
   /// there by now that didn't come from there.
@@ -47,7 +44,7 @@ struct DocumentCopy : Allocator {
 
   String const locator;
   String const file;  ///< A text that all locators of the place have in common.
-  OccupiedFile* const occupied;
+  OccupiedFile::Use const occupied;
   FileState const state;  ///< Of the file, no later than when it was read.
   std::uint64_t const time;
   std::uint64_t const network;  ///< Those that were written beside each other share one.

@@ -26,17 +26,27 @@ OccupiedFile::All& OccupiedFile::GetAll() {
   return all;
 }
 
-OccupiedFile* OccupiedFile::Enter(String const& path) {
+OccupiedFile::Use OccupiedFile::Enter(String const& path) {
   std::lock_guard const lock(GetAll().mutex);
   auto const entry = GetAll().files.try_emplace(path).first;
   entry->second.path_ = &entry->first;
   ++entry->second.uses_;
-  return &entry->second;
+  return Use(&entry->second);
 }
 
-void OccupiedFile::Leave() {
+void OccupiedFile::Leave::operator()(OccupiedFile* file) const {
   std::lock_guard const lock(GetAll().mutex);
-  if (--uses_ == 0) GetAll().files.erase(GetAll().files.find(*path_));
+  if (--file->uses_ == 0) GetAll().files.erase(GetAll().files.find(*file->path_));
+}
+
+OccupiedFile::Reservation OccupiedFile::Reserve(String const& path) {
+  Use file = Enter(path);
+  return Reservation(file->isReserved_.exchange(true) ? nullptr : file.release());
+}
+
+void OccupiedFile::EndReservation::operator()(OccupiedFile* file) const {
+  file->isReserved_ = false;
+  Leave()(file);
 }
 
 bool OccupiedFile::IsKnown(String const& path) {

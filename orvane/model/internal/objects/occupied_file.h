@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <memory>
 
 #include "orvane/core/string.h"
 
@@ -22,15 +23,24 @@ struct FileState {
 /// A file in which documents of this program lie, or that one of its saves is going to write. It is known for
 /// as long as that, and tells them whether another document has been written there since.
 class OccupiedFile {
- public:
-  /// A use of the file at a path, which `Leave` ends. Paths are compared as they are.
-  static OccupiedFile* Enter(String const& path);
-  void Leave();
-  static bool IsKnown(String const& path);
+  struct Leave {
+    void operator()(OccupiedFile* file) const;
+  };
+  struct EndReservation {
+    void operator()(OccupiedFile* file) const;
+  };
 
-  /// Gives the file to one save. Others choose different ones rather than find out in the end.
-  bool Reserve() { return !isReserved_.exchange(true); }
-  void EndReservation() { isReserved_ = false; }
+ public:
+  using Use = std::unique_ptr<OccupiedFile, Leave>;
+  using Reservation = std::unique_ptr<OccupiedFile, EndReservation>;
+
+  // Paths are compared as they are.
+
+  static Use Enter(String const& path);
+  static bool IsKnown(String const& path);
+  /// Gives the file to one save; null when another has it. Others choose different ones rather than find out
+  /// in the end.
+  static Reservation Reserve(String const& path);
 
   /// Says that a document is written there, which takes the file if it hasn't come from there.
   static void Write(String const& path, std::uint64_t time, bool takes);
