@@ -198,14 +198,14 @@ TEST_F(SaveTest, FindsTheFileThatAnAddressMeans) {
 }
 
 TEST_F(SaveTest, NamesNoLinkThroughWhichANeighbourWasLoaded) {
-  std::filesystem::create_directories(folder / "shared/lib");
-  std::filesystem::create_symlink("shared", folder / "mine");
-  folder.Write("shared/top.xml", MakeDocument({{"id5", "lib/bolt.xml#id100"}}));
-  folder.Write("shared/lib/bolt.xml", MakeDocument({}));
+  std::filesystem::create_directories(folder / "team/lib");
+  std::filesystem::create_symlink("team", folder / "mine");
+  folder.Write("team/top.xml", MakeDocument({{"id5", "lib/bolt.xml#id100"}}));
+  folder.Write("team/lib/bolt.xml", MakeDocument({}));
   Object* const top = Load(folder / "mine/top.xml");
   Change(top, "new");
-  EXPECT_EQ(Save(top, folder / "shared/top.xml"), "");
-  EXPECT_THAT(folder.Read("shared/top.xml"), HasSubstr("\"lib/bolt.xml#id100\""));
+  EXPECT_EQ(Save(top, folder / "team/top.xml"), "");
+  EXPECT_THAT(folder.Read("team/top.xml"), HasSubstr("\"lib/bolt.xml#id100\""));
 }
 
 TEST_F(SaveTest, WritesAFileWithoutAnExtensionForTheDocumentThatCameFromThere) {
