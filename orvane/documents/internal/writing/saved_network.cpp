@@ -275,7 +275,7 @@ void SavedNetwork::LeaveItsFile(Document& document, Result& result) {
                       "The changes go to another file.");
 }
 
-/// The same for a member of the package that is written.
+/// Whether it is written to its member of the package that is saved.
 bool SavedNetwork::TakesItsMember(Document& document, Result& result) {
   if (!IsInPackage(document.place)) return false;
   if (document.copy && document.copy->isPartial) {
