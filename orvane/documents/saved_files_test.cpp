@@ -259,6 +259,12 @@ std::vector<Case> const kCases = {
      {"a.xml a", "a_id5.orvane other"},
      {"make a", "make b", "refer a b", "save a a.xml"},
      {"a.xml a a_id5_0.orvane", "a_id5.orvane other", "a_id5_0.orvane b"}},
+    {"nor any that a variant has left, since another may share it",
+     {"a.xml a lib.xml", "lib.xml lib"},
+     {"load a a.xml", "change a/lib", "save a one.xml", "close a", "load a one.xml", "save a two.xml", "close a",
+      "load a a.xml", "change a/lib", "change a/lib", "save a one.xml"},
+     {"a.xml a lib.xml", "lib.orvane lib+", "lib.xml lib", "lib_0.orvane lib++", "one.xml a lib_0.orvane",
+      "two.xml a lib.orvane"}},
 
     // --- Neighbours that a caller saves ---
     {"a part goes by its new name",
