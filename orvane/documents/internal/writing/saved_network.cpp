@@ -330,6 +330,11 @@ void SavedNetwork::ChoosePlace(Document& document, Result& result) {
   document.file = GetRealFile(place);
   document.name = adapter->GetContext();
   document.isNew = isNew;
+  if (GetFirst().copy && document.lostCopy && document.lostCopy->IsGone()) {
+    result.AddError(kDocumentFailure, ErrorSeverity::Warning,
+                    "Can't find \"" + Pointer(document.lostCopy->locator).GetString() +
+                        "\" any more. Its document goes to \"" + place.GetString() + "\".");
+  }
   if (referrer) return;
   result.AddError(kDocumentFailure, ErrorSeverity::Warning,
                   "\"" + GetFirst().place.GetString() + "\" held another document, too, which goes to \"" +
