@@ -500,6 +500,58 @@ TEST_F(SaveTest, FindsOddNamesBesideAnAddress) {
   EXPECT_TRUE(GetTarget(Load("file://" + folder / "top.xml"), "id5")) << messages;
 }
 
+/// Also when the program has a resolver of its own, which is asked about each place.
+TEST_F(SaveTest, FindsItsFilesFromAnotherFolder) {
+  class Passer : public URIResolver {
+    void Process(PluginProcessData* data) override { URIResolver::Process(data); }
+  } resolver;
+  options.Set("uri_resolver/instance", "", &resolver);
+  for (char const* place : {"own", "other"}) {
+    std::filesystem::create_directory(folder / place);
+    folder.Write(std::string(place) + "/lib.xml", MakeDocument({}));
+  }
+  folder.Write("own/top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
+  std::string const stranger = folder.Read("other/lib.xml");
+  std::filesystem::path const before = std::filesystem::current_path();
+  std::filesystem::current_path(folder / "own");
+  Object* const top = Load("top.xml");
+  std::filesystem::current_path(folder / "other");
+  Change(GetTarget(top, "id5")->GetRoot(), "new");
+  EXPECT_EQ(Save(top, folder / "own/top.xml"), "");
+  std::filesystem::current_path(before);
+  EXPECT_EQ(folder.Read("other/lib.xml"), stranger);
+  EXPECT_THAT(folder.Read("own/lib.xml"), HasSubstr("new"));
+}
+
+/// Names mean what the program's resolver says, even if the working folder has such files, too.
+TEST_F(SaveTest, LeavesPlacesToTheCallersResolver) {
+  struct Vault : URIResolver {
+    void Process(PluginProcessData* data) override {
+      if (data->operation != kOpen) return URIResolver::Process(data);
+      String& path = *data->Get<String>(kPathKey);
+      String const asked = path;
+      if (!path.View().starts_with(u'/')) path = String(folder.c_str()) + path;
+      URIResolver::Process(data);
+      path = asked;
+    }
+    std::string folder;
+  } vault;
+  for (char const* place : {"vault", "work"}) std::filesystem::create_directory(folder / place);
+  folder.Write("vault/top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
+  for (char const* lib : {"vault/lib.xml", "work/lib.xml"}) folder.Write(lib, MakeDocument({}));
+  std::string const stranger = folder.Read("work/lib.xml");
+  vault.folder = folder / "vault/";
+  options.Set("uri_resolver/instance", "", &vault);
+  std::filesystem::path const before = std::filesystem::current_path();
+  std::filesystem::current_path(folder / "work");
+  Object* const top = Load("top.xml");
+  Change(GetTarget(top, "id5")->GetRoot(), "new");
+  EXPECT_EQ(Save(top, "top.xml"), "");
+  std::filesystem::current_path(before);
+  EXPECT_EQ(folder.Read("work/lib.xml"), stranger);
+  EXPECT_THAT(folder.Read("vault/lib.xml"), HasSubstr("new"));
+}
+
 TEST_F(SaveTest, NamesAFileAfterAnElementWhoseIdHasAHash) {
   Object* const top = Load(MakeDocument({{"id5", ""}}));
   Object* const target = Load(MakeDocument({}, {"#d"}))->ResolveId("#d");

@@ -136,7 +136,10 @@ Pointer GetPlacePointer(Object* document) {
 Pointer GetPlacePointer(DocumentCopy const& copy) {
   Pointer pointer(copy.locator);
   if (pointer.IsValid() && pointer.GetFormat().IsEmpty()) pointer.EnsureFormat(kNativeFormat);
-  return pointer;
+  if (!copy.occupied || GetFilePath(pointer).View().starts_with(u'/')) return pointer;
+  // The name would mean another file once the program has gone to another folder.
+  Pointer const former = MakePointer(copy.occupied->GetPath(), pointer);
+  return GetRealPath(pointer) == copy.occupied->GetPath() || !Exists(former) ? pointer : former;
 }
 
 Pointer GetOwnPlace(Object* document) {
