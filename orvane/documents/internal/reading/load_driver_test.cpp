@@ -327,6 +327,11 @@ TEST(LoadStreamTest, MakesClassesForUnknownElements) {
                          "<Weight>9</Weight></MassProperties></ProductRevisionView>",
                          "<ProductRevisionView id=\"id1\"><MassProperties id=\"id2\"><Weight>heavy</Weight>"
                          "<Weight>9</Weight></MassProperties></ProductRevisionView>"},
+             UnknownCase{
+                 "<ProductRevisionView id=\"id1\"><Sheet revision=\"B\" load=\"12 kN\" location=\"shelf 5\" "
+                 "property=\"x\"/></ProductRevisionView>",
+                 "<ProductRevisionView id=\"id1\"><Sheet revision=\"B\" load=\"12 kN\" location=\"shelf 5\" "
+                 "property=\"x\"></Sheet></ProductRevisionView>"},
              UnknownCase{R"(<Product id="id1"><Metal>steel</Metal><Metal>brass</Metal></Product>)",
                          R"(<Product id="id1"><Metal>steel</Metal><Metal>brass</Metal></Product>)"},
              UnknownCase{R"(<x:Box xmlns:x="urn:x"><ProductDef id="id1"/></x:Box>)",
@@ -387,6 +392,19 @@ TEST(LoadStreamTest, MakesClassesForUnknownElements) {
   EXPECT_EQ(JoinMessages(later.result), "520 Unknown element: Weight");
   EXPECT_THAT(later.GetContent(), HasSubstr("<Volume>1</Volume>"));
   EXPECT_FALSE(ClassDescriptor::FindByName("MassProperties")->IsField("Weight", kElements));
+  ClassDescriptor::Reset();
+}
+
+TEST(LoadStreamTest, MovesUnknownElements) {
+  Reading reading(InDocument("<UserData id='id1'><Odd id='id3'>text</Odd></UserData><UserData id='id2'/>"),
+                  {{"adapters/ORVANE/ignore_unknown_elements", "false"}});
+  Object* const document = reading.roots.GetAt(0);
+  Object* const odd = document->ResolveId("id3");
+  ASSERT_TRUE(odd);
+  EXPECT_TRUE(odd->SetOwner(nullptr).Ok());
+  EXPECT_EQ(JoinMessages(document->ResolveId("id2")->AddElement(odd)), "");
+  EXPECT_EQ(reading.GetContent(),
+            "<UserData id=\"id1\"></UserData><UserData id=\"id2\"><Odd id=\"id3\">text</Odd></UserData>");
   ClassDescriptor::Reset();
 }
 

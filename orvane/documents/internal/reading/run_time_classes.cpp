@@ -70,10 +70,11 @@ namespace {
 bool TakesAnyElements(FieldDescriptor* field) {
   ClassDescriptorImpl* const fieldClass = field->GetFieldClass();
   if (field->GetType() != kElementsField || !fieldClass || fieldClass->IsGeneric()) return false;
-  FieldDescriptor* const content = fieldClass->GetContentField();
-  return (!content || content->GetType() == kStringField) &&
-         std::ranges::none_of(fieldClass->GetAllFields(),
-                              [](FieldDescriptor* each) { return FieldInfo(each).IsRequired() != 0; });
+  // What a number, a word or a reference takes isn't what an unknown element has under the same name.
+  return std::ranges::all_of(fieldClass->GetAllFields(), [](FieldDescriptor* each) {
+    return each->IsElement() || each->IsId() ||
+           (each->GetType() == kStringField && FieldInfo(each).IsRequired() == 0);
+  });
 }
 
 }  // namespace

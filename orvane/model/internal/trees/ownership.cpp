@@ -33,7 +33,8 @@ bool IsOfFieldClass(ClassData& child, FieldDescriptor* field) {
 }
 
 /// The first field that takes the child. Without a name, a field for any element that comes behind it is
-/// preferred. Null when there is none.
+/// preferred. Elements that nobody described lie wherever children can, as when they are read. Null when
+/// there is none.
 FieldDescriptor* ChooseField(ClassData& owner, ClassData& child, String const& name) {
   ClassDescriptorImpl* ownerClass = owner.GetClass();
   if (!ownerClass) return nullptr;
@@ -47,8 +48,10 @@ FieldDescriptor* ChooseField(ClassData& owner, ClassData& child, String const& n
 
   FieldDescriptor* chosen = nullptr;
   bool isFound = false;
+  bool hasChildren = ownerClass->IsForeign();
   for (FieldDescriptor* field : ownerClass->GetAllFields()) {
     if (!field->IsElement()) continue;
+    hasChildren = true;
     if (field->GetName().IsEmpty()) {
       if (!isFound || name.IsEmpty()) chosen = field;
     } else if (!isFound && hasName(field) && IsOfFieldClass(child, field) && !IsFull(owner, field)) {
@@ -56,7 +59,9 @@ FieldDescriptor* ChooseField(ClassData& owner, ClassData& child, String const& n
       isFound = true;
     }
   }
-  return chosen;
+  ClassDescriptorImpl const* const childClass = child.GetClass();
+  bool const isStray = !chosen && hasChildren && name.IsEmpty() && childClass && childClass->IsForeign();
+  return isStray ? FieldDescriptor::GetStrayField() : chosen;
 }
 
 /// Puts a child where the field's value is kept. A child that was there is destroyed.
