@@ -781,6 +781,8 @@ TEST_F(SaveTest, SavesWhatChangedBehindUnchangedDocuments) {
   std::filesystem::create_directory(folder / "sub");
   Change(getEnd(top), "newer");
   EXPECT_EQ(Save(getEnd(top), folder / "sub/end.orvane"), "");
+  EXPECT_THAT(Save(top, folder / "top.xml"),
+              HasSubstr("sub/end.orvane\", where that document was saved last."));
   EXPECT_EQ(Save(top, folder / "top.xml"), "");
   EXPECT_EQ(GetName(getEnd(Load(folder / "top.xml"))), "newer");
 }
@@ -1068,7 +1070,7 @@ TEST_F(SaveTest, KeepsRandomNetworks) {
       constexpr char const* kEndings[] = {"a.xml", "b.xml", "a.vlb", "b.vlb"};
       std::string const path = place / (std::to_string(index) + kEndings[random() % 4]);
       std::string const locator = path + (path.ends_with("vlb") ? "#ORVANE(VLB-doc/RootDef/ORVANE-doc)" : "");
-      ASSERT_EQ(JoinMessages(saved->Save(path.c_str(), &plain)), "") << seed;
+      ASSERT_TRUE(saved->Save(path.c_str(), &plain).Ok()) << seed;
       Object* read = nullptr;
       ASSERT_EQ(JoinMessages(LoadDocument(locator.c_str(), plain, read)), "") << seed;
       std::unique_ptr<Object> const owner(read);

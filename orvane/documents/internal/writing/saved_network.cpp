@@ -100,7 +100,9 @@ void SavedNetwork::FindPlace(Document& document) {
   DocumentCopy* copy = record->GetHome();
   if (GetFirst().copy) {
     auto const named = namedFiles_.find(document.root);
-    copy = named == namedFiles_.end() ? record->FindIn(network_) : record->FindAt(named->second);
+    bool const isNamed = named != namedFiles_.end();
+    copy = isNamed ? record->FindAt(named->second) : record->FindIn(network_);
+    document.hasMoved = isNamed && !(copy->file == named->second);
   }
   NoteNamedFiles(*copy);
   Pointer const place = GetPlacePointer(*copy);
@@ -160,6 +162,7 @@ VectorOf<SavedNetwork::Document*> SavedNetwork::ChooseWritten(Result& result) {
   VectorOf<Document*> written;
   for (Document& document : documents_) {
     if (&document == &GetFirst()) continue;
+    if (document.hasMoved) WarnOfNewPlace(document, result);
     if (!document.isWritten) {
       WarnOfChange(document, result);
       continue;
@@ -296,6 +299,14 @@ void SavedNetwork::WarnOfChange(Document const& document, Result& result) const 
   result.AddError(kUnresolvedReference, ErrorSeverity::Warning,
                   "\"" + document.place.GetString() +
                       "\" was changed by somebody else. References to what it no longer has lead nowhere.");
+}
+
+/// Who saves a document elsewhere may mean a copy, which others had better not refer to.
+void SavedNetwork::WarnOfNewPlace(Document const& document, Result& result) const {
+  if (!document.copy) return;
+  result.AddError(kDocumentFailure, ErrorSeverity::Warning,
+                  "From now on references lead to \"" + document.place.GetString() +
+                      "\", where that document was saved last.");
 }
 
 /// A caller who names a file means to write it, but may not know that others did.

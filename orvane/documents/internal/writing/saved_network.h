@@ -38,6 +38,7 @@ class SavedNetwork {
 
     DocumentCopy* copy = nullptr;      // what lies in its place so far
     DocumentCopy* lostCopy = nullptr;  // what lay in a file that can't take it any more
+    bool hasMoved = false;             // a caller has saved it elsewhere since the first named its file
     bool canBeWritten = true;
     bool isUnnamed = false;  // no reference that leads there has been found yet
     bool isExplored = false;
@@ -100,6 +101,7 @@ class SavedNetwork {
   bool TakesItsMember(Document& document, Result& result);
   void LeaveItsFile(Document& document, Result& result);
   void WarnOfChange(Document const& document, Result& result) const;
+  void WarnOfNewPlace(Document const& document, Result& result) const;
   void WarnOfReplacement(Result& result);
   DocumentPlace::Choice GetChoice(Document const& document) {
     return &document == &GetFirst() ? DocumentPlace::Choice::kByCaller : DocumentPlace::Choice::kBySave;
