@@ -95,7 +95,7 @@ Result URIResolver::DeregisterObject(Handle const& document) {
 
 int URIResolver::FindObjects(Pointer const& pointer, Array<Handle>& documents) {
   documents.RemoveAll();
-  if (pointer.GetFormat() == "ZQ") {
+  if (pointer.GetFormat() == "ZQ") {  // whose documents may share a place, and all count
     places_->FindAll(pointer, documents);
   } else {
     places_->Find(pointer, documents);

@@ -359,7 +359,7 @@ void ClassRegistry::Enter(ClassDescriptorImpl& shown) {
       larger.Add(hash, &shown);
       names_.Set(std::move(larger));
     }
-    classes_.push_back(&shown);
+    classes_.push_back(&shown);  // callers who go through all classes get it once for each name
   });
   ++ClassValues::changes;
   if (missesBase_.exchange(false)) ForgetAll();

@@ -89,6 +89,7 @@ class Validator {
     if (field->GetDeprecated()) {
       Warn(u"<", className_, u"> id=\"", GetId(), u"\" uses deprecated field (", field->GetName(), u")");
     }
+    // It names a file of any kind.
     if (field->GetName() == "locationRef" && object_->Is("ExternalFile")) return;
     switch (field->GetType()) {
       case kIdRefField:
