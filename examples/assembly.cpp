@@ -2,6 +2,7 @@
 #include <orvane/orvane.h>
 #include <orvane/schema60/main.h>
 
+#include <filesystem>
 #include <iostream>
 #include <memory>
 #include <string>
@@ -11,11 +12,8 @@ namespace {
 using orvane60::ProductInstance;
 using orvane60::ProductRevisionView;
 
-/// An empty text of the library converts to a null pointer.
-std::string ToBytes(orvane_api::String const& text) {
-  char const* bytes = text;
-  return bytes ? bytes : "";
-}
+/// In UTF-8. The text's own conversion gives null for an empty text, and halves of characters beyond U+FFFF.
+std::string ToBytes(orvane_api::String const& text) { return std::filesystem::path(text.View()).string(); }
 
 /// Prints errors and warnings, and answers whether the call did what it was asked to.
 bool Check(orvane_api::Result const& result) {

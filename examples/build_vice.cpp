@@ -1,6 +1,7 @@
 // Builds a bench vice part by part, saves it, loads it again, and prints where each of its parts is.
 #include <orvane/orvane.h>
 
+#include <filesystem>
 #include <iostream>
 #include <memory>
 #include <string>
@@ -13,11 +14,8 @@ using orvane_api::Object;
 using orvane_api::Result;
 using orvane_api::Transf;
 
-/// An empty text of the library converts to a null pointer.
-std::string ToBytes(orvane_api::String const& text) {
-  char const* bytes = text;
-  return bytes ? bytes : "";
-}
+/// In UTF-8. The text's own conversion gives null for an empty text, and halves of characters beyond U+FFFF.
+std::string ToBytes(orvane_api::String const& text) { return std::filesystem::path(text.View()).string(); }
 
 /// Ends the program when a step failed.
 void Check(Result const& result) {

@@ -5,6 +5,7 @@
 #include <orvane/orvane.h>
 #include <orvane/schema60/delta.h>
 
+#include <filesystem>
 #include <iostream>
 #include <memory>
 #include <set>
@@ -21,7 +22,7 @@ using orvane_api::Object;
 using orvane_api::String;
 
 std::ostream& operator<<(std::ostream& out, String const& text) {
-  return text.IsEmpty() ? out : out << static_cast<char const*>(text);
+  return out << std::filesystem::path(text.View()).string();
 }
 
 /// Prints errors and warnings, and answers whether the call did what it was asked to.

@@ -152,7 +152,7 @@ class ORVANE_EXPORT Object : public Allocator {
 
   // --- Place in the tree ---
 
-  /// Attaches the object below an owner, or takes it out of its owner when given null.
+  /// Attaches an object without owner below one, or takes it out of its owner when given null.
   Result SetOwner(Object* owner);
   Result SetOwner(Object* owner, String const& field);
   Object* GetOwner() const;
@@ -163,6 +163,10 @@ class ORVANE_EXPORT Object : public Allocator {
   Object* GetDocumentRoot() const;
 
   String GetId() const;
+  /// Takes any text, also an id that another element has: the next load of the document has an error then.
+  /// References by URI follow. Those by id, like "instanceRefs", "rootRefs" and "materialRef", keep the
+  /// former one and lead nowhere: take them out first, and set them again. A save leaves an id with a blank
+  /// out of such lists.
   int SetId(String const& id);
   /// The object of the same tree that has the id; null when none has.
   Object* ResolveId(String const& id) const;
@@ -180,7 +184,8 @@ class ORVANE_EXPORT Object : public Allocator {
 
   /// Evaluates an XPath 1.0 expression from this object: objects, and the texts of attributes or of a number,
   /// a text or a logical. Names without a prefix mean elements of the format. Code 2 for what is no
-  /// expression.
+  /// expression. Objects and texts stand side by side: an attribute gives its element and its value, an
+  /// element an empty text.
   Result Select(String const& path, Selection& selection) const;
   /// The objects alone; a warning 526 when there are none. Replaces what the array holds.
   Result SelectElements(String const& path, Array<Object*>& objects) const;
@@ -191,7 +196,8 @@ class ORVANE_EXPORT Object : public Allocator {
   Result Save(String const& uri, Configuration* options) const;
   Result Save(String const& uri, Configuration const& options) const;
 
-  /// Checks this object alone against its class.
+  /// Checks that this object's references lead somewhere, and to classes that their fields take. Missing
+  /// attributes and words that aren't allowed are found by a load alone.
   Result Validate() const;
   Result Validate(Configuration* options) const;
 

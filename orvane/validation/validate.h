@@ -12,9 +12,12 @@ namespace orvane60 {
 
 /// Checks a document, and all documents that it refers to, against the rules of product data: that no
 /// assembly contains itself, that an instance has one place, that a revision belongs to the right kind of
-/// master. Each object is first checked against its class, as `Object::Validate` does; only one without
-/// errors goes on to the rules. The result has all findings in the order of the document, and none when it is
-/// sound. Warnings leave it `Ok`.
+/// master. Of each object the references are checked first, as `Object::Validate` does; only one without
+/// errors goes on to the rules. The result has all findings in the order of the document. Warnings leave it
+/// `Ok`.
+///
+/// What a load reports isn't found here: missing attributes, words that aren't allowed, ids that come twice.
+/// To release a document, look at both results.
 ///
 /// References are resolved for it, which loads the documents that they lead to; the option
 /// "validation/resolve_external" "false" keeps to what is loaded. "validation/rule/exclude" names rules that
