@@ -23,12 +23,14 @@ constexpr std::size_t kHugePage = 2 << 20;
 std::size_t RoundUp(std::size_t size, std::size_t step) { return (size + step - 1) / step * step; }
 
 /// Puts large blocks on huge pages, where the system has them: a fault for each small page would cost more
-/// than filling it.
+/// than filling it. The block itself isn't aligned to them: the heap hardly ever finds room for such a block in
+/// what was freed before, and would grow with each document.
 void* AllocateFromHeap(std::size_t size) {
-  if (size < kHugePage / 2 || size > PTRDIFF_MAX) return std::malloc(size);
-  std::size_t const wholePages = RoundUp(size, kHugePage);
-  void* block = std::aligned_alloc(kHugePage, wholePages);
-  if (block) madvise(block, wholePages, MADV_HUGEPAGE);
+  void* const block = std::malloc(size);
+  if (!block || size < kHugePage) return block;
+  auto const begin = reinterpret_cast<std::uintptr_t>(block);
+  std::uintptr_t const first = RoundUp(begin, kHugePage), end = (begin + size) / kHugePage * kHugePage;
+  if (first < end) madvise(reinterpret_cast<void*>(first), end - first, MADV_HUGEPAGE);
   return block;
 }
 
@@ -118,7 +120,7 @@ void LeaveTo(void (*take)(void* block), void* block) noexcept { leftBlock = {blo
 
 std::size_t GetBlockSize(std::size_t size) {
   if (std::size_t const block = slabs::GetBlockSize(size)) return block;
-  return size < kHugePage / 2 ? RoundUp(size + sizeof(std::size_t), 16) : RoundUp(size, kHugePage);
+  return RoundUp(size + sizeof(std::size_t), 16);
 }
 
 void Allocator::set(void* block, int value, std::size_t size) { std::memset(block, value, size); }
