@@ -29,7 +29,7 @@ OccupiedFile::All& OccupiedFile::GetAll() {
 OccupiedFile::Use OccupiedFile::Enter(String const& path) {
   std::lock_guard const lock(GetAll().mutex);
   auto const entry = GetAll().files.try_emplace(path).first;
-  entry->second.path_ = &entry->first;
+  if (!entry->second.path_) entry->second.path_ = &entry->first;  // others read it without the lock
   ++entry->second.uses_;
   return Use(&entry->second);
 }
