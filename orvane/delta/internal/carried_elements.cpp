@@ -34,6 +34,16 @@ FieldDescriptor* FindField(ClassDescriptorImpl& ownerClass, ClassDescriptorImpl&
   return nullptr;
 }
 
+/// The first list that takes elements of any name for the class, as a document's reader chooses it.
+FieldDescriptor* FindListForAnyName(ClassDescriptorImpl& ownerClass, ClassDescriptorImpl& elementClass) {
+  for (FieldDescriptor* field : ownerClass.GetAllFields()) {
+    bool const isMeant = field->GetValueForm() == ValueForm::kElements && !field->DeclaresElements() &&
+                         !field->GetName().IsEmpty();
+    if (isMeant && elementClass.IsSubClass(field->GetClassValue())) return field;
+  }
+  return nullptr;
+}
+
 /// Where documents keep an element when a class doesn't describe it, or its owner; null for any other.
 FieldDescriptor* UseFieldForUnknown(ClassDescriptorImpl& ownerClass, String const& name,
                                     ClassDescriptorImpl& elementClass) {
@@ -216,7 +226,9 @@ bool ElementPlacer::Attach(Placement const& placement, Result& result) {
 FieldDescriptor* ElementPlacer::ChooseField(Object* element, String const& name, Object* owner) {
   ClassDescriptorImpl& elementClass = GetClass(element);
   ClassDescriptorImpl& ownerClass = GetClass(owner);
-  FieldDescriptor* const known = FindField(ownerClass, name, elementClass);
+  FieldDescriptor* known = FindField(ownerClass, name, elementClass);
+  if (!known && name == elementClass.GetOutputName() && !ownerClass.FindExactField(name.View(), kAllFields))
+    known = FindListForAnyName(ownerClass, elementClass);
   bool const isDescribed =
       known || ownerClass.FindExactField(name.View(), kAllFields) || FindField(ownerClass, elementClass);
   return isDescribed ? known : UseFieldForUnknown(ownerClass, name, elementClass);
