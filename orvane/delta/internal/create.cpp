@@ -42,7 +42,7 @@ class DeltaMaker {
   }
 
   Result Run() {
-    MatchTrees(master_, modified_, *labels_, standIns_->GetPairs());
+    MatchTrees(master_, modified_, *labels_, standIns_->GetPairs(), userData_ != nullptr);
     if (!standIns_->Find(modified_)) return Result(kFailure, "Master and modified don't match.");
     WritePlaces();
     WriteValues();

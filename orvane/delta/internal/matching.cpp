@@ -6,6 +6,7 @@
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/objects/tree_walker.h"
 #include "orvane/model/internal/trees/children.h"
+#include "orvane/schema60/main.h"
 
 namespace orvane_api {
 
@@ -83,8 +84,12 @@ namespace {
 
 class Matching {
  public:
-  Matching(Object* master, Labels& masterLabels, Pairs& pairs)
-      : master_(master), isWhole_(!master->GetOwner()), labels_(masterLabels), pairs_(pairs) {}
+  Matching(Object* master, Labels& masterLabels, Pairs& pairs, bool goesByTitle)
+      : master_(master),
+        isWhole_(!master->GetOwner()),
+        labels_(masterLabels),
+        pairs_(pairs),
+        goesByTitle_(goesByTitle) {}
 
   void Run(Object* modified) {
     pairs_.Add(master_, modified);
@@ -141,6 +146,8 @@ class Matching {
       std::u16string key(GetElementName(child).View());
       key += static_cast<char16_t>(ObjectAccessGuard(child)->GetClassValue());
       if (IsApplicationRef(child)) key += GetText(child);
+      if (goesByTitle_ && child->Is(orvane60::orvaneClassUserValue))
+        key += static_cast<orvane60::UserValue*>(child)->GetTitle().View();
       return rows[key];
     };
     ForEachChild(master, [&](Object* child) {
@@ -175,6 +182,7 @@ class Matching {
   bool isWhole_;
   Labels& labels_;
   Pairs& pairs_;
+  bool goesByTitle_;
 };
 
 /// Two documents are always versions of one. Other trees are unless their labels tell them apart.
@@ -189,8 +197,9 @@ bool AreVersions(Object* master, Object* modified, Labels& masterLabels) {
 
 }  // namespace
 
-void MatchTrees(Object* master, Object* modified, Labels& masterLabels, Pairs& pairs) {
-  if (AreVersions(master, modified, masterLabels)) Matching(master, masterLabels, pairs).Run(modified);
+void MatchTrees(Object* master, Object* modified, Labels& masterLabels, Pairs& pairs, bool goesByTitle) {
+  if (!AreVersions(master, modified, masterLabels)) return;
+  Matching(master, masterLabels, pairs, goesByTitle).Run(modified);
 }
 
 }  // namespace orvane_api
