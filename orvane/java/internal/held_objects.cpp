@@ -76,7 +76,8 @@ void HeldObjects::ReleasePeer(JNIEnv* env, jobject peer, jlong address) {
 bool HeldObjects::ReleaseCollectedPeers(JNIEnv* env) {
   std::lock_guard const lock(lock_);
   ReleaseCollected(env);
-  return !objects_.empty();
+  // A program may keep peers for ever that have let go, and with them the class that asks.
+  return std::ranges::any_of(objects_, [](auto const& entry) { return entry.second.holds > 0; });
 }
 
 void HeldObjects::ReleaseCollected(JNIEnv* env) {
