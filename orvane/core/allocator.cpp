@@ -23,8 +23,8 @@ constexpr std::size_t kHugePage = 2 << 20;
 std::size_t RoundUp(std::size_t size, std::size_t step) { return (size + step - 1) / step * step; }
 
 /// Puts large blocks on huge pages, where the system has them: a fault for each small page would cost more
-/// than filling it. The block itself isn't aligned to them: the heap hardly ever finds room for such a block in
-/// what was freed before, and would grow with each document.
+/// than filling it. The block itself isn't aligned to them: the heap hardly ever finds room for such a block
+/// in what was freed before, and would grow with each document.
 void* AllocateFromHeap(std::size_t size) {
   void* const block = std::malloc(size);
   if (!block || size < kHugePage) return block;
@@ -95,11 +95,23 @@ struct LeftBlock {
 constinit std::atomic<AllocatorBase*> registeredAllocator = nullptr;
 constinit std::atomic<DeAllocatorBase*> registeredDeallocator = nullptr;
 
+/// The handlers are mostly global objects of the program, which go before those of the library. What these
+/// free then stays.
+void EndHandlers() {
+  struct Keeper : DeAllocatorBase {
+    void deallocate(void*) override {}
+  };
+  static DeAllocatorBase& keeper = *new Keeper;
+  registeredDeallocator = &keeper;
+  registeredAllocator = nullptr;
+}
+
 }  // namespace
 
 void Allocator::RegisterHandlers(AllocatorBase* allocator, DeAllocatorBase* deallocator) {
   registeredDeallocator = deallocator;  // first, for whoever frees what the new allocator gave
   registeredAllocator = allocator;
+  [[maybe_unused]] static int const hasFailed = std::atexit(EndHandlers);
 }
 
 AllocatorBase* Allocator::GetAllocator() { return registeredAllocator; }
