@@ -3,6 +3,50 @@
 namespace orvane_api {
 namespace {
 
+/// Adds up what the parts of a value take.
+struct Measure {
+  MemoryUsage& usage;
+
+  void operator()(auto const& part) const { part.GetMemoryUsage(usage); }
+  template <class T>
+  void operator()(StoredList<T> const& list) const {
+    list.GetMemoryUsage(usage);
+    for (T const& item : list.GetAll()) (*this)(item);
+  }
+  void operator()(ExternalRep* const& uri) const { uri->GetMemoryUsage(usage); }
+};
+
+/// Has a value that was copied bit by bit own its parts.
+struct MakeOwn {
+  void operator()(auto& shared) const { shared = shared.Share(); }
+  void operator()(StoredNumbers& numbers) const { numbers = numbers.Copy(); }
+  void operator()(ElementList& children) const { children = ElementList(); }  // they stay in their tree
+  template <class T>
+  void operator()(StoredList<T>& list) const {
+    StoredList<T> own;
+    own.Reserve(list.GetSize());
+    for (T item : list.GetAll()) {
+      (*this)(item);
+      own.Append(item);
+    }
+    list = own;
+  }
+  void operator()(ExternalRep*& uri) const { uri = uri->Copy(); }
+};
+
+/// Lets go of the parts of a value.
+struct Free {
+  void operator()(auto& block) const { block.Free(); }
+  void operator()(StoredText& text) const { text.Release(); }
+  void operator()(StoredId& id) const { id.Release(); }
+  template <class T>
+  void operator()(StoredList<T>& list) const {
+    for (T item : list.GetAll()) (*this)(item);
+    list.Free();
+  }
+  void operator()(ExternalRep*& uri) const { delete uri; }
+};
+
 /// Moves the parts of a value into an image.
 struct MoveIn {
   StoreImage& image;
@@ -68,7 +112,7 @@ bool FieldData::IsSet() const {
 }
 
 String const* FieldData::GetEntry() const {
-  return (slot_.bits & 3) == kEntry ? reinterpret_cast<String const*>(slot_.bits - kEntry) : nullptr;
+  return IsEntry(slot_.bits) ? reinterpret_cast<String const*>(slot_.bits - kEntry) : nullptr;
 }
 
 std::span<StoredId const> FieldData::GetIds() const {
@@ -108,147 +152,60 @@ void FieldData::SetIds(StoredList<StoredId> values) { Replace().ids = values; }
 void FieldData::SetURI(ExternalRep* value) { Replace().uri = value; }
 void FieldData::SetURIs(StoredList<ExternalRep*> values) { Replace().uris = values; }
 
-void FieldData::GetMemoryUsage(MemoryUsage& usage) const {
-  if (!HasValue()) return;
-  switch (GetValueForm()) {
-    case ValueForm::kInts:
-    case ValueForm::kDoubles:
-      return slot_.numbers.GetMemoryUsage(usage);
-    case ValueForm::kText:
-      return slot_.text.GetMemoryUsage(usage);
-    case ValueForm::kEnumeration:
-      return GetEntry() ? void() : slot_.text.GetMemoryUsage(usage);
-    case ValueForm::kIdRefs:
-      slot_.ids.GetMemoryUsage(usage);
-      [[fallthrough]];
-    case ValueForm::kIdRef:
-      for (StoredId const id : GetIds()) id.GetMemoryUsage(usage);
-      return;
-    case ValueForm::kUris:
-      slot_.uris.GetMemoryUsage(usage);
-      [[fallthrough]];
-    case ValueForm::kUri:
-      for (ExternalRep const* uri : GetURIs()) uri->GetMemoryUsage(usage);
-      return;
-    case ValueForm::kElement:
-    case ValueForm::kElements:
-      return slot_.elements.GetMemoryUsage(usage);
+/// Calls the function with the part of a slot that its form says; not at all for a value that owns nothing.
+template <class AnySlot, class Function>
+void FieldData::VisitOwned(ValueForm form, AnySlot& slot, Function const& function) {
+  switch (form) {
     case ValueForm::kNone:
     case ValueForm::kInt:
     case ValueForm::kDouble:
       return;
+    case ValueForm::kInts:
+    case ValueForm::kDoubles:
+      return function(slot.numbers);
+    case ValueForm::kEnumeration:
+      if (IsEntry(slot.bits)) return;
+      [[fallthrough]];
+    case ValueForm::kText:
+      return function(slot.text);
+    case ValueForm::kIdRef:
+      return function(slot.id);
+    case ValueForm::kIdRefs:
+      return function(slot.ids);
+    case ValueForm::kElement:
+    case ValueForm::kElements:
+      return function(slot.elements);
+    case ValueForm::kUri:
+      return function(slot.uri);
+    case ValueForm::kUris:
+      return function(slot.uris);
   }
+}
+
+void FieldData::GetMemoryUsage(MemoryUsage& usage) const {
+  if (HasValue()) VisitOwned(GetValueForm(), slot_, Measure{usage});
 }
 
 void FieldData::Copy(FieldData const& other) {
   if (!other.HasValue()) return Clear();
-  switch (other.GetValueForm()) {
-    case ValueForm::kNone:
-    case ValueForm::kElement:
-    case ValueForm::kElements:
-      return;
-    case ValueForm::kInt:
-    case ValueForm::kDouble:
-      Replace() = other.slot_;
-      return;
-    case ValueForm::kInts:
-    case ValueForm::kDoubles:
-      return SetNumbers(other.slot_.numbers.Copy());
-    case ValueForm::kText:
-      return SetText(other.slot_.text.Share());
-    case ValueForm::kEnumeration:
-      if (other.GetEntry()) return SetEntry(other.GetEntry());
-      return SetText(other.slot_.text.Share());
-    case ValueForm::kIdRef:
-      return SetId(other.slot_.id.Share());
-    case ValueForm::kIdRefs: {
-      StoredList<StoredId> ids;
-      ids.Reserve(other.GetIds().size());
-      for (StoredId id : other.GetIds()) ids.Append(id.Share());
-      return SetIds(ids);
-    }
-    case ValueForm::kUri:
-      return SetURI(other.slot_.uri->Copy());
-    case ValueForm::kUris: {
-      StoredList<ExternalRep*> uris;
-      uris.Reserve(other.GetURIs().size());
-      for (ExternalRep const* uri : other.GetURIs()) uris.Append(uri->Copy());
-      return SetURIs(uris);
-    }
-  }
+  if (other.HoldsElements()) return;
+  Slot copy = other.slot_;
+  VisitOwned(other.GetValueForm(), copy, MakeOwn());
+  Replace() = copy;
 }
 
 void FieldData::Clear() {
   if (!HasValue()) return;
-  switch (GetValueForm()) {
-    case ValueForm::kNone:
-    case ValueForm::kInt:
-    case ValueForm::kDouble:
-      break;
-    case ValueForm::kInts:
-    case ValueForm::kDoubles:
-      slot_.numbers.Free();
-      break;
-    case ValueForm::kText:
-      slot_.text.Release();
-      break;
-    case ValueForm::kEnumeration:
-      if (!GetEntry()) slot_.text.Release();
-      break;
-    case ValueForm::kIdRef:
-      slot_.id.Release();
-      break;
-    case ValueForm::kIdRefs:
-      for (StoredId id : GetIds()) id.Release();
-      slot_.ids.Free();
-      break;
-    case ValueForm::kElement:
-    case ValueForm::kElements:
-      slot_.elements.Free();
-      break;
-    case ValueForm::kUri:
-      delete slot_.uri;
-      break;
-    case ValueForm::kUris:
-      for (ExternalRep* uri : GetURIs()) delete uri;
-      slot_.uris.Free();
-      break;
-  }
+  VisitOwned(GetValueForm(), slot_, Free());
   slot_ = Slot();
   field_ &= ~kHasValue;
 }
 
-template <class Move>
-void FieldData::MoveValue(Move const& move) {
-  if (!HasValue()) return;
-  switch (GetValueForm()) {
-    case ValueForm::kNone:
-    case ValueForm::kInt:
-    case ValueForm::kDouble:
-      return;
-    case ValueForm::kInts:
-    case ValueForm::kDoubles:
-      return move(slot_.numbers);
-    case ValueForm::kEnumeration:
-      if (GetEntry()) return;
-      [[fallthrough]];
-    case ValueForm::kText:
-      return move(slot_.text);
-    case ValueForm::kIdRef:
-      return move(slot_.id);
-    case ValueForm::kIdRefs:
-      return move(slot_.ids);
-    case ValueForm::kElement:
-    case ValueForm::kElements:
-      return move(slot_.elements);
-    case ValueForm::kUri:
-      return move(slot_.uri);
-    case ValueForm::kUris:
-      return move(slot_.uris);
-  }
+void FieldData::MoveTo(StoreImage& image) {
+  if (HasValue()) VisitOwned(GetValueForm(), slot_, MoveIn{image});
 }
-
-void FieldData::MoveTo(StoreImage& image) { MoveValue(MoveIn{image}); }
-void FieldData::MoveFrom(StoreImage& image) { MoveValue(MoveOut{image}); }
+void FieldData::MoveFrom(StoreImage& image) {
+  if (HasValue()) VisitOwned(GetValueForm(), slot_, MoveOut{image});
+}
 
 }  // namespace orvane_api

@@ -106,8 +106,9 @@ class FieldData {
   }
   /// Lets go of the former value and opens the slot for the next.
   Slot& Replace();
-  template <class Move>
-  void MoveValue(Move const& move);
+  static bool IsEntry(std::uint64_t bits) { return (bits & 3) == kEntry; }
+  template <class AnySlot, class Function>
+  static void VisitOwned(ValueForm form, AnySlot& slot, Function const& function);
 
   std::uintptr_t field_;
   Slot slot_;
