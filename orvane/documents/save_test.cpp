@@ -958,7 +958,8 @@ TEST_F(SaveTest, NamesThePartThatWasGoneBeforeByItsIdAlone) {
     } else {
       ASSERT_TRUE(graph->SetOwner(b->ResolveId("def")).Ok());
     }
-    EXPECT_EQ(Save(b, folder / "b.xml"), "");
+    EXPECT_EQ(Save(b, folder / "b.xml"),
+              isCopy ? "" : "517 \"instanceTypeRef\" of \"id5\" names \"id101\", which no element has.");
     EXPECT_THAT(folder.Read("b.xml"), HasSubstr("instanceTypeRef=\"#id101\"")) << isCopy;
   }
 }
@@ -985,6 +986,23 @@ TEST_F(SaveTest, FindsWhatWasDeletedInTheFileOfItsDocumentFromEveryPlace) {
         Load(folder / place + (place.ends_with("vlb") ? "#ORVANE(VLB-doc/RootDef/ORVANE-doc)" : ""));
     EXPECT_TRUE(GetTarget(read, "id5")) << GetText(read, "id5");
   }
+}
+
+TEST_F(SaveTest, SaysWhichIdsAreGoneThatReferencesName) {
+  folder.Write("top.xml", WrapElements("<ProductDef id=\"id1\"><InstanceGraph id=\"id2\" rootRefs=\"id9\">"
+                                       "<ProductInstance id=\"a\"/><ProductInstance id=\"b\"/>"
+                                       "<ProductInstance id=\"c\"/><ProductRevisionView id=\"top\" "
+                                       "instanceRefs=\"a b c\"/></InstanceGraph></ProductDef>"));
+  Object* const top = Load(folder / "top.xml");
+  top->ResolveId("b")->SetAttributeValue("quantity", 2);
+  EXPECT_EQ(Save(top, folder / "top.xml"), "") << "somebody else has left out \"id9\"";
+  top->ResolveId("id2")->ResetAttributeValue("rootRefs");
+  top->ResolveId("a")->SetId("new");
+  delete top->ResolveId("c");
+  EXPECT_EQ(Save(top, folder / "top.xml"),
+            "517 \"instanceRefs\" of \"top\" names \"a c\", which no element has.");
+  top->ResolveId("top")->SetAttributeValue("instanceRefs", String("new b"));
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
 }
 
 TEST_F(SaveTest, WarnsOfReferencesThatCannotBeFoundAgain) {

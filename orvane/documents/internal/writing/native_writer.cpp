@@ -9,6 +9,7 @@
 #include "orvane/documents/internal/locators.h"
 #include "orvane/model/internal/classes/namespace.h"
 #include "orvane/model/internal/objects/document_place.h"
+#include "orvane/model/internal/objects/id_table.h"
 #include "orvane/model/internal/values/text_values.h"
 
 namespace orvane_api {
@@ -59,6 +60,9 @@ void NativeWriter::Write(Object* root, TreeSurvey const& survey, Result& result)
   if (!rootClass) return;
   documentRoot_ = store->GetRoot();
   hidesIds_ = survey.hidesIds;
+  // What has led nowhere ever since the document was read is no news, and deltas name elements of others.
+  IdTable const* const ids = ObjectAccessGuard(documentRoot_)->GetIdTable();
+  if (ids && ids->HasLostIds() && !rootClass->IsDelta()) lossyIds_ = ids;
   if (options_.declaresNamespaces) namespaces_ = ChooseNamespaces(*rootClass, survey.namespaces);
   rootTag_ = MakeRootTag(*rootClass, namespaces_);
 
@@ -237,13 +241,17 @@ void NativeWriter::AppendReferences(ClassData& store, FieldData const& value) {
   if (value.HoldsIds()) {
     bool const isList = value.GetValueForm() == ValueForm::kIdRefs;
     for (StoredId id : value.GetIds()) {
-      AppendItem([&] { isList ? AppendListedId(store, id) : AppendId(store, id); });
+      AppendItem([&] { isList ? AppendListedId(store, value, id) : AppendId(store, id); });
     }
-    return;
+  } else {
+    for (int i = 0; ExternalRep * uri : value.GetURIs()) {
+      AppendItem([&] { AppendURI({store.GetObject(), value.GetField(), i++}, *uri); });
+    }
   }
-  for (int i = 0; ExternalRep * uri : value.GetURIs()) {
-    AppendItem([&] { AppendURI({store.GetObject(), value.GetField(), i++}, *uri); });
-  }
+  if (lostIds_.empty()) return;
+  Warn(kUnresolvedReference, store, value,
+       " names \"" + String(lostIds_.c_str()) + "\", which no element has.");
+  lostIds_.clear();
 }
 
 /// Items stand apart, those that are left out excepted.
@@ -265,15 +273,23 @@ void NativeWriter::AppendId(ClassData& owner, StoredId id) {
     if (isOutside && !options_.standsAlone) return;  // here, the id may be that of another element
   }
   id.AppendTo(value_);
+  if (!target) NoteIfLost(id);
+}
+
+void NativeWriter::NoteIfLost(StoredId id) {
+  if (!lossyIds_ || id.IsEmptyInValue() || lossyIds_->Find(id)) return;
+  if (!lostIds_.empty()) lostIds_ += ' ';
+  id.AppendTo(lostIds_);
 }
 
 /// Leaves out an id that a reader would take for several.
-void NativeWriter::AppendListedId(ClassData& owner, StoredId id) {
+void NativeWriter::AppendListedId(ClassData& owner, FieldData const& value, StoredId id) {
   std::size_t const start = value_.size();
   AppendId(owner, id);
   if (value_.find_first_of(" \t\n\r", start) == value_.npos) return;
   value_.resize(start);
-  hasLoss_ = true;
+  Warn(kUnfitContent, owner, value,
+       ": the id \"" + id.ToString() + "\" has a blank, and can't stand in a list.");
 }
 
 void NativeWriter::AppendURI(ReferenceData const& reference, ExternalRep& value) {
@@ -286,8 +302,15 @@ void NativeWriter::AppendURI(ReferenceData const& reference, ExternalRep& value)
     if (isOutside || hidesIds_ || id.IsEmpty()) hasLoss_ = hasLoss_ || !IsWrittenWithId(*store);
     if (!isOutside) return id.IsEmpty() ? void() : AppendFragment(id, value_);
   }
+  if (!target) NoteIfLost(value.GetFragment(reference.owner));
   if (!appendReference_) return value.AppendText(reference.owner, value_);
   if (!appendReference_(reference, value, value_)) hasLoss_ = true;
+}
+
+void NativeWriter::Warn(int code, ClassData& owner, FieldData const& value, String const& message) {
+  result_.AddError(
+      code, ErrorSeverity::Warning,
+      "\"" + value.GetField()->GetName() + "\" of \"" + owner.GetStoredId().ToString() + "\"" + message);
 }
 
 }  // namespace orvane_api

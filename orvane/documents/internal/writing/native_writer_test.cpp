@@ -236,7 +236,7 @@ TEST(NativeWriter, GivesAnIdToElementsThatAreReferredTo) {
 TEST(NativeWriter, WarnsOfWhatTheTextCannotHold) {
   Tree const graph = Make("InstanceGraph");
   Object* instance = Add(graph.get(), "ProductInstance", "id1");
-  Set(instance, "partRef", "a.xml");
+  Set(instance, "partRef", "a.xml#id2");
   Result none;
   Write(graph.get(), {{"export/mode", "xml_only"}}, &none);
   EXPECT_EQ(none.NumberOfErrors(), 0);
@@ -269,6 +269,8 @@ TEST(NativeWriter, LeavesOutIdsThatWouldBeSeveralInAList) {
       "<ProductRevisionView id=\"id3\" instanceRefs=\"id2\" materialRef=\"a b\"></ProductRevisionView>");
   ASSERT_EQ(result.NumberOfErrors(), 1);
   EXPECT_EQ(result.GetError(0)->GetCode(), 520);
+  EXPECT_EQ(result.GetError(0)->GetMessage(),
+            "\"instanceRefs\" of \"id3\": the id \"a b\" has a blank, and can't stand in a list.");
 }
 
 /// The owner takes any class below that of its field, the format only those that have an element of their

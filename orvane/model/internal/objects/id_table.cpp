@@ -127,6 +127,7 @@ void IdTable::Remove(StoredId id, Object const* object) {
     return;
   }
   --size_;
+  hasLostIds_ = true;
 
   // The entries behind move up unless that would take them in front of their home.
   for (std::uint32_t slot = GetNext(hole); hashes_[slot]; slot = GetNext(slot)) {
@@ -153,6 +154,7 @@ void IdTable::PrepareToAbsorb(IdTable& later) {
 void IdTable::Absorb(IdTable& later) {
   PrepareToAbsorb(later);
   RaiseHighestNumber(later.highestNumber_);
+  hasLostIds_ = hasLostIds_ || later.hasLostIds_;
   bool const isLarger = later.size_ > size_;
   if (isLarger) {
     objects_.swap(later.objects_);

@@ -31,6 +31,8 @@ class IdTable : public Allocator {
 
   /// Whether several objects have one id.
   bool HasTwins() const;
+  /// Whether objects have given up ids that no other had, so that references by these may lead nowhere.
+  bool HasLostIds() const { return hasLostIds_; }
 
   /// Answers whether no other object had that id before.
   bool Insert(StoredId id, Object* object);
@@ -83,6 +85,7 @@ class IdTable : public Allocator {
   std::uint32_t size_ = 0;
   std::uint32_t highestNumber_ = 0;
   std::uint32_t lastSearched_ = 0;  // where the search for a free number stands
+  bool hasLostIds_ = false;
 };
 
 /// A table for the tree of an object that has none: the object's own id needs none as long as it is the only
