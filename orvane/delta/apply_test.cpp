@@ -59,6 +59,13 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
        "-Bound -Content=1 2 3 -ProductInstance -ProductRevisionView -Transform -id=bolt -id=place -id=size "
        "-id=use -instanceRefs=use -name=bolt -partRef=#bolt -rootRefs=top bolt -type=translate -values=0 0 0 "
        "1 1 1 +rootRefs=top"},
+      {"<Delete targetRefs='#bolt'/>",
+       "-Bound -ProductRevisionView -id=bolt -id=size -name=bolt -partRef=#bolt -rootRefs=top bolt -values=0 "
+       "0 0 1 1 1 +rootRefs=top",
+       "517 \"partRef\" of \"use\" is gone: the delta deletes \"bolt\"."},
+      {"<Delete targetRefs='#bolt'/><Modify targetRef='#use' attributeName='partRef' values='#top'/>",
+       "-Bound -ProductRevisionView -id=bolt -id=size -name=bolt -partRef=#bolt -rootRefs=top bolt -values=0 "
+       "0 0 1 1 1 +partRef=#top +rootRefs=top"},
       {"<Delete targetRefs='#graph'/><Delete targetRefs='#top'/>",
        "-ApplicationRef -Bound -Content=1 2 3 -InstanceGraph -ProductInstance -ProductRevisionView "
        "-ProductRevisionView -Transform -application=cad -id=bolt -id=graph -id=place -id=size -id=top "

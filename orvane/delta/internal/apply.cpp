@@ -40,7 +40,8 @@ class Application {
       formerPlaces_.ReturnAll();
       throw;
     }
-    DropLostReferences(target_->GetRoot(), operations_.deleted, new_);
+    if (!operations_.deleted.empty())
+      DropLostReferences(target_->GetRoot(), operations_.deleted, new_, FindChanged(), result_);
     SetValues();
     return std::move(result_);
   }
@@ -160,6 +161,14 @@ class Application {
       if (new_.contains(element)) added.push_back(element);
     });
     newIds_.GiveWay(added, taken);
+  }
+
+  AttributeSet FindChanged() const {
+    AttributeSet changed;
+    for (Operations::Modification const& each : operations_.modifications) {
+      changed.emplace(placer_.GetPlaced(each.element), each.modify->GetAttributeName());
+    }
+    return changed;
   }
 
   void SetValues() {

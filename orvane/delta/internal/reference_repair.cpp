@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/model/internal/encoding/value_text.h"
 #include "orvane/model/internal/objects/id_value.h"
@@ -13,11 +14,13 @@
 namespace orvane_api {
 namespace {
 
+bool IsList(FieldDescriptor const* field) {
+  return field->GetValueForm() == ValueForm::kIdRefs || field->GetValueForm() == ValueForm::kUris;
+}
+
 /// Replaces one entry of a field; an empty text takes it out.
 void SetReference(ClassData& store, FieldDescriptor* field, int index, String const& text) {
-  bool const isList =
-      field->GetValueForm() == ValueForm::kIdRefs || field->GetValueForm() == ValueForm::kUris;
-  if (isList) {
+  if (IsList(field)) {
     text.IsEmpty() ? RemoveReferenceAt(store, field, index)
                    : SetReferenceAt(store, field, index, Reference(text));
   } else {
@@ -86,7 +89,8 @@ namespace {
 
 class LostReferences {
  public:
-  explicit LostReferences(ElementSet const& deleted) : deleted_(deleted) {
+  LostReferences(ElementSet const& deleted, AttributeSet const& changed, Result& result)
+      : deleted_(deleted), changed_(changed), result_(result) {
     for (Object* top : deleted) {
       ForEachInTree(top, [&](Object* element) { EnterId(element, ids_); });
     }
@@ -109,8 +113,19 @@ class LostReferences {
     auto const stays = [&](Entry entry) { return !IsLost(store, entry); };
     // They go from the end of the list, where nothing has to move up.
     auto const firstLost = std::stable_partition(entries.begin(), entries.end(), stays);
+    if (firstLost != entries.end() && !IsList(field)) WarnOfLoss(store.GetObject(), field->GetName());
     for (auto i = entries.end() - entries.begin(); i-- > firstLost - entries.begin();)
       SetReference(store, field, static_cast<int>(i), String());
+  }
+
+  void WarnOfLoss(Object* element, String const& attribute) const {
+    if (changed_.contains(std::pair(element, attribute))) return;
+    String target;
+    element->GetAttributeValue(attribute, target);
+    target.Replace("#", "");
+    result_.AddError(kUnresolvedReference, ErrorSeverity::Warning,
+                     "\"" + attribute + "\" of \"" + element->GetId() + "\" is gone: the delta deletes \"" +
+                         target + "\".");
   }
 
   bool IsDeleted(Object* element) const { return deleted_.contains(element->GetRoot()); }
@@ -134,14 +149,16 @@ class LostReferences {
   }
 
   ElementSet const& deleted_;
+  AttributeSet const& changed_;
+  Result& result_;
   IdTable ids_;
 };
 
 }  // namespace
 
-void DropLostReferences(Object* root, ElementSet const& deleted, ElementSet const& newElements) {
-  if (deleted.empty()) return;
-  LostReferences const lost(deleted);
+void DropLostReferences(Object* root, ElementSet const& deleted, ElementSet const& newElements,
+                        AttributeSet const& changed, Result& result) {
+  LostReferences const lost(deleted, changed, result);
   ForEachInTree(root, [&](Object* element) {
     if (!newElements.contains(element)) lost.DropFrom(element);
   });

@@ -2,8 +2,10 @@
 
 #include <string>
 #include <unordered_set>
+#include <utility>
 
 #include "orvane/core/containers.h"
+#include "orvane/core/result.h"
 #include "orvane/core/string.h"
 #include "orvane/model/internal/objects/id_table.h"
 #include "orvane/model/object.h"
@@ -13,6 +15,8 @@ namespace orvane_api {
 
 using ElementSet =
     std::unordered_set<Object*, std::hash<Object*>, std::equal_to<>, StandardAllocator<Object*>>;
+/// Attributes by their elements and names.
+using AttributeSet = SetOf<std::pair<Object*, String>>;
 
 /// By what other ids the references of a delta lead to their targets, once these lie in the document that it
 /// is applied to.
@@ -36,7 +40,8 @@ void EnterId(Object* element, IdTable& ids);
 
 /// Drops the references in a tree that lead to deleted elements. These are the tops of trees of their own by
 /// now. A reference stays when another element has its id. So do all of new elements: they mean what they
-/// say.
-void DropLostReferences(Object* root, ElementSet const& deleted, ElementSet const& newElements);
+/// say. Warns of attributes that have nothing left, except for lists and what the delta is about to change.
+void DropLostReferences(Object* root, ElementSet const& deleted, ElementSet const& newElements,
+                        AttributeSet const& changed, Result& result);
 
 }  // namespace orvane_api
