@@ -66,6 +66,12 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
       {"<Delete targetRefs='#bolt'/><Modify targetRef='#use' attributeName='partRef' values='#top'/>",
        "-Bound -ProductRevisionView -id=bolt -id=size -name=bolt -partRef=#bolt -rootRefs=top bolt -values=0 "
        "0 0 1 1 1 +partRef=#top +rootRefs=top"},
+      // The receiver has deleted what the delta refers to.
+      {"<Add parentRef='#graph'><ProductInstance id='use2' partRef='#gone'/></Add><Modify targetRef='#top' "
+       "op='add' attributeName='instanceRefs' values='use2 gone'/>",
+       "-instanceRefs=use +ProductInstance +id=use2 +instanceRefs=use use2 gone +partRef=#gone",
+       "517 \"partRef\" of \"use2\" names \"gone\", which no element has.|"
+       "517 \"instanceRefs\" of \"top\" names \"gone\", which no element has."},
       {"<Delete targetRefs='#graph'/><Delete targetRefs='#top'/>",
        "-ApplicationRef -Bound -Content=1 2 3 -InstanceGraph -ProductInstance -ProductRevisionView "
        "-ProductRevisionView -Transform -application=cad -id=bolt -id=graph -id=place -id=size -id=top "

@@ -43,6 +43,7 @@ class Application {
     if (!operations_.deleted.empty())
       DropLostReferences(target_->GetRoot(), operations_.deleted, new_, FindChanged(), result_);
     SetValues();
+    ReportMissing();
     return std::move(result_);
   }
 
@@ -180,6 +181,21 @@ class Application {
       } else {
         SetValue(element, *modification.modify, modification.valueTargets, newIds_.GetChanges(), result_);
       }
+    }
+  }
+
+  /// The receiver may have deleted what the delta refers to.
+  void ReportMissing() {
+    auto const report = [&](Object* element, String const& attribute) {
+      if (element->GetRoot() == target_->GetRoot()) WarnOfMissingTargets(element, attribute, result_);
+    };
+    for (Arrival const& arrival : operations_.arrivals) {
+      if (!arrival.isNew) continue;
+      ForEachInTree(placer_.GetPlaced(arrival.element), [&](Object* each) { report(each, String()); });
+    }
+    for (Operations::Modification const& each : operations_.modifications) {
+      String const& attribute = each.modify->GetAttributeName();
+      if (!attribute.IsEmpty()) report(placer_.GetPlaced(each.element), attribute);
     }
   }
 

@@ -164,4 +164,23 @@ void DropLostReferences(Object* root, ElementSet const& deleted, ElementSet cons
   });
 }
 
+void WarnOfMissingTargets(Object* element, String const& attribute, Result& result) {
+  ObjectAccessGuard const store(element);
+  for (FieldData const& value : store->GetValues()) {
+    String const& name = value.GetField()->GetName();
+    if (!attribute.IsEmpty() && attribute != name) continue;
+    auto const check = [&](StoredId id) {
+      if (id.IsEmptyInValue() || FindTarget(*store, id)) return;
+      result.AddError(kUnresolvedReference, ErrorSeverity::Warning,
+                      "\"" + name + "\" of \"" + element->GetId() + "\" names \"" + id.ToString() +
+                          "\", which no element has.");
+    };
+    if (value.HoldsIds()) std::ranges::for_each(value.GetIds(), check);
+    if (!value.HoldsURIs()) continue;
+    for (ExternalRep const* uri : value.GetURIs()) {
+      if (!uri->GetObject()) check(uri->GetFragment(element));
+    }
+  }
+}
+
 }  // namespace orvane_api

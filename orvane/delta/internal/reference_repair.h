@@ -44,4 +44,7 @@ void EnterId(Object* element, IdTable& ids);
 void DropLostReferences(Object* root, ElementSet const& deleted, ElementSet const& newElements,
                         AttributeSet const& changed, Result& result);
 
+/// Warns of references of an element, or of one attribute if that is named, that lead to nothing in its tree.
+void WarnOfMissingTargets(Object* element, String const& attribute, Result& result);
+
 }  // namespace orvane_api
