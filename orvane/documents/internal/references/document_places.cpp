@@ -158,6 +158,7 @@ DocumentCopy* SettleDocument(Object* document, Pointer const& place, URIResolver
                         path.IsEmpty() || IsInPackage(lasting) ? GetRealFile(lasting) : path, path,
                         state ? *state : FileState::Of(path), network));
   DocumentCopy& copy = SetPlace(document, std::move(made), choice);
+  if (state) GetPlaceRecord(document)->NoteReading();
   // Whoever loads what else the document has left somewhere gets that, not the document.
   if (GetPlaceRecord(document)->GetHome() == &copy) resolver.RegisterObject(Handle(document), place);
   return &copy;

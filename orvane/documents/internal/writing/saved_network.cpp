@@ -48,7 +48,7 @@ SavedNetwork::SavedNetwork(Object* object, Pointer const& place, Adapter* transp
   if (former && !former->IsLost()) first.copy = former;
   if (first.copy) {
     NoteNamedFiles(*first.copy);
-  } else if (!record || !record->GetHome()) {  // made anew: others may need what a former variant has left
+  } else if (!record || !record->WasRead()) {  // made anew: others may need what a former variant has left
     places_.ReplaceNeighboursOf(place);
   }
   network_ = first.copy ? first.copy->network : DocumentPlace::GetNextTime();

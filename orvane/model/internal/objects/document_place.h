@@ -70,6 +70,9 @@ class DocumentPlace : public Allocator {
   DocumentCopy* GetHome() const { return home_; }
   /// Whether a caller did.
   bool WasChosen() const { return !chosenFile_.IsEmpty(); }
+  /// Whether the document was read from somewhere, rather than made by the program.
+  bool WasRead() const { return wasRead_; }
+  void NoteReading() { wasRead_ = true; }
   /// Where another document finds this one: in the file that it names, or in its network. But a place that a
   /// caller has chosen since goes before.
   DocumentCopy* FindAt(String const& file) const { return ChooseFrom(Find(file)); }
@@ -139,6 +142,7 @@ class DocumentPlace : public Allocator {
   std::vector<std::unique_ptr<DocumentCopy>> copies_;  // the latest last
   DocumentCopy* home_ = nullptr;
   String chosenFile_;
+  bool wasRead_ = false;
   std::uint64_t lastChange_ = 0;
   std::uint64_t lastNaming_ = 0;
   std::uint64_t lastLoss_ = 0;
