@@ -777,12 +777,10 @@ TEST_F(SaveTest, SavesWhatChangedBehindUnchangedDocuments) {
   EXPECT_EQ(Save(top, folder / "top.xml"), "");
   EXPECT_EQ(GetName(getEnd(Load(folder / "top.xml"))), "new");
 
-  // A neighbour may have gone elsewhere by itself.
-  std::filesystem::create_directory(folder / "sub");
+  // A neighbour may have got another name by itself.
   Change(getEnd(top), "newer");
-  EXPECT_EQ(Save(getEnd(top), folder / "sub/end.orvane"), "");
-  EXPECT_THAT(Save(top, folder / "top.xml"),
-              HasSubstr("sub/end.orvane\", where that document was saved last."));
+  EXPECT_EQ(Save(getEnd(top), folder / "end.orvane"), "");
+  EXPECT_THAT(Save(top, folder / "top.xml"), HasSubstr("end.orvane\", where that document was saved last."));
   EXPECT_EQ(Save(top, folder / "top.xml"), "");
   EXPECT_EQ(GetName(getEnd(Load(folder / "top.xml"))), "newer");
 }

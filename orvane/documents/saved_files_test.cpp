@@ -266,12 +266,18 @@ std::vector<Case> const kCases = {
      {"a.xml a a_id5_0.orvane", "a_id5.orvane other", "a_id5_0.orvane b"}},
     {"nor any that a variant has left, since another may share it",
      {"a.xml a lib.xml", "lib.xml lib"},
-     {"load a a.xml", "change a/lib", "save a one.xml", "close a", "load a one.xml", "save a two.xml", "close a",
-      "load a a.xml", "change a/lib", "change a/lib", "save a one.xml"},
+     {"load a a.xml", "change a/lib", "save a one.xml", "close a", "load a one.xml", "save a two.xml",
+      "close a", "load a a.xml", "change a/lib", "change a/lib", "save a one.xml"},
      {"a.xml a lib.xml", "lib.orvane lib+", "lib.xml lib", "lib_0.orvane lib++", "one.xml a lib_0.orvane",
       "two.xml a lib.orvane"}},
 
     // --- Neighbours that a caller saves ---
+    {"a backup of all that is open can go again",
+     {"asm/top.xml top ../parts/part.xml", "parts/part.xml part"},
+     {"load top asm/top.xml", "change top/part", "save top copy/asm/top.xml",
+      "save top/part copy/parts/part.xml", "save top asm/top.xml", "change top", "save top asm/top.xml",
+      "remove copy"},
+     {"asm/top.xml top+ ../parts/part.xml", "parts/part.xml part+"}},
     {"a part goes by its new name",
      {"top.xml top part.xml", "part.xml part"},
      {"load top top.xml", "change top/part", "save top/part part_v2.xml", "save top top.xml"},
@@ -288,6 +294,10 @@ std::vector<Case> const kCases = {
      {"a.xml a b.xml c.xml", "b.xml b c.xml", "c.xml c"},
      {"load a a.xml", "change a/c", "save a/b new/b.xml", "save a a.xml", "change a/c", "save a/b new/b.xml"},
      {"a.xml a new/b.xml c.xml", "b.xml b c.xml", "c.xml c++", "new/b.xml b ../c.xml", "new/c.orvane c+"}},
+    {"also when nothing is left of the original",
+     {"top.xml top part.xml", "part.xml part"},
+     {"load top top.xml", "save top/part new/part.xml", "remove part.xml", "save top top.xml"},
+     {"new/part.xml part", "top.xml top new/part.xml"}},
 
     // --- Files that aren't what they were ---
     {"who comes second writes a new file",

@@ -78,7 +78,7 @@ SavedNetwork::Document& SavedNetwork::Add(Object* root, Document& referrer) {
     known = &documents_.emplace_back();
     known->root = root;
     known->canBeWritten = followsReferences_;
-    FindPlace(*known);
+    FindPlace(*known, referrer);
     Reopen(*known);
   }
   if (known->isUnnamed) Reopen(*known);
@@ -87,7 +87,7 @@ SavedNetwork::Document& SavedNetwork::Add(Object* root, Document& referrer) {
 }
 
 /// Finds out where a document lies, as seen from the first.
-void SavedNetwork::FindPlace(Document& document) {
+void SavedNetwork::FindPlace(Document& document, Document const& referrer) {
   DocumentPlace const* const record = GetPlaceRecord(document.root);
   if (!record || !record->GetHome()) {
     // A caller may have told the resolver where a document will lie.
@@ -102,6 +102,10 @@ void SavedNetwork::FindPlace(Document& document) {
     auto const named = namedFiles_.find(document.root);
     bool const isNamed = named != namedFiles_.end();
     copy = isNamed ? record->FindAt(named->second) : record->FindIn(network_);
+    DocumentCopy* const former = isNamed ? record->Find(named->second) : nullptr;
+    if (former && !former->IsLost() && !former->IsGone() && IsPartOfCopy(*copy, *former, referrer)) {
+      copy = former;
+    }
     document.hasMoved = isNamed && !(copy->file == named->second);
   }
   NoteNamedFiles(*copy);
@@ -128,6 +132,18 @@ void SavedNetwork::NoteNamedFiles(DocumentCopy const& referrer) {
   for (auto const& [link, file] : referrer.neighbours) {
     if (link->GetObject()) namedFiles_.try_emplace(link->GetObject()->GetRoot(), file);
   }
+}
+
+/// Whether a document went to another folder only as those did that refer to it, or has been left there by a
+/// save of the first since. Programs copy all that is open for backups, and to hand it out: the originals had
+/// better not refer to what may be gone tomorrow. Who saves a part alone has moved it.
+bool SavedNetwork::IsPartOfCopy(DocumentCopy const& copy, DocumentCopy const& former,
+                                Document const& referrer) {
+  if (GetFolder(copy.file) == GetFolder(former.file)) return false;
+  auto const wasCopied = [](Document const& other) {
+    return other.copy && GetHome(other.root) != other.copy;
+  };
+  return wasCopied(GetFirst()) || wasCopied(referrer) || copy.time < GetFirst().copy->time;
 }
 
 /// Whether the first leaves a package that holds a place, too. What lies in one file stays together.

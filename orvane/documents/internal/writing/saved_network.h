@@ -86,8 +86,9 @@ class SavedNetwork {
 
  private:
   Document& Add(Object* root, Document& referrer);
-  void FindPlace(Document& document);
+  void FindPlace(Document& document, Document const& referrer);
   void NoteNamedFiles(DocumentCopy const& referrer);
+  bool IsPartOfCopy(DocumentCopy const& copy, DocumentCopy const& former, Document const& referrer);
   bool IsLeftBehind(Pointer const& place) const;
   bool BelongsToFormerFolder(Object* document, DocumentCopy const& copy);
 
