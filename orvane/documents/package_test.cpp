@@ -276,7 +276,7 @@ TEST_F(PackageTest, ReportsEachFault) {
   EXPECT_EQ(Save(top->ResolveId("id2"), folder / "c.vlb"),
             "!6 Only saving of complete Orvane documents is supported");
   EXPECT_EQ(folder.CountFiles(), 2);
-  EXPECT_FALSE(LoadPackage("http://localhost:1/a.vlb"));
+  EXPECT_FALSE(LoadPackage("http://127.0.0.1:1/a.vlb"));
   EXPECT_EQ(messages, "!17 Sockets: failed to connect socket");
   Result result;
   PluginProcessData data(ORVANE_OP_ADAPTER_IMPORT);
