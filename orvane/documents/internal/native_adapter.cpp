@@ -140,7 +140,7 @@ void NativeAdapter::Load(PluginProcessData const& data) {
     Array<Handle> documents;
     for (Object* document : file.documents) {
       DocumentCopy* const copy =
-          SettleDocument(document, file.place, *resolver.Get(), DocumentPlace::Choice::kByCaller, 0, &state);
+          SettleDocument(document, file.place, *resolver.Get(), DocumentPlace::Choice::kByLoad, &state);
       if (copy) copy->isPartial = IsPartial(file.result, options);
       documents.Add(Handle(document));
     }

@@ -147,7 +147,7 @@ DocumentPlaces::Entries::iterator DocumentPlaces::Erase(Entries::iterator entry)
 }
 
 DocumentCopy* SettleDocument(Object* document, Pointer const& place, URIResolver& resolver,
-                             DocumentPlace::Choice choice, std::uint64_t network, FileState const* state) {
+                             DocumentPlace::Choice choice, FileState const* state) {
   if (IsStreamLocator(place)) return nullptr;
   // Only a caller's resolver may give relative places a meaning of its own.
   bool const isCallersOwn = Permission(resolver, nullptr).IsAsked();
@@ -156,9 +156,8 @@ DocumentCopy* SettleDocument(Object* document, Pointer const& place, URIResolver
   std::unique_ptr<DocumentCopy> made(
       New<DocumentCopy>(IsNative(lasting) ? lasting.GetString() : GetFullText(lasting),
                         path.IsEmpty() || IsInPackage(lasting) ? GetRealFile(lasting) : path, path,
-                        state ? *state : FileState::Of(path), network));
+                        state ? *state : FileState::Of(path)));
   DocumentCopy& copy = SetPlace(document, std::move(made), choice);
-  if (state) GetPlaceRecord(document)->NoteReading();
   // Whoever loads what else the document has left somewhere gets that, not the document.
   if (GetPlaceRecord(document)->GetHome() == &copy) resolver.RegisterObject(Handle(document), place);
   return &copy;

@@ -59,9 +59,8 @@ class DocumentPlaces : public Allocator {
 };
 
 /// From now on the document is known as what lies in a place. Answers null for a stream in memory, which is
-/// none. The network is that of `DocumentCopy`, the state that of the file before it was read.
+/// none. The state is that of the file before it was read.
 DocumentCopy* SettleDocument(Object* document, Pointer const& place, URIResolver& resolver,
-                             DocumentPlace::Choice choice, std::uint64_t network = 0,
-                             FileState const* state = nullptr);
+                             DocumentPlace::Choice choice, FileState const* state = nullptr);
 
 }  // namespace orvane_api

@@ -243,7 +243,7 @@ void ReferenceResolver::LoadDocuments(Destination& destination, ReferenceSite si
       Object* const root = document.GetObject() ? document.GetObject()->GetRoot() : nullptr;
       // What a caller's adapter has made lies there, too.
       if (root && GetPlace(root).IsEmpty()) {
-        SettleDocument(root, destination.place, resolver_, DocumentPlace::Choice::kByCaller);
+        SettleDocument(root, destination.place, resolver_, DocumentPlace::Choice::kByLoad);
       }
     }
     if (!site.owner) unclaimed_ = documents;

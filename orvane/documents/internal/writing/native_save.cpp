@@ -198,10 +198,8 @@ class NetworkSave {
     if (form_.isTransformed) return;
     if (follows_) texts_.Store();
     foreign_.Register();
-    for (SavedNetwork::Document* document : written_) {
-      bool const isWhole = document != &network_.GetFirst() || !excerpt_ || excerpt_ == document->root;
-      if (staysThere_ && isWhole) network_.Settle(*document);
-    }
+    bool const isWhole = !excerpt_ || excerpt_ == network_.GetFirst().root;
+    if (staysThere_ && isWhole) network_.Settle(written_);
   }
 
   FileReplacements& files_;

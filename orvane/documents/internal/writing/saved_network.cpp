@@ -18,6 +18,7 @@ namespace orvane_api {
 namespace {
 
 String GetFolder(String const& file) { return file.Substring(0, file.FindLast("/")); }
+String GetName(String const& file) { return file.Substring(file.FindLast("/") + 1); }
 
 /// Where the package of a member lies; empty for any other place.
 String GetRealPackage(Pointer const& place) {
@@ -51,7 +52,6 @@ SavedNetwork::SavedNetwork(Object* object, Pointer const& place, Adapter* transp
   } else if (!record || !record->WasRead()) {  // made anew: others may need what a former variant has left
     places_.ReplaceNeighboursOf(place);
   }
-  network_ = first.copy ? first.copy->network : DocumentPlace::GetNextTime();
   Survey(first);
   Reopen(first);
 }
@@ -67,7 +67,7 @@ DocumentCopy const* SavedNetwork::FindLast(DocumentPlace const& place) {
   auto const [known, isNew] = lastCopies_.try_emplace(&place);
   if (isNew) {
     bool const isOfFirst = &place == GetPlaceRecord(GetFirst().root);
-    known->second = place.FindLastIn(network_, isOfFirst ? String() : places_.GetReplacedPath());
+    known->second = place.FindLast(isOfFirst ? String() : places_.GetReplacedPath());
   }
   return known->second;
 }
@@ -78,7 +78,7 @@ SavedNetwork::Document& SavedNetwork::Add(Object* root, Document& referrer) {
     known = &documents_.emplace_back();
     known->root = root;
     known->canBeWritten = followsReferences_;
-    FindPlace(*known, referrer);
+    FindPlace(*known);
     Reopen(*known);
   }
   if (known->isUnnamed) Reopen(*known);
@@ -87,7 +87,7 @@ SavedNetwork::Document& SavedNetwork::Add(Object* root, Document& referrer) {
 }
 
 /// Finds out where a document lies, as seen from the first.
-void SavedNetwork::FindPlace(Document& document, Document const& referrer) {
+void SavedNetwork::FindPlace(Document& document) {
   DocumentPlace const* const record = GetPlaceRecord(document.root);
   if (!record || !record->GetHome()) {
     // A caller may have told the resolver where a document will lie.
@@ -98,15 +98,12 @@ void SavedNetwork::FindPlace(Document& document, Document const& referrer) {
   }
 
   DocumentCopy* copy = record->GetHome();
-  if (GetFirst().copy) {
-    auto const named = namedFiles_.find(document.root);
-    bool const isNamed = named != namedFiles_.end();
-    copy = isNamed ? record->FindAt(named->second) : record->FindIn(network_);
-    DocumentCopy* const former = isNamed ? record->Find(named->second) : nullptr;
-    if (former && !former->IsLost() && !former->IsGone() && IsPartOfCopy(*copy, *former, referrer)) {
-      copy = former;
-    }
-    document.hasMoved = isNamed && !(copy->file == named->second);
+  auto const named = namedFiles_.find(document.root);
+  if (named != namedFiles_.end()) {
+    auto const& [file, time] = named->second;
+    DocumentCopy* const former = record->Find(file);
+    bool const hasMoved = copy->choiceTime > time && !IsPartOfCopy(copy->file);
+    if (former && !hasMoved) copy = former;
   }
   NoteNamedFiles(*copy);
   Pointer const place = GetPlacePointer(*copy);
@@ -118,7 +115,7 @@ void SavedNetwork::FindPlace(Document& document, Document const& referrer) {
   }
   // What a caller's adapter has made stays as it lies there.
   if (!IsNative(place)) document.canBeWritten = false;
-  if (BelongsToFormerFolder(document.root, *copy)) return;
+  if (document.canBeWritten && BelongsToFormerFolder(*record, *copy)) return;
   bool const isLeft = IsLeftBehind(place);
   if (isLeft && !IsInPackage(GetFirst().place)) return;
   if (!isLeft) document.copy = copy;
@@ -127,23 +124,33 @@ void SavedNetwork::FindPlace(Document& document, Document const& referrer) {
   byFile_.emplace(document.file, &document);
 }
 
-/// A document is looked for where the file says that refers to it, whatever was saved elsewhere since.
 void SavedNetwork::NoteNamedFiles(DocumentCopy const& referrer) {
+  if (!GetFirst().copy) return;
+  // What hasn't changed wasn't written by the last save, but led there all the same.
+  std::uint64_t const time = std::max(GetFirst().copy->time, referrer.time);
   for (auto const& [link, file] : referrer.neighbours) {
-    if (link->GetObject()) namedFiles_.try_emplace(link->GetObject()->GetRoot(), file);
+    if (link->GetObject()) namedFiles_.try_emplace(link->GetObject()->GetRoot(), file, time);
   }
 }
 
-/// Whether a document went to another folder only as those did that refer to it, or has been left there by a
-/// save of the first since. Programs copy all that is open for backups, and to hand it out: the originals had
-/// better not refer to what may be gone tomorrow. Who saves a part alone has moved it.
-bool SavedNetwork::IsPartOfCopy(DocumentCopy const& copy, DocumentCopy const& former,
-                                Document const& referrer) {
-  if (GetFolder(copy.file) == GetFolder(former.file)) return false;
-  auto const wasCopied = [](Document const& other) {
-    return other.copy && GetHome(other.root) != other.copy;
-  };
-  return wasCopied(GetFirst()) || wasCopied(referrer) || copy.time < GetFirst().copy->time;
+/// Whether a file lies in a folder to which the first was copied, too, with all that is around it. Programs
+/// do so for backups, and to hand it out: the originals had better not refer to what may be gone tomorrow.
+bool SavedNetwork::IsPartOfCopy(String const& file) {
+  String copy = GetHome(GetFirst().root)->file;
+  String original = GetFirst().file;
+  do {
+    copy = GetFolder(copy);
+    original = GetFolder(original);
+  } while (!copy.IsEmpty() && GetName(copy) == GetName(original));
+  return !copy.IsEmpty() && file.StartsWith(copy + "/");
+}
+
+/// What a document has left that has moved; null when it hasn't.
+DocumentCopy* SavedNetwork::FindLeftCopy(Document const& document) const {
+  auto const named = namedFiles_.find(document.root);
+  if (!document.copy || named == namedFiles_.end() || document.copy->file == named->second.file)
+    return nullptr;
+  return GetPlaceRecord(document.root)->Find(named->second.file);
 }
 
 /// Whether the first leaves a package that holds a place, too. What lies in one file stays together.
@@ -158,11 +165,9 @@ Pointer SavedNetwork::Follow(Pointer const& place) {
 
 /// Whether the first leaves a folder in which the document lies only because the first was saved there. Who
 /// removes such a folder doesn't expect to lose anything.
-bool SavedNetwork::BelongsToFormerFolder(Object* document, DocumentCopy const& copy) {
-  DocumentCopy const* const home = GetHome(GetFirst().root);
-  if (!followsReferences_ || GetFirst().copy || !home) return false;
-  return !GetPlaceRecord(document)->WasChosen() && copy.network == home->network &&
-         !(GetFolder(GetFirst().file) == GetFolder(copy.file));
+bool SavedNetwork::BelongsToFormerFolder(DocumentPlace const& place, DocumentCopy const& copy) {
+  bool const leaves = !GetFirst().copy && GetHome(GetFirst().root);
+  return leaves && !place.WasChosen() && !(GetFolder(GetFirst().file) == GetFolder(copy.file));
 }
 
 // --- What has to be written ---
@@ -178,7 +183,7 @@ VectorOf<SavedNetwork::Document*> SavedNetwork::ChooseWritten(Result& result) {
   VectorOf<Document*> written;
   for (Document& document : documents_) {
     if (&document == &GetFirst()) continue;
-    if (document.hasMoved) WarnOfNewPlace(document, result);
+    WarnOfNewPlace(document, result);
     if (!document.isWritten) {
       WarnOfChange(document, result);
       continue;
@@ -319,7 +324,7 @@ void SavedNetwork::WarnOfChange(Document const& document, Result& result) const 
 
 /// Who saves a document elsewhere may mean a copy, which others had better not refer to.
 void SavedNetwork::WarnOfNewPlace(Document const& document, Result& result) const {
-  if (!document.copy) return;
+  if (!FindLeftCopy(document)) return;
   result.AddError(kDocumentFailure, ErrorSeverity::Warning,
                   "From now on references lead to \"" + document.place.GetString() +
                       "\", where that document was saved last.");
@@ -385,11 +390,17 @@ bool SavedNetwork::IsHome(Document const& document) {
   return !record || record->WillBeHome(document.file, GetChoice(document));
 }
 
-void SavedNetwork::Settle(Document& document) {
-  DocumentCopy* const copy = SettleDocument(document.root, document.place, resolver_, GetChoice(document),
-                                            document.copy ? document.copy->network : network_);
-  for (TreeSurvey::Exit const& exit : document.survey.exits) {
-    if (copy && exit.document) copy->AddNeighbour(exit.document, Find(exit.document)->file);
+void SavedNetwork::Settle(VectorOf<Document*> const& written) {
+  for (Document const& document : documents_) {
+    // Who saves it there again moves it back.
+    if (DocumentCopy* const left = FindLeftCopy(document)) left->choiceTime = 0;
+  }
+  for (Document const* document : written) {
+    DocumentCopy* const copy =
+        SettleDocument(document->root, document->place, resolver_, GetChoice(*document));
+    for (TreeSurvey::Exit const& exit : document->survey.exits) {
+      if (copy && exit.document) copy->AddNeighbour(exit.document, Find(exit.document)->file);
+    }
   }
 }
 

@@ -38,7 +38,6 @@ class SavedNetwork {
 
     DocumentCopy* copy = nullptr;      // what lies in its place so far
     DocumentCopy* lostCopy = nullptr;  // what lay in a file that can't take it any more
-    bool hasMoved = false;             // a caller has saved it elsewhere since the first named its file
     bool canBeWritten = true;
     bool isUnnamed = false;  // no reference that leads there has been found yet
     bool isExplored = false;
@@ -75,8 +74,8 @@ class SavedNetwork {
   void NoteWriting(VectorOf<Document*> const& written);
   /// Whether a document that was written belongs to its place, rather than that it only lies there, too.
   bool IsHome(Document const& document);
-  /// From now on a document that was written counts as what lies in its place.
-  void Settle(Document& document);
+  /// From now on the documents that were written count as what lies in their places.
+  void Settle(VectorOf<Document*> const& written);
 
   /// Where a member of a package lies once everything is saved: all come along when the first goes from there
   /// to another package. Any other place stays.
@@ -85,12 +84,19 @@ class SavedNetwork {
   SavedPlaces& GetPlaces() { return places_; }
 
  private:
+  /// Where a document lay when a save last led there.
+  struct NamedFile {
+    String file;
+    std::uint64_t time;
+  };
+
   Document& Add(Object* root, Document& referrer);
-  void FindPlace(Document& document, Document const& referrer);
+  void FindPlace(Document& document);
   void NoteNamedFiles(DocumentCopy const& referrer);
-  bool IsPartOfCopy(DocumentCopy const& copy, DocumentCopy const& former, Document const& referrer);
+  bool IsPartOfCopy(String const& file);
+  DocumentCopy* FindLeftCopy(Document const& document) const;
   bool IsLeftBehind(Pointer const& place) const;
-  bool BelongsToFormerFolder(Object* document, DocumentCopy const& copy);
+  bool BelongsToFormerFolder(DocumentPlace const& place, DocumentCopy const& copy);
 
   void Reopen(Document& document);
   void Decide(Document& document, Result& result);
@@ -119,10 +125,9 @@ class SavedNetwork {
   URIResolver& resolver_;
   Permission permission_;
   String leftPackage_;           // from which the first goes elsewhere
-  std::uint64_t network_;        // of what is written beside it
   DequeOf<Document> documents_;  // in the order in which they were reached
   MapOf<Object*, Document*> byRoot_;
-  MapOf<Object*, String> namedFiles_;  // by the first that is known to refer to the document
+  MapOf<Object*, NamedFile> namedFiles_;  // by the first that is known to refer to the document
   std::multimap<String, Document*> byFile_;
   std::map<DocumentPlace const*, DocumentCopy const*> lastCopies_;  // of documents that are gone
   DequeOf<Document*> open_;                                         // whose need to be written isn't clear

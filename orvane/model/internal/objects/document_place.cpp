@@ -10,14 +10,12 @@ namespace orvane_api {
 
 // --- DocumentCopy ---
 
-DocumentCopy::DocumentCopy(String locator, String file, String const& path, FileState const& state,
-                           std::uint64_t network)
+DocumentCopy::DocumentCopy(String locator, String file, String const& path, FileState const& state)
     : locator(std::move(locator)),
       file(std::move(file)),
       occupied(path.IsEmpty() ? nullptr : OccupiedFile::Enter(path)),
       state(state),
-      time(DocumentPlace::GetNextTime()),
-      network(network ? network : time) {}
+      time(DocumentPlace::GetNextTime()) {}
 
 bool DocumentCopy::IsGone() const { return occupied && FileState::Of(occupied->GetPath()) == FileState(); }
 
@@ -31,21 +29,12 @@ void DocumentCopy::AddNeighbour(Object* document, String const& file) {
 
 // --- DocumentPlace ---
 
-DocumentCopy* DocumentPlace::FindIn(std::uint64_t network) const {
-  auto const latest = std::find_if(copies_.rbegin(), copies_.rend(),
-                                   [&](auto const& copy) { return copy->network == network; });
-  return ChooseFrom(latest == copies_.rend() ? nullptr : latest->get());
-}
-
-DocumentCopy* DocumentPlace::FindLastIn(std::uint64_t network, String const& replacedFile) const {
+DocumentCopy* DocumentPlace::FindLast(String const& replacedFile) const {
   auto const hasLastState = [&](DocumentCopy const* copy) {
     bool const isThere = !copy->IsLost() && !copy->IsGone() && !(copy->file == replacedFile);
     return isThere && lastChange_ <= copy->time;
   };
-  if (!home_) return nullptr;
-  for (DocumentCopy* const copy : {FindIn(network), home_}) {
-    if (hasLastState(copy)) return copy;
-  }
+  if (!home_ || hasLastState(home_)) return home_;
   auto const other = std::ranges::find_if(copies_, hasLastState, &std::unique_ptr<DocumentCopy>::get);
   return other == copies_.end() ? home_ : other->get();
 }
@@ -59,8 +48,10 @@ void DocumentPlace::Add(std::unique_ptr<DocumentCopy> copy, Choice choice) {
   bool const isHome = WillBeHome(copy->file, choice);
   // What may fail comes first.
   copies_.reserve(copies_.size() + 1);
-  copy->chosenFile = choice == Choice::kByCaller ? copy->file : chosenFile_;
-  chosenFile_ = copy->chosenFile;
+  DocumentCopy const* const former = Find(copy->file);
+  if (former) copy->choiceTime = former->choiceTime;
+  if (copy->choiceTime == 0 && choice != Choice::kBySave) copy->choiceTime = copy->time;
+  wasRead_ = wasRead_ || choice == Choice::kByLoad;
   if (isHome) home_ = copy.get();
   std::erase_if(copies_, [&](auto const& former) { return former->file == copy->file; });
   copies_.push_back(std::move(copy));

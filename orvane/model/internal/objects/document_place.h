@@ -30,8 +30,7 @@ struct DocumentCopy : Allocator {
   };
 
   /// The path is that of the file, and empty when the place is none.
-  DocumentCopy(String locator, String file, String const& path, FileState const& state,
-               std::uint64_t network);
+  DocumentCopy(String locator, String file, String const& path, FileState const& state);
 
   /// Whether the document has been written elsewhere because the file couldn't take it, or another one lies
   /// there by now that didn't come from there.
@@ -47,9 +46,9 @@ struct DocumentCopy : Allocator {
   OccupiedFile::Use const occupied;
   FileState const state;  ///< Of the file, no later than when it was read.
   std::uint64_t const time;
-  std::uint64_t const network;  ///< Those that were written beside each other share one.
-  String chosenFile;            ///< That a caller had chosen for the document by then.
-  bool isPartial = false;       ///< The file has more than the document took from it.
+  std::uint64_t choiceTime =
+      0;                   ///< When a caller moved the document there; 0 when none did, or it has moved on.
+  bool isPartial = false;  ///< The file has more than the document took from it.
   bool isLost = false;
   bool isOutdated = false;  ///< It has to be written again before anything else relies on it.
   VectorOf<Neighbour> neighbours;
@@ -61,7 +60,7 @@ class DocumentPlace : public Allocator {
  public:
   /// Who has chosen a place: a caller, who loads a document from there or names the place when he saves it,
   /// or a save of another document that refers to this one.
-  enum class Choice { kByCaller, kBySave };
+  enum class Choice { kByLoad, kByCaller, kBySave };
 
   /// Tells what came first.
   static std::uint64_t GetNextTime() { return lastTime_.fetch_add(1, std::memory_order_relaxed) + 1; }
@@ -69,17 +68,11 @@ class DocumentPlace : public Allocator {
   /// Where the document belongs: the last place that a caller chose, else the last one of all.
   DocumentCopy* GetHome() const { return home_; }
   /// Whether a caller did.
-  bool WasChosen() const { return !chosenFile_.IsEmpty(); }
+  bool WasChosen() const { return home_ && home_->choiceTime != 0; }
   /// Whether the document was read from somewhere, rather than made by the program.
   bool WasRead() const { return wasRead_; }
-  void NoteReading() { wasRead_ = true; }
-  /// Where another document finds this one: in the file that it names, or in its network. But a place that a
-  /// caller has chosen since goes before.
-  DocumentCopy* FindAt(String const& file) const { return ChooseFrom(Find(file)); }
-  DocumentCopy* FindIn(std::uint64_t network) const;
-  /// The same for a document that is gone, and may have left its last state elsewhere. One file is about to
-  /// be replaced.
-  DocumentCopy* FindLastIn(std::uint64_t network, String const& replacedFile) const;
+  /// Where a document that is gone has left its last state. One file is about to be replaced.
+  DocumentCopy* FindLast(String const& replacedFile) const;
   /// Null for a file in which the document doesn't lie.
   DocumentCopy* Find(String const& file) const;
   /// Whether the document lies at a path, as the whole file or as a member of the package there.
@@ -91,7 +84,7 @@ class DocumentPlace : public Allocator {
   }
   /// Whether the document is going to belong to a file, once it has a copy there.
   bool WillBeHome(String const& file, Choice choice) const {
-    return choice == Choice::kByCaller || !WasChosen() || home_->IsLost() || home_->file == file;
+    return choice != Choice::kBySave || !WasChosen() || home_->IsLost() || home_->file == file;
   }
   /// Replaces a former copy in the same place.
   void Add(std::unique_ptr<DocumentCopy> copy, Choice choice);
@@ -133,15 +126,10 @@ class DocumentPlace : public Allocator {
   }
 
  private:
-  DocumentCopy* ChooseFrom(DocumentCopy* copy) const {
-    return copy && copy->chosenFile == chosenFile_ ? copy : home_;
-  }
-
   static inline constinit std::atomic<std::uint64_t> lastTime_ = 0;
 
   std::vector<std::unique_ptr<DocumentCopy>> copies_;  // the latest last
   DocumentCopy* home_ = nullptr;
-  String chosenFile_;
   bool wasRead_ = false;
   std::uint64_t lastChange_ = 0;
   std::uint64_t lastNaming_ = 0;
