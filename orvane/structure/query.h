@@ -8,7 +8,8 @@
 /// objects answered belong to their documents.
 ///
 /// `GetPMI` and `IsAssembly` look at one view; each of the others goes through the whole document. A program
-/// that asks the same about thousands of objects does better to read their references itself, once.
+/// that asks the same about many objects does better to follow all references once, and to remember where
+/// they lead: the "instanceRefs" of a view to its instances, the "partRef" of an instance to its part.
 namespace orvane_api {
 
 class Configuration;
@@ -23,7 +24,8 @@ ORVANE_EXPORT Result GetRevisions(Object* structure, Array<Object*>& revisions,
 ORVANE_EXPORT Result GetRevisionViews(Object* structureRevision, Array<Object*>& views,
                                       Configuration* configuration = nullptr);
 /// The revision views that use the given one as a part, in its own document and in those that this one leads
-/// to. Throws `Exception` 2 for a view of a kind that can't be used as one.
+/// to. Each call goes through all of these: for many parts, see above. Throws `Exception` 2 for a view of a
+/// kind that can't be used as one.
 ORVANE_EXPORT Result GetStructureParents(Object* structureRevisionView, Array<Object*>& parents,
                                          Configuration* configuration = nullptr);
 /// The revision views that no other one uses. An instance whose part can't be found, like that of a missing
@@ -51,7 +53,8 @@ ORVANE_EXPORT Result IsAssembly(Object* structureRevisionView, int& isAssembly,
 
 /// The revision view in which an instance, an occurrence or a configuration view stands: the first that lists
 /// the instance, the one on which the topmost occurrence rests, or the one that all of a view's occurrences
-/// share. It is null for a view without occurrences.
+/// share. It is null for a view without occurrences. Each call searches the document for the instance: for
+/// many objects, see above.
 ORVANE_EXPORT Result GetContextStructure(Object* object, Object*& structure,
                                          Configuration* configuration = nullptr);
 
