@@ -12,7 +12,7 @@ namespace {
 using orvane60::ProductInstance;
 using orvane60::ProductRevisionView;
 
-/// In UTF-8. The text's own conversion gives null for an empty text, and halves of characters beyond U+FFFF.
+/// In UTF-8. The text's own conversion writes characters beyond U+FFFF in halves.
 std::string ToBytes(orvane_api::String const& text) { return std::filesystem::path(text.View()).string(); }
 
 /// Prints errors and warnings, and answers whether the call did what it was asked to.

@@ -16,8 +16,7 @@ using orvane60::ProductRevisionView;
 
 // --- Texts ---
 
-/// In UTF-8. The text's own conversion writes characters beyond U+FFFF in halves, which no spreadsheet reads;
-/// that of a path doesn't.
+/// In UTF-8. The text's own conversion writes characters beyond U+FFFF in halves.
 std::string ToBytes(orvane_api::String const& text) { return std::filesystem::path(text.View()).string(); }
 
 orvane_api::String ToText(std::string const& bytes) {

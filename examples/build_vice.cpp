@@ -14,7 +14,7 @@ using orvane_api::Object;
 using orvane_api::Result;
 using orvane_api::Transf;
 
-/// In UTF-8. The text's own conversion gives null for an empty text, and halves of characters beyond U+FFFF.
+/// In UTF-8. The text's own conversion writes characters beyond U+FFFF in halves.
 std::string ToBytes(orvane_api::String const& text) { return std::filesystem::path(text.View()).string(); }
 
 /// Ends the program when a step failed.

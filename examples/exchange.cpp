@@ -21,6 +21,7 @@ using orvane_api::Configuration;
 using orvane_api::Object;
 using orvane_api::String;
 
+/// In UTF-8. The text's own conversion writes characters beyond U+FFFF in halves.
 std::ostream& operator<<(std::ostream& out, String const& text) {
   return out << std::filesystem::path(text.View()).string();
 }

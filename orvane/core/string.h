@@ -82,8 +82,8 @@ class ORVANE_EXPORT String {
   char16_t& operator[](int index) ORVANE_LENT;
   char16_t const& operator[](int index) const ORVANE_LENT;
 
-  /// The text as UTF-8 in which each half of a surrogate pair stands by itself; null for an empty string.
-  /// Valid until the string changes.
+  /// UTF-8 in which the halves of a character beyond U+FFFF stand by themselves; a `std::filesystem::path` of
+  /// `View()` gives the whole character. Null for an empty string. Valid until the string changes.
   operator char const*() const ORVANE_LENT;
   operator char16_t const*() const ORVANE_LENT { return record_ ? record_->GetText() : nullptr; }
   /// For callers that write into the text, until something is appended to it. Whoever only reads does better
