@@ -152,7 +152,7 @@ class ORVANE_EXPORT Object : public Allocator {
 
   // --- Place in the tree ---
 
-  /// Attaches an object without owner below one, or takes it out of its owner when given null.
+  /// Attaches the object, which must have no owner, or takes it out of its owner when given null.
   Result SetOwner(Object* owner);
   Result SetOwner(Object* owner, String const& field);
   Object* GetOwner() const;
@@ -163,10 +163,10 @@ class ORVANE_EXPORT Object : public Allocator {
   Object* GetDocumentRoot() const;
 
   String GetId() const;
-  /// Takes any text, also an id that another element has: the next load of the document has an error then.
-  /// References by URI follow. Those by id, like "instanceRefs", "rootRefs" and "materialRef", keep the
-  /// former one and lead nowhere: take them out first, and set them again. A save leaves an id with a blank
-  /// out of such lists.
+  /// References by URI follow. Those by id, like "instanceRefs" and "materialRef", keep the former id and
+  /// lead nowhere: take them out first, and set them again. Any text is taken: `ResolveId` tells whether
+  /// another element has it, which would make the next load fail. A save leaves an id with a blank out of
+  /// lists like "instanceRefs".
   int SetId(String const& id);
   /// The object of the same tree that has the id; null when none has.
   Object* ResolveId(String const& id) const;
@@ -182,10 +182,10 @@ class ORVANE_EXPORT Object : public Allocator {
 
   // --- Documents ---
 
-  /// Evaluates an XPath 1.0 expression from this object: objects, and the texts of attributes or of a number,
-  /// a text or a logical. Names without a prefix mean elements of the format. Code 2 for what is no
-  /// expression. Objects and texts stand side by side: an attribute gives its element and its value, an
-  /// element an empty text.
+  /// Evaluates an XPath 1.0 expression from this object. Names without a prefix mean elements of the format.
+  /// Each element that it finds gives an object and an empty text, each attribute its element and its value.
+  /// A number, a text or a logical, like that of "count(//*)", gives a text alone. Code 2 for what is no
+  /// expression.
   Result Select(String const& path, Selection& selection) const;
   /// The objects alone; a warning 526 when there are none. Replaces what the array holds.
   Result SelectElements(String const& path, Array<Object*>& objects) const;
@@ -196,7 +196,7 @@ class ORVANE_EXPORT Object : public Allocator {
   Result Save(String const& uri, Configuration* options) const;
   Result Save(String const& uri, Configuration const& options) const;
 
-  /// Checks that this object's references lead somewhere, and to classes that their fields take. Missing
+  /// Checks that this object's references lead to objects of the classes that their fields take. Missing
   /// attributes and words that aren't allowed are found by a load alone.
   Result Validate() const;
   Result Validate(Configuration* options) const;

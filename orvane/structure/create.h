@@ -48,8 +48,7 @@ ORVANE_EXPORT Result CreateStructure(Object* structureRevision, Object*& revisio
 /// Puts a part into an assembly: makes an instance that places the part's view, and lists it in the view of
 /// the assembly. It lies beside the part's view, which is no longer a root of its instance graph. Both views
 /// must be in one document. When the call fails there is no instance, and the output is null. Give it a
-/// quantity, or a `Transform` that says where the part is: a valid instance doesn't have both. The assembly
-/// lists it by its id: to give it another one, call `RemoveInstanceRef`, `SetId` and `AddInstanceRef`.
+/// quantity, or a `Transform` that says where the part is: a valid instance doesn't have both.
 ///
 /// For a part of another document, add a `ProductInstance` to the assembly's own instance graph, have it lead
 /// to the part by `SetPartURI`, and list it by the assembly's `AddInstanceRef`.

@@ -17,7 +17,7 @@ namespace orvane60 {
 /// `Ok`.
 ///
 /// What a load reports isn't found here: missing attributes, words that aren't allowed, ids that come twice.
-/// To release a document, look at both results.
+/// So look at both results.
 ///
 /// References are resolved for it, which loads the documents that they lead to; the option
 /// "validation/resolve_external" "false" keeps to what is loaded. "validation/rule/exclude" names rules that
