@@ -987,20 +987,36 @@ TEST_F(SaveTest, FindsWhatWasDeletedInTheFileOfItsDocumentFromEveryPlace) {
 }
 
 TEST_F(SaveTest, SaysWhichIdsAreGoneThatReferencesName) {
-  folder.Write("top.xml", WrapElements("<ProductDef id=\"id1\"><InstanceGraph id=\"id2\" rootRefs=\"id9\">"
-                                       "<ProductInstance id=\"a\"/><ProductInstance id=\"b\"/>"
-                                       "<ProductInstance id=\"c\"/><ProductRevisionView id=\"top\" "
-                                       "instanceRefs=\"a b c\"/></InstanceGraph></ProductDef>"));
+  folder.Write("top.xml",
+               WrapElements("<ProductDef id=\"id1\"><InstanceGraph id=\"id2\" rootRefs=\"id9 top\">"
+                            "<ProductInstance id=\"a\" partRef=\"#id8\"/>"
+                            "<ProductInstance id=\"b\" partRef=\"#bolt\"/><ProductInstance id=\"ü\"/>"
+                            "<ProductRevisionView id=\"bolt\"/><ProductRevisionView id=\"top\" "
+                            "instanceRefs=\"a b ü\"/></InstanceGraph></ProductDef>"));
   Object* const top = Load(folder / "top.xml");
-  top->ResolveId("b")->SetAttributeValue("quantity", 2);
-  EXPECT_EQ(Save(top, folder / "top.xml"), "") << "somebody else has left out \"id9\"";
-  top->ResolveId("id2")->ResetAttributeValue("rootRefs");
+  Object* const graph = top->ResolveId("id2");
+  Object* const view = top->ResolveId("top");
+  ASSERT_TRUE(view->SetOwner(nullptr).Ok());
+  ASSERT_TRUE(graph->AddElement(view).Ok());
+  EXPECT_EQ(Save(top, folder / "top.xml"), "") << "somebody else has left out \"id8\" and \"id9\"";
+
   top->ResolveId("a")->SetId("new");
-  delete top->ResolveId("c");
-  EXPECT_EQ(Save(top, folder / "top.xml"),
-            "517 \"instanceRefs\" of \"top\" names \"a c\", which no element has.");
-  top->ResolveId("top")->SetAttributeValue("instanceRefs", String("new b"));
+  delete top->ResolveId(u"ü");
+  delete top->ResolveId("bolt");
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_EQ(Save(top, folder / "top.xml"),
+              "517 \"partRef\" of \"b\" names \"bolt\", which no element has.|"
+              "517 \"instanceRefs\" of \"top\" names \"a ü\", which no element has.");
+  }
+  top->ResolveId("b")->SetId("bolt");
+  view->SetAttributeValue("instanceRefs", String("new bolt"));
   EXPECT_EQ(Save(top, folder / "top.xml"), "");
+
+  Object* const delta = Load("<ORVANEDelta><Add><ProductInstance id='id1'/></Add></ORVANEDelta>");
+  Object* const added = delta->ResolveId("id1");
+  added->SetId("id2");
+  added->GetOwner()->SetAttributeValue("parentRef", String("#id1"));
+  EXPECT_EQ(Save(delta, folder / "delta.xml"), "") << "it names an element of another document";
 }
 
 TEST_F(SaveTest, WarnsOfReferencesThatCannotBeFoundAgain) {

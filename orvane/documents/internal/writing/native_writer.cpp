@@ -10,6 +10,7 @@
 #include "orvane/model/internal/classes/namespace.h"
 #include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/id_table.h"
+#include "orvane/model/internal/values/reference_values.h"
 #include "orvane/model/internal/values/text_values.h"
 
 namespace orvane_api {
@@ -60,8 +61,8 @@ void NativeWriter::Write(Object* root, TreeSurvey const& survey, Result& result)
   if (!rootClass) return;
   documentRoot_ = store->GetRoot();
   hidesIds_ = survey.hidesIds;
-  // What has led nowhere ever since the document was read is no news, and deltas name elements of others.
   IdTable const* const ids = ObjectAccessGuard(documentRoot_)->GetIdTable();
+  // Deltas name elements of other documents.
   if (ids && ids->HasLostIds() && !rootClass->IsDelta()) lossyIds_ = ids;
   if (options_.declaresNamespaces) namespaces_ = ChooseNamespaces(*rootClass, survey.namespaces);
   rootTag_ = MakeRootTag(*rootClass, namespaces_);
@@ -248,10 +249,10 @@ void NativeWriter::AppendReferences(ClassData& store, FieldData const& value) {
       AppendItem([&] { AppendURI({store.GetObject(), value.GetField(), i++}, *uri); });
     }
   }
-  if (lostIds_.empty()) return;
-  Warn(kUnresolvedReference, store, value,
-       " names \"" + String(lostIds_.c_str()) + "\", which no element has.");
-  lostIds_.clear();
+  if (!lossyIds_) return;
+  // What has led nowhere ever since the document was read is no news.
+  auto const isLost = [&](StoredId id) { return lossyIds_->IsLost(id); };
+  WarnOfMissing(store, value, isLost, result_);
 }
 
 /// Items stand apart, those that are left out excepted.
@@ -273,13 +274,6 @@ void NativeWriter::AppendId(ClassData& owner, StoredId id) {
     if (isOutside && !options_.standsAlone) return;  // here, the id may be that of another element
   }
   id.AppendTo(value_);
-  if (!target) NoteIfLost(id);
-}
-
-void NativeWriter::NoteIfLost(StoredId id) {
-  if (!lossyIds_ || id.IsEmptyInValue() || lossyIds_->Find(id)) return;
-  if (!lostIds_.empty()) lostIds_ += ' ';
-  id.AppendTo(lostIds_);
 }
 
 /// Leaves out an id that a reader would take for several.
@@ -288,8 +282,9 @@ void NativeWriter::AppendListedId(ClassData& owner, FieldData const& value, Stor
   AppendId(owner, id);
   if (value_.find_first_of(" \t\n\r", start) == value_.npos) return;
   value_.resize(start);
-  Warn(kUnfitContent, owner, value,
-       ": the id \"" + id.ToString() + "\" has a blank, and can't stand in a list.");
+  result_.AddError(kUnfitContent, ErrorSeverity::Warning,
+                   NameAttribute(owner, value) + ": the id \"" + id.ToString() +
+                       "\" has a blank, and can't stand in a list.");
 }
 
 void NativeWriter::AppendURI(ReferenceData const& reference, ExternalRep& value) {
@@ -302,15 +297,8 @@ void NativeWriter::AppendURI(ReferenceData const& reference, ExternalRep& value)
     if (isOutside || hidesIds_ || id.IsEmpty()) hasLoss_ = hasLoss_ || !IsWrittenWithId(*store);
     if (!isOutside) return id.IsEmpty() ? void() : AppendFragment(id, value_);
   }
-  if (!target) NoteIfLost(value.GetFragment(reference.owner));
   if (!appendReference_) return value.AppendText(reference.owner, value_);
   if (!appendReference_(reference, value, value_)) hasLoss_ = true;
-}
-
-void NativeWriter::Warn(int code, ClassData& owner, FieldData const& value, String const& message) {
-  result_.AddError(
-      code, ErrorSeverity::Warning,
-      "\"" + value.GetField()->GetName() + "\" of \"" + owner.GetStoredId().ToString() + "\"" + message);
 }
 
 }  // namespace orvane_api

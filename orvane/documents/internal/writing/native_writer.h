@@ -80,11 +80,8 @@ class NativeWriter {
   template <class Append>
   void AppendItem(Append append);
   void AppendId(ClassData& owner, StoredId id);
-  void NoteIfLost(StoredId id);
   void AppendListedId(ClassData& owner, FieldData const& value, StoredId id);
   void AppendURI(ReferenceData const& reference, ExternalRep& value);
-  /// The message goes on behind the names of the attribute and its owner.
-  void Warn(int code, ClassData& owner, FieldData const& value, String const& message);
 
   TextStream text_;
   XmlOutput& output_;
@@ -93,8 +90,7 @@ class NativeWriter {
   bool hasReference_ = false;
   bool hasLoss_ = false;               // a reference won't lead to its target
   bool hidesIds_ = false;              // some elements of the document are written without theirs
-  IdTable const* lossyIds_ = nullptr;  // those of the document, if some were given up
-  TextBuffer lostIds_;                 // that the value names which is being written
+  IdTable const* lossyIds_ = nullptr;  // those of the document, if some may be lost
   Result result_;
 
   Object* documentRoot_ = nullptr;

@@ -97,6 +97,7 @@ void IdTable::GetMemoryUsage(MemoryUsage& usage) const {
   // Each that waits has a node in two trees of the standard library.
   constexpr std::size_t kNode = 64;
   if (twins_) usage.AddMemory(2 * kNode * twins_->GetSize(), 2 * kNode * twins_->GetSize());
+  usage.AddMemory(kNode / 2 * lost_.size(), kNode / 2 * lost_.size());
 }
 
 Object* IdTable::Find(StoredId id) const {
@@ -106,6 +107,10 @@ Object* IdTable::Find(StoredId id) const {
     if (hashes_[slot] == hash && HasId(objects_[slot], id)) return objects_[slot];
   }
   return nullptr;
+}
+
+bool IdTable::IsLost(StoredId id) const {
+  return (lost_.size() >= kMostLost || lost_.contains(GetHash(id))) && !Find(id);
 }
 
 bool IdTable::Insert(StoredId id, Object* object) {
@@ -127,7 +132,6 @@ void IdTable::Remove(StoredId id, Object const* object) {
     return;
   }
   --size_;
-  hasLostIds_ = true;
 
   // The entries behind move up unless that would take them in front of their home.
   for (std::uint32_t slot = GetNext(hole); hashes_[slot]; slot = GetNext(slot)) {
@@ -138,23 +142,24 @@ void IdTable::Remove(StoredId id, Object const* object) {
   }
   hashes_[hole] = 0;
 
-  // What runs through the table must not pay for entries long gone.
-  if (GetCapacity() <= kSmallestCapacity || size_ >= GetCapacity() / 8) return;
   try {
-    Rehash(std::max(kSmallestCapacity, 2 * size_));
+    if (lost_.size() < kMostLost) lost_.insert(hash);
+    // What runs through the table must not pay for entries long gone.
+    bool const isLarge = GetCapacity() > kSmallestCapacity && size_ < GetCapacity() / 8;
+    if (isLarge) Rehash(std::max(kSmallestCapacity, 2 * size_));
   } catch (std::bad_alloc const&) {
-    // It stays large: an object that goes can't fail to.
+    // It does without: an object that goes can't fail to.
   }
 }
 
 void IdTable::PrepareToAbsorb(IdTable& later) {
   (later.size_ > size_ ? later : *this).Reserve(size_ + later.size_ + 1);
+  if (lost_.size() < kMostLost) lost_.insert(later.lost_.begin(), later.lost_.end());
 }
 
 void IdTable::Absorb(IdTable& later) {
   PrepareToAbsorb(later);
   RaiseHighestNumber(later.highestNumber_);
-  hasLostIds_ = hasLostIds_ || later.hasLostIds_;
   bool const isLarger = later.size_ > size_;
   if (isLarger) {
     objects_.swap(later.objects_);

@@ -51,6 +51,25 @@ TEST_F(IdTableTest, AnswersTheFirstEnteredOfThoseThatAreLeft) {
   }
 }
 
+TEST_F(IdTableTest, KnowsWhichIdsWereGivenUp) {
+  Item item;
+  auto const getId = [](int number) { return StoredId::FromNumber(number, false); };
+  auto const giveUp = [&](IdTable& table, int number) {
+    ObjectAccessGuard(&item)->SetIdAlone(getId(number));
+    table.Insert(getId(number), &item);
+    EXPECT_FALSE(table.IsLost(getId(number)));
+    table.Remove(getId(number), &item);
+  };
+  IdTable first, second;
+  giveUp(first, 1);
+  giveUp(second, 2);
+  first.Absorb(second);
+  for (int id : {1, 2, 3}) EXPECT_EQ(first.IsLost(getId(id)), id != 3) << id;
+
+  for (int id = 4; id < 100'000; ++id) giveUp(first, id);
+  EXPECT_TRUE(first.IsLost(getId(99'999)));
+}
+
 TEST_F(IdTableTest, EntriesOfAnAbsorbedTableComeLast) {
   for (int firstCount : {10, 1000, 1900}) {
     IdTable first, second;

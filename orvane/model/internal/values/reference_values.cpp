@@ -7,6 +7,7 @@
 #include <unordered_map>
 #include <utility>
 
+#include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/memory.h"
 #include "orvane/model/internal/objects/id_value.h"
 #include "orvane/model/internal/services.h"
@@ -190,6 +191,32 @@ ExternalRep* UseURI(ClassData& store, FieldDescriptor* field) {
     if (field->HasDefault()) value->GetURIs()[0]->SetString(field->GetDefault(), true);
   }
   return value->GetURIs()[0];
+}
+
+String NameAttribute(ClassData const& owner, FieldData const& value) {
+  String const id = owner.GetStoredId().ToString();
+  return "\"" + value.GetField()->GetName() + "\" of \"" +
+         (id.IsEmpty() ? owner.GetObject()->GetElementName() : id) + "\"";
+}
+
+void WarnOfMissing(ClassData const& owner, FieldData const& value,
+                   std::function<bool(StoredId id)> const& isMissing, Result& result) {
+  String missing;
+  auto const check = [&](StoredId id) {
+    if (id.GetObject() || !isMissing(id) || id.IsEmptyInValue()) return;
+    if (!missing.IsEmpty()) missing += u' ';
+    missing += id.ToString();
+  };
+  if (value.HoldsIds()) {
+    std::ranges::for_each(value.GetIds(), check);
+  } else if (value.HoldsURIs()) {
+    for (ExternalRep const* uri : value.GetURIs()) {
+      if (!uri->GetObject()) check(uri->GetFragment(owner.GetObject()));
+    }
+  }
+  if (missing.IsEmpty()) return;
+  result.AddError(kUnresolvedReference, ErrorSeverity::Warning,
+                  NameAttribute(owner, value) + " names \"" + missing + "\", which no element has.");
 }
 
 // --- Reading ---

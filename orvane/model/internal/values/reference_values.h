@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "orvane/core/array.h"
 #include "orvane/core/reference.h"
 #include "orvane/core/result.h"
@@ -38,6 +40,13 @@ inline Object* FindTarget(ClassData const& store, StoredId reference) {
   Object* const linked = reference.GetObject();
   return linked ? linked : store.ResolveId(reference);
 }
+
+/// What a message calls an attribute: "instanceRefs" of "id5", or of the element's name when it has no id.
+String NameAttribute(ClassData const& owner, FieldData const& value);
+/// Warns of the ids that a value's references name and, as the test says, no element has. References that
+/// have their targets are passed over.
+void WarnOfMissing(ClassData const& owner, FieldData const& value,
+                   std::function<bool(StoredId id)> const& isMissing, Result& result);
 
 /// Instances name their part by its id alone: a text without "#" means an id there, not a document.
 bool IsPartReference(ClassData& store, FieldDescriptor const* field);
