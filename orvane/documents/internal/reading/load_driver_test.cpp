@@ -332,6 +332,10 @@ TEST(LoadStreamTest, MakesClassesForUnknownElements) {
                  "property=\"x\"/></ProductRevisionView>",
                  "<ProductRevisionView id=\"id1\"><Sheet revision=\"B\" load=\"12 kN\" location=\"shelf 5\" "
                  "property=\"x\"></Sheet></ProductRevisionView>"},
+             UnknownCase{R"(<Scrap id="id1" primary="b" Primary="a"/>)",
+                         R"(<Scrap id="id1" primary="b" Primary="a"></Scrap>)"},
+             UnknownCase{R"(<Text id="id1"><Film language="en"/></Text>)",
+                         R"(<Text id="id1"><Film language="en"></Film></Text>)"},
              UnknownCase{R"(<Product id="id1"><Metal>steel</Metal><Metal>brass</Metal></Product>)",
                          R"(<Product id="id1"><Metal>steel</Metal><Metal>brass</Metal></Product>)"},
              UnknownCase{R"(<x:Box xmlns:x="urn:x"><ProductDef id="id1"/></x:Box>)",
@@ -396,15 +400,23 @@ TEST(LoadStreamTest, MakesClassesForUnknownElements) {
 }
 
 TEST(LoadStreamTest, MovesUnknownElements) {
-  Reading reading(InDocument("<UserData id='id1'><Odd id='id3'>text</Odd></UserData><UserData id='id2'/>"),
+  Reading reading(InDocument("<UserData id='id1'><Odd id='id3' name='a'>text</Odd></UserData>"
+                             "<Text id='id2'/><Crate id='id4'/><ProductDef id='id5'/>"),
                   {{"adapters/ORVANE/ignore_unknown_elements", "false"}});
   Object* const document = reading.roots.GetAt(0);
   Object* const odd = document->ResolveId("id3");
+  Object* const described = document->ResolveId("id5");
   ASSERT_TRUE(odd);
-  EXPECT_TRUE(odd->SetOwner(nullptr).Ok());
-  EXPECT_EQ(JoinMessages(document->ResolveId("id2")->AddElement(odd)), "");
-  EXPECT_EQ(reading.GetContent(),
-            "<UserData id=\"id1\"></UserData><UserData id=\"id2\"><Odd id=\"id3\">text</Odd></UserData>");
+  EXPECT_TRUE(described->SetOwner(nullptr).Ok());
+  String text, moved;
+  odd->GetXML(text, nullptr);
+  for (Object* owner : {document->ResolveId("id2"), document->ResolveId("id4"), document}) {
+    EXPECT_TRUE(odd->SetOwner(nullptr).Ok());
+    EXPECT_EQ(JoinMessages(owner->AddElement(odd)), "");
+    odd->GetXML(moved, nullptr);
+    EXPECT_EQ(moved, text);
+    EXPECT_EQ(owner->AddElement(described).Ok(), owner == document) << "its places are known";
+  }
   ClassDescriptor::Reset();
 }
 

@@ -71,31 +71,28 @@ bool TakesAnyElements(FieldDescriptor* field) {
   ClassDescriptorImpl* const fieldClass = field->GetFieldClass();
   if (field->GetType() != kElementsField || !fieldClass || fieldClass->IsGeneric()) return false;
   // What a number, a word or a reference takes isn't what an unknown element has under the same name.
-  return std::ranges::all_of(fieldClass->GetAllFields(), [](FieldDescriptor* each) {
-    return each->IsElement() || each->IsId() ||
-           (each->GetType() == kStringField && FieldInfo(each).IsRequired() == 0);
-  });
+  auto const takesAny = [](FieldDescriptor* each) {
+    bool const isFree = FieldInfo(each).IsRequired() == 0 && !each->HasDefault();
+    return each->IsElement() || each->IsId() || (each->GetType() == kStringField && isFree);
+  };
+  return fieldClass->IsIdObject() && std::ranges::all_of(fieldClass->GetAllFields(), takesAny);
 }
 
 }  // namespace
 
 FieldDescriptor* FindFieldForUnknown(ClassDescriptorImpl& parentClass) {
   FieldDescriptor* found = nullptr;
-  bool hasChildren = false;
   for (FieldDescriptor* field : parentClass.GetAllFields()) {
     if (found && found->GetOwner() != field->GetOwner()) break;
-    hasChildren = hasChildren || field->IsElement();
     if (TakesAnyElements(field)) found = field;
   }
-  return found || !hasChildren ? found : FieldDescriptor::GetStrayField();
+  return found ? found : parentClass.GetStrayField();
 }
 
 FieldDescriptor* FindAttributeField(ClassDescriptorImpl& objectClass, std::u16string_view name) {
-  FieldDescriptor* found = objectClass.FindField(name, kAttributes);
-  if (!found || found->HasExactName(name)) return found;
-  ClassDescriptorImpl const* owner = found->GetOwner();
-  bool const isOfBase = owner && !owner->IsForeign();
-  return !found->IsQualified() && (isOfBase || !objectClass.IsForeign()) ? found : nullptr;
+  if (objectClass.IsForeign()) return objectClass.FindExactField(name, kAttributes);
+  FieldDescriptor* const found = objectClass.FindField(name, kAttributes);
+  return found && (found->HasExactName(name) || !found->IsQualified()) ? found : nullptr;
 }
 
 FieldDescriptor* UseAttributeField(ClassDescriptorImpl& objectClass, std::u16string_view name,

@@ -21,12 +21,12 @@ FieldDescriptor* UseChildField(ClassDescriptorImpl& parentClass, std::u16string_
                                ClassDescriptorImpl& childClass);
 
 /// The field of a described class in which an element of an unknown name lies: the list of the nearest class
-/// whose described elements may have any text and no attributes, else the stray field. Null when the class
-/// has no children.
+/// whose described elements have an id, and apart from that only texts that they can do without; else the
+/// stray field. Null when the class has no children.
 FieldDescriptor* FindFieldForUnknown(ClassDescriptorImpl& parentClass);
 
 /// The field for an attribute without a prefix, null when there is none. The attributes of foreign elements
-/// differ when their names do in anything, but those of a described base are known by similar names, too.
+/// differ when their names do in anything, others are known by similar names, too.
 FieldDescriptor* FindAttributeField(ClassDescriptorImpl& objectClass, std::u16string_view name);
 
 /// A text attribute, of a namespace or, given null, of none; for the name "id" the id, which objects of the

@@ -278,6 +278,11 @@ FieldDescriptor* ClassDescriptorImpl::FindField(std::u16string_view name, unsign
   return nullptr;
 }
 
+FieldDescriptor* ClassDescriptorImpl::GetStrayField() {
+  bool const hasChildren = isForeign_ || std::ranges::any_of(GetAllFields(), &FieldDescriptor::IsElement);
+  return hasChildren ? FieldDescriptor::GetStrayField() : nullptr;
+}
+
 /// Strictly means by the name in documents; classes without a schema file take that leniently.
 FieldDescriptor* ClassDescriptorImpl::FindOwnField(String const& name, bool strictly) const {
   auto find = [&](auto matches) {

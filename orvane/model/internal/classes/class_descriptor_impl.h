@@ -101,6 +101,8 @@ class ClassDescriptorImpl : public Allocator {
     return FindField(name, mask, true);
   }
   FieldDescriptor* GetContentField() { return FindExactField(u"Content", kContent); }
+  /// The field for elements that nobody described; null when the class has no children.
+  FieldDescriptor* GetStrayField();
   /// Whether this class itself lifts its bases' requirement of an attribute.
   bool IsOptionalAttribute(String const& name);
 

@@ -48,10 +48,8 @@ FieldDescriptor* ChooseField(ClassData& owner, ClassData& child, String const& n
 
   FieldDescriptor* chosen = nullptr;
   bool isFound = false;
-  bool hasChildren = ownerClass->IsForeign();
   for (FieldDescriptor* field : ownerClass->GetAllFields()) {
     if (!field->IsElement()) continue;
-    hasChildren = true;
     if (field->GetName().IsEmpty()) {
       if (!isFound || name.IsEmpty()) chosen = field;
     } else if (!isFound && hasName(field) && IsOfFieldClass(child, field) && !IsFull(owner, field)) {
@@ -60,8 +58,8 @@ FieldDescriptor* ChooseField(ClassData& owner, ClassData& child, String const& n
     }
   }
   ClassDescriptorImpl const* const childClass = child.GetClass();
-  bool const isStray = !chosen && hasChildren && name.IsEmpty() && childClass && childClass->IsForeign();
-  return isStray ? FieldDescriptor::GetStrayField() : chosen;
+  bool const isStray = !chosen && name.IsEmpty() && childClass && childClass->IsForeign();
+  return isStray ? ownerClass->GetStrayField() : chosen;
 }
 
 /// Puts a child where the field's value is kept. A child that was there is destroyed.
