@@ -164,9 +164,9 @@ class ORVANE_EXPORT Object : public Allocator {
 
   String GetId() const;
   /// References by URI follow. Those by id, like "instanceRefs" and "materialRef", keep the former id and
-  /// lead nowhere: take them out first, and set them again. Any text is taken: `ResolveId` tells whether
-  /// another element has it, which would make the next load fail. A save leaves an id with a blank out of
-  /// lists like "instanceRefs".
+  /// lead nowhere, of which a save warns: take them out first, and set them again. Any text is taken:
+  /// `ResolveId` tells whether another element has it, which would make the next load fail. A save leaves an
+  /// id with a blank out of lists like "instanceRefs".
   int SetId(String const& id);
   /// The object of the same tree that has the id; null when none has.
   Object* ResolveId(String const& id) const;
