@@ -137,6 +137,9 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
        "!2 Cannot add child of type: Transform to parent of type: ProductInstance."},
       {"<Add><ProductDef id='def2'/><ProductDef id='def3'/></Add>",
        "+ProductDef +ProductDef +id=def2 +id=def3"},
+      // A "ValueList" could be one, too.
+      {"<Add><TypeSearchCriteria id='new'/></Add><Add parentRef='#new'><UserList id='list'/></Add>",
+       "+TypeSearchCriteria +UserList +id=list +id=new"},
       {"<Add parentRef='#use'><c:Coat xmlns:c='urn:coats' id='coat' c:depth='1'><c:Layer/></c:Coat></Add>",
        "+Coat +Layer +id=coat +{urn:coats}depth=1"},  // nobody has described it
       {"<Add parentRef='#use'><c:Film xmlns:c='urn:coats' id='film'/></Add><Modify targetRef='#film' "

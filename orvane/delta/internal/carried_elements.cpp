@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "orvane/core/internal/codes.h"
+#include "orvane/documents/internal/reading/element_rules.h"
 #include "orvane/documents/internal/reading/run_time_classes.h"
 #include "orvane/model/internal/classes/class_registry.h"
 #include "orvane/model/internal/classes/namespace.h"
@@ -30,16 +31,6 @@ FieldDescriptor* FindField(ClassDescriptorImpl& ownerClass, ClassDescriptorImpl&
   for (FieldDescriptor* field : ownerClass.GetAllFields()) {
     if (field->IsElement() && !field->GetName().IsEmpty() && elementClass.IsSubClass(field->GetClassValue()))
       return field;
-  }
-  return nullptr;
-}
-
-/// The first list that takes elements of any name for the class, as a document's reader chooses it.
-FieldDescriptor* FindListForAnyName(ClassDescriptorImpl& ownerClass, ClassDescriptorImpl& elementClass) {
-  for (FieldDescriptor* field : ownerClass.GetAllFields()) {
-    bool const isMeant = field->GetValueForm() == ValueForm::kElements && !field->DeclaresElements() &&
-                         !field->GetName().IsEmpty();
-    if (isMeant && elementClass.IsSubClass(field->GetClassValue())) return field;
   }
   return nullptr;
 }
@@ -226,12 +217,10 @@ bool ElementPlacer::Attach(Placement const& placement, Result& result) {
 FieldDescriptor* ElementPlacer::ChooseField(Object* element, String const& name, Object* owner) {
   ClassDescriptorImpl& elementClass = GetClass(element);
   ClassDescriptorImpl& ownerClass = GetClass(owner);
-  FieldDescriptor* known = FindField(ownerClass, name, elementClass);
-  if (!known && name == elementClass.GetOutputName() && !ownerClass.FindExactField(name.View(), kAllFields))
-    known = FindListForAnyName(ownerClass, elementClass);
-  bool const isDescribed =
-      known || ownerClass.FindExactField(name.View(), kAllFields) || FindField(ownerClass, elementClass);
-  return isDescribed ? known : UseFieldForUnknown(ownerClass, name, elementClass);
+  if (ownerClass.FindExactField(name.View(), kAllFields)) return FindField(ownerClass, name, elementClass);
+  if (FieldDescriptor* const field = FindFieldByEquivalence(ownerClass, elementClass)) return field;
+  bool const isDescribed = FindField(ownerClass, elementClass);
+  return isDescribed ? nullptr : UseFieldForUnknown(ownerClass, name, elementClass);
 }
 
 /// Answers no element for a text that went into the owner, and for one that can't be made.

@@ -90,8 +90,8 @@ FieldDescriptor* FindFieldForAny(ClassDescriptorImpl& parentClass) {
   return found;
 }
 
-/// An element whose class stands in for another one can lie in the fields of that, but in place of no element
-/// that the parent's schema declares itself.
+}  // namespace
+
 FieldDescriptor* FindFieldByEquivalence(ClassDescriptorImpl& parentClass, ClassDescriptorImpl& elementClass) {
   std::vector<ClassDescriptorImpl*> replaced;
   for (auto* each = elementClass.GetEquivalenceClass(); each; each = each->GetEquivalenceClass()) {
@@ -104,8 +104,6 @@ FieldDescriptor* FindFieldByEquivalence(ClassDescriptorImpl& parentClass, ClassD
   }
   return nullptr;
 }
-
-}  // namespace
 
 FieldDescriptor* ElementRule::FindOtherAttribute(std::size_t place, std::u16string_view name) {
   constexpr std::size_t kMostRemembered = 64;

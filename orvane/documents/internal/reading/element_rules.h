@@ -16,6 +16,10 @@
 
 namespace orvane_api {
 
+/// An element whose class stands in for another one can lie in the fields of that, but in place of no element
+/// that the parent's schema declares itself. Null when there is no such field.
+FieldDescriptor* FindFieldByEquivalence(ClassDescriptorImpl& parentClass, ClassDescriptorImpl& elementClass);
+
 /// What the reader does with the elements of one name below objects of one class.
 struct ElementRule {
   enum Action : std::uint8_t {
