@@ -121,6 +121,13 @@ TEST(CreateDeltaTest, WritesTheDifference) {
        "value='3'></UserValue><UserValue title='b' value='4'></UserValue></UserData></Modify>",
        "",
        {.userData = "SINGLE"}},
+      {"<ProductDef id='d'><UserData type='t'><UserValue title='b' value='2'/></UserData></ProductDef>",
+       "<ProductDef id='d'><UserData type='t'><UserValue title='a' value='1'/><UserValue title='b' "
+       "value='2'/></UserData></ProductDef>",
+       "<Add parentRef='#ORVANE(ORVANE-doc///*[@id='d']/UserData[1])'><UserValue title='a' "
+       "value='1'></UserValue></Add>",
+       "",
+       {.userData = "single"}},
       {"<ProductDef id='d'><UserData type='t'><UserValue title='a' value='1'><UserList "
        "id='l'/></UserValue></UserData></ProductDef>",
        "<ProductDef id='d'><UserData type='t'><UserValue title='a' value='2'><UserList "

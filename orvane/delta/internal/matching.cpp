@@ -143,8 +143,8 @@ class Matching {
     };
     HashMapOf<std::u16string, Row> rows;
     auto const getRow = [&](Object* child) -> Row& {
-      std::u16string key(GetElementName(child).View());
-      key += static_cast<char16_t>(ObjectAccessGuard(child)->GetClassValue());
+      std::u16string key(1, static_cast<char16_t>(ObjectAccessGuard(child)->GetClassValue()));
+      key += GetElementName(child).View();
       if (IsApplicationRef(child)) key += GetText(child);
       if (goesByTitle_ && child->Is(orvane60::orvaneClassUserValue))
         key += static_cast<orvane60::UserValue*>(child)->GetTitle().View();
