@@ -62,7 +62,7 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
       {"<Delete targetRefs='#bolt'/>",
        "-Bound -ProductRevisionView -id=bolt -id=size -name=bolt -partRef=#bolt -rootRefs=top bolt -values=0 "
        "0 0 1 1 1 +rootRefs=top",
-       "517 \"partRef\" of \"use\" is gone: the delta deletes \"bolt\"."},
+       "517 \"partRef\" of \"use\" is gone: the delta deletes \"#bolt\"."},
       {"<Delete targetRefs='#bolt'/><Modify targetRef='#use' attributeName='partRef' values='#top'/>",
        "-Bound -ProductRevisionView -id=bolt -id=size -name=bolt -partRef=#bolt -rootRefs=top bolt -values=0 "
        "0 0 1 1 1 +partRef=#top +rootRefs=top"},
@@ -72,6 +72,10 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
        "-instanceRefs=use +ProductInstance +id=use2 +instanceRefs=use use2 gone +partRef=#gone",
        "517 \"partRef\" of \"use2\" names \"gone\", which no element has.|"
        "517 \"instanceRefs\" of \"top\" names \"gone\", which no element has."},
+      {"<Add parentRef='#graph'><ProductInstance id='use2' "
+       "partRef='#ORVANE(ORVANE-doc//ProductDef/InstanceGraph/ProductRevisionView[1])'/></Add>",
+       "+ProductInstance +id=use2 "
+       "+partRef=#ORVANE(ORVANE-doc//ProductDef/InstanceGraph/ProductRevisionView[1])"},
       {"<Delete targetRefs='#graph'/><Delete targetRefs='#top'/>",
        "-ApplicationRef -Bound -Content=1 2 3 -InstanceGraph -ProductInstance -ProductRevisionView "
        "-ProductRevisionView -Transform -application=cad -id=bolt -id=graph -id=place -id=size -id=top "
@@ -299,6 +303,15 @@ TEST(ApplyDeltaTest, GivesNoIdThatAnotherElementHadBefore) {
   EXPECT_EQ(JoinMessages(LoadDeltaOf(kOperations)->Apply(target.get(), nullptr)), "");
   EXPECT_FALSE(target->ResolveId("id1")) << "to which a reference may still lead";
   EXPECT_TRUE(target->ResolveId("id2"));
+}
+
+TEST(ApplyDeltaTest, WritesTheFirstIdOfAnElementThatNoClassDescribes) {
+  std::unique_ptr<Object> const target =
+      LoadText(WrapElements("<c:Tin xmlns:c='urn:coats'><c:Varnish/></c:Tin>"), KeepUnknown());
+  char const kOperations[] =
+      "<Modify op='add' targetRef='#ORVANE(ORVANE-doc/*/*)' attributeName='id' values='new'/>";
+  EXPECT_EQ(JoinMessages(LoadDeltaOf(kOperations)->Apply(target.get(), nullptr)), "");
+  EXPECT_NE(WriteText(*target).find("Varnish id=\"new\""), std::string::npos);
 }
 
 TEST(ApplyDeltaTest, LeadsToIdsThatAReferenceHasToEncode) {

@@ -9,7 +9,9 @@
 #include "orvane/delta/internal/set_value.h"
 #include "orvane/delta/internal/user_data.h"
 #include "orvane/model/internal/objects/document_place.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/objects/tree_walker.h"
+#include "orvane/model/internal/values/reference_values.h"
 
 namespace orvane_api {
 namespace {
@@ -40,10 +42,9 @@ class Application {
       formerPlaces_.ReturnAll();
       throw;
     }
-    if (!operations_.deleted.empty())
-      DropLostReferences(target_->GetRoot(), operations_.deleted, new_, FindChanged(), result_);
+    auto const emptied = DropLostReferences(target_->GetRoot(), operations_.deleted, new_);
     SetValues();
-    ReportMissing();
+    for (EmptiedAttribute const& attribute : emptied) WarnOfLoss(attribute);
     return std::move(result_);
   }
 
@@ -164,14 +165,6 @@ class Application {
     newIds_.GiveWay(added, taken);
   }
 
-  AttributeSet FindChanged() const {
-    AttributeSet changed;
-    for (Operations::Modification const& each : operations_.modifications) {
-      changed.emplace(placer_.GetPlaced(each.element), each.modify->GetAttributeName());
-    }
-    return changed;
-  }
-
   void SetValues() {
     for (Operations::Modification& modification : operations_.modifications) {
       Object& element = *placer_.GetPlaced(modification.element);
@@ -184,19 +177,13 @@ class Application {
     }
   }
 
-  /// The receiver may have deleted what the delta refers to.
-  void ReportMissing() {
-    auto const report = [&](Object* element, String const& attribute) {
-      if (element->GetRoot() == target_->GetRoot()) WarnOfMissingTargets(element, attribute, result_);
-    };
-    for (Arrival const& arrival : operations_.arrivals) {
-      if (!arrival.isNew) continue;
-      ForEachInTree(placer_.GetPlaced(arrival.element), [&](Object* each) { report(each, String()); });
-    }
-    for (Operations::Modification const& each : operations_.modifications) {
-      String const& attribute = each.modify->GetAttributeName();
-      if (!attribute.IsEmpty()) report(placer_.GetPlaced(each.element), attribute);
-    }
+  /// The receiver may use what the delta deletes in further places, and has no other reference for these.
+  void WarnOfLoss(EmptiedAttribute const& emptied) {
+    ObjectAccessGuard const owner(emptied.owner);
+    if (owner->FindValue(emptied.field)->IsSet() || owner->GetRoot() != target_->GetRoot()) return;
+    result_.AddError(
+        kUnresolvedReference, ErrorSeverity::Warning,
+        NameAttribute(*owner, emptied.field) + " is gone: the delta deletes \"" + emptied.reference + "\".");
   }
 
   LooseElements loose_;

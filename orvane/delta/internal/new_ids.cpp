@@ -1,12 +1,23 @@
 #include "orvane/delta/internal/new_ids.h"
 
 #include "orvane/core/internal/codes.h"
+#include "orvane/documents/internal/reading/run_time_classes.h"
 #include "orvane/model/internal/encoding/value_text.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/objects/tree_walker.h"
 #include "orvane/model/internal/values/values.h"
 
 namespace orvane_api {
+namespace {
+
+/// An element that no class describes may be the first of its kind with an id.
+void SetId(Object& element, String const& id) {
+  ClassDescriptorImpl& elementClass = *ObjectAccessGuard(&element)->GetClass();
+  if (elementClass.IsGeneric()) UseAttributeField(elementClass, u"id", nullptr);
+  element.SetId(id);
+}
+
+}  // namespace
 
 void NewIds::Give(Object& element, String const& id, bool isAdded) {
   String const own = element.GetId();
@@ -16,7 +27,7 @@ void NewIds::Give(Object& element, String const& id, bool isAdded) {
   if (isTaken && !own.IsEmpty()) return result_.AddError(kFailure, "failed to set id");
   String const given = isTaken ? freeIds_.Take() : id;
   if (isTaken) changes_.Add(id, given);
-  element.SetId(given);
+  SetId(element, given);
 }
 
 template <class Function>
@@ -39,7 +50,18 @@ void NewIds::SettleAll(ReferenceReader& references, std::function<bool(Object*)>
   if (delta_.NumberOfExternalReferences() > 0) {
     ForEachNew([&](Object* element) { FindExternalReferences(element, references); });
   }
-  ForEachNew([&](Object* element) { changes_.Apply(element); });
+  ForEachNew([&](Object* element) {
+    changes_.Apply(element);
+    WarnOfMissing(element);
+  });
+}
+
+/// Others may have deleted what the delta refers to.
+void NewIds::WarnOfMissing(Object* element) {
+  ObjectAccessGuard const store(element);
+  for (FieldData const& value : store->GetValues()) {
+    WarnOfMissingTargets(*store, value, target_, result_);
+  }
 }
 
 void NewIds::Settle(Object* element, std::function<bool(Object*)> const& stays) {
@@ -92,7 +114,7 @@ void NewIds::FindExternalReferences(Object* element, ReferenceReader& references
 }
 
 String NewIds::UseId(Object* element) {
-  if (element->GetId().IsEmpty()) element->SetId(freeIds_.Take());
+  if (element->GetId().IsEmpty()) SetId(*element, freeIds_.Take());
   return element->GetId();
 }
 

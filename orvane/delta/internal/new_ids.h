@@ -47,6 +47,7 @@ class NewIds {
   void ForEachNew(Function function);
   void Settle(Object* element, std::function<bool(Object*)> const& stays);
   void FindExternalReferences(Object* element, ReferenceReader& references);
+  void WarnOfMissing(Object* element);
   String UseId(Object* element);
 
   Object* target_;

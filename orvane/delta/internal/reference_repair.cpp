@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <span>
 
-#include "orvane/core/internal/codes.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/model/internal/encoding/value_text.h"
 #include "orvane/model/internal/objects/id_value.h"
@@ -89,14 +88,13 @@ namespace {
 
 class LostReferences {
  public:
-  LostReferences(ElementSet const& deleted, AttributeSet const& changed, Result& result)
-      : deleted_(deleted), changed_(changed), result_(result) {
+  explicit LostReferences(ElementSet const& deleted) : deleted_(deleted) {
     for (Object* top : deleted) {
       ForEachInTree(top, [&](Object* element) { EnterId(element, ids_); });
     }
   }
 
-  void DropFrom(Object* element) const {
+  void DropFrom(Object* element) {
     ObjectAccessGuard store(element);
     for (FieldData& value : store->GetValues()) {
       if (value.HoldsIds()) {
@@ -107,25 +105,20 @@ class LostReferences {
     }
   }
 
+  VectorOf<EmptiedAttribute> TakeEmptied() { return std::move(emptied_); }
+
  private:
   template <class Entry>
-  void Drop(ClassData& store, FieldDescriptor* field, std::span<Entry> entries) const {
+  void Drop(ClassData& store, FieldDescriptor* field, std::span<Entry> entries) {
     auto const stays = [&](Entry entry) { return !IsLost(store, entry); };
     // They go from the end of the list, where nothing has to move up.
     auto const firstLost = std::stable_partition(entries.begin(), entries.end(), stays);
-    if (firstLost != entries.end() && !IsList(field)) WarnOfLoss(store.GetObject(), field->GetName());
+    if (firstLost != entries.end() && !IsList(field)) {
+      emptied_.push_back({store.GetObject(), field, String()});
+      GetValue(store, field, emptied_.back().reference);
+    }
     for (auto i = entries.end() - entries.begin(); i-- > firstLost - entries.begin();)
       SetReference(store, field, static_cast<int>(i), String());
-  }
-
-  void WarnOfLoss(Object* element, String const& attribute) const {
-    if (changed_.contains(std::pair(element, attribute))) return;
-    String target;
-    element->GetAttributeValue(attribute, target);
-    target.Replace("#", "");
-    result_.AddError(kUnresolvedReference, ErrorSeverity::Warning,
-                     "\"" + attribute + "\" of \"" + element->GetId() + "\" is gone: the delta deletes \"" +
-                         target + "\".");
   }
 
   bool IsDeleted(Object* element) const { return deleted_.contains(element->GetRoot()); }
@@ -149,38 +142,20 @@ class LostReferences {
   }
 
   ElementSet const& deleted_;
-  AttributeSet const& changed_;
-  Result& result_;
   IdTable ids_;
+  VectorOf<EmptiedAttribute> emptied_;
 };
 
 }  // namespace
 
-void DropLostReferences(Object* root, ElementSet const& deleted, ElementSet const& newElements,
-                        AttributeSet const& changed, Result& result) {
-  LostReferences const lost(deleted, changed, result);
+VectorOf<EmptiedAttribute> DropLostReferences(Object* root, ElementSet const& deleted,
+                                              ElementSet const& newElements) {
+  if (deleted.empty()) return {};
+  LostReferences lost(deleted);
   ForEachInTree(root, [&](Object* element) {
     if (!newElements.contains(element)) lost.DropFrom(element);
   });
-}
-
-void WarnOfMissingTargets(Object* element, String const& attribute, Result& result) {
-  ObjectAccessGuard const store(element);
-  for (FieldData const& value : store->GetValues()) {
-    String const& name = value.GetField()->GetName();
-    if (!attribute.IsEmpty() && attribute != name) continue;
-    auto const check = [&](StoredId id) {
-      if (id.IsEmptyInValue() || FindTarget(*store, id)) return;
-      result.AddError(kUnresolvedReference, ErrorSeverity::Warning,
-                      "\"" + name + "\" of \"" + element->GetId() + "\" names \"" + id.ToString() +
-                          "\", which no element has.");
-    };
-    if (value.HoldsIds()) std::ranges::for_each(value.GetIds(), check);
-    if (!value.HoldsURIs()) continue;
-    for (ExternalRep const* uri : value.GetURIs()) {
-      if (!uri->GetObject()) check(uri->GetFragment(element));
-    }
-  }
+  return lost.TakeEmptied();
 }
 
 }  // namespace orvane_api

@@ -2,10 +2,8 @@
 
 #include <string>
 #include <unordered_set>
-#include <utility>
 
 #include "orvane/core/containers.h"
-#include "orvane/core/result.h"
 #include "orvane/core/string.h"
 #include "orvane/model/internal/objects/id_table.h"
 #include "orvane/model/object.h"
@@ -15,8 +13,6 @@ namespace orvane_api {
 
 using ElementSet =
     std::unordered_set<Object*, std::hash<Object*>, std::equal_to<>, StandardAllocator<Object*>>;
-/// Attributes by their elements and names.
-using AttributeSet = SetOf<std::pair<Object*, String>>;
 
 /// By what other ids the references of a delta lead to their targets, once these lie in the document that it
 /// is applied to.
@@ -38,13 +34,17 @@ class IdChanges {
 /// Enters an element that has an id.
 void EnterId(Object* element, IdTable& ids);
 
+/// An attribute that had one reference, and has none left.
+struct EmptiedAttribute {
+  Object* owner;
+  FieldDescriptor* field;
+  String reference;
+};
+
 /// Drops the references in a tree that lead to deleted elements. These are the tops of trees of their own by
 /// now. A reference stays when another element has its id. So do all of new elements: they mean what they
-/// say. Warns of attributes that have nothing left, except for lists and what the delta is about to change.
-void DropLostReferences(Object* root, ElementSet const& deleted, ElementSet const& newElements,
-                        AttributeSet const& changed, Result& result);
-
-/// Warns of references of an element, or of one attribute if that is named, that lead to nothing in its tree.
-void WarnOfMissingTargets(Object* element, String const& attribute, Result& result);
+/// say. The answer leaves out lists: deltas count on it that these lose what is deleted.
+VectorOf<EmptiedAttribute> DropLostReferences(Object* root, ElementSet const& deleted,
+                                              ElementSet const& newElements);
 
 }  // namespace orvane_api

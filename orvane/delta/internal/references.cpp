@@ -3,6 +3,7 @@
 #include "orvane/core/internal/codes.h"
 #include "orvane/documents/internal/writing/native_writer.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/values/reference_values.h"
 
 namespace orvane_api {
 namespace {
@@ -39,6 +40,16 @@ bool IsFoundById(Object* element) {
   StoredId const id = store->GetStoredId();
   if (id.IsEmpty() || !IsWrittenWithId(*store)) return false;
   return store->ResolveId(id) == element && (id.IsNumber() || IsUnambiguous(id.ToString().View()));
+}
+
+void WarnOfMissingTargets(ClassData const& owner, FieldData const& value, Object const* other,
+                          Result& result) {
+  auto const isMissing = [&](StoredId id) {
+    if (owner.ResolveId(id) || ObjectAccessGuard(other)->ResolveId(id)) return false;
+    std::u16string_view path;
+    return !ReadLocator(("#" + id.ToString()).View(), path);
+  };
+  WarnOfMissing(owner, value, isMissing, result);
 }
 
 // --- Writing ---

@@ -6,6 +6,7 @@
 #include "orvane/core/result.h"
 #include "orvane/delta/internal/element_paths.h"
 #include "orvane/delta/internal/labels.h"
+#include "orvane/model/internal/objects/class_data.h"
 #include "orvane/schema60/delta.h"
 
 /// How operations say which elements of a document they mean: by "#" and an id, by a path, or by an
@@ -14,6 +15,10 @@ namespace orvane_api {
 
 /// Whether the text of the element's document has the id, and references by it lead to no other element.
 bool IsFoundById(Object* element);
+
+/// Warns of the ids that a value names, and that no element of its own tree has, nor of the other one.
+void WarnOfMissingTargets(ClassData const& owner, FieldData const& value, Object const* other,
+                          Result& result);
 
 /// Writes what leads to the elements of a master, into a delta.
 class ReferenceWriter {

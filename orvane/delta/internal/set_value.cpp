@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "orvane/core/internal/codes.h"
+#include "orvane/delta/internal/references.h"
 #include "orvane/documents/internal/reading/run_time_classes.h"
 #include "orvane/model/internal/classes/namespace.h"
 #include "orvane/model/internal/encoding/value_text.h"
@@ -100,6 +101,11 @@ void SetValue(Object& element, orvane60::DeltaModify const& modify, VectorOf<Obj
   } else {
     RemoveReferences(element, name, targets, result);
   }
+
+  if (!field.IsReference() || values.IsEmpty()) return;
+  ObjectAccessGuard const store(&element);
+  FieldData const* const value = store->FindValue(field.GetDescriptor());
+  if (value) WarnOfMissingTargets(*store, *value, &element, result);
 }
 
 }  // namespace orvane_api

@@ -283,7 +283,7 @@ void NativeWriter::AppendListedId(ClassData& owner, FieldData const& value, Stor
   if (value_.find_first_of(" \t\n\r", start) == value_.npos) return;
   value_.resize(start);
   result_.AddError(kUnfitContent, ErrorSeverity::Warning,
-                   NameAttribute(owner, value) + ": the id \"" + id.ToString() +
+                   NameAttribute(owner, value.GetField()) + ": the id \"" + id.ToString() +
                        "\" has a blank, and can't stand in a list.");
 }
 

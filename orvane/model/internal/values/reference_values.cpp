@@ -193,9 +193,9 @@ ExternalRep* UseURI(ClassData& store, FieldDescriptor* field) {
   return value->GetURIs()[0];
 }
 
-String NameAttribute(ClassData const& owner, FieldData const& value) {
+String NameAttribute(ClassData const& owner, FieldDescriptor const* field) {
   String const id = owner.GetStoredId().ToString();
-  return "\"" + value.GetField()->GetName() + "\" of \"" +
+  return "\"" + field->GetName() + "\" of \"" +
          (id.IsEmpty() ? owner.GetObject()->GetElementName() : id) + "\"";
 }
 
@@ -216,7 +216,7 @@ void WarnOfMissing(ClassData const& owner, FieldData const& value,
   }
   if (missing.IsEmpty()) return;
   result.AddError(kUnresolvedReference, ErrorSeverity::Warning,
-                  NameAttribute(owner, value) + " names \"" + missing + "\", which no element has.");
+                  NameAttribute(owner, value.GetField()) + " names \"" + missing + "\", which no element has.");
 }
 
 // --- Reading ---

@@ -42,7 +42,7 @@ inline Object* FindTarget(ClassData const& store, StoredId reference) {
 }
 
 /// What a message calls an attribute: "instanceRefs" of "id5", or of the element's name when it has no id.
-String NameAttribute(ClassData const& owner, FieldData const& value);
+String NameAttribute(ClassData const& owner, FieldDescriptor const* field);
 /// Warns of the ids that a value's references name and, as the test says, no element has. References that
 /// have their targets are passed over.
 void WarnOfMissing(ClassData const& owner, FieldData const& value,
