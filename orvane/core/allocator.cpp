@@ -27,10 +27,9 @@ std::size_t RoundUp(std::size_t size, std::size_t step) { return (size + step - 
 /// in what was freed before, and would grow with each document.
 void* AllocateFromHeap(std::size_t size) {
   void* const block = std::malloc(size);
-  if (!block || size < kHugePage) return block;
   auto const begin = reinterpret_cast<std::uintptr_t>(block);
   std::uintptr_t const first = RoundUp(begin, kHugePage), end = (begin + size) / kHugePage * kHugePage;
-  if (first < end) madvise(reinterpret_cast<void*>(first), end - first, MADV_HUGEPAGE);
+  if (block && first < end) madvise(reinterpret_cast<void*>(first), end - first, MADV_HUGEPAGE);
   return block;
 }
 
@@ -79,10 +78,14 @@ HeapBlocks& GetHeapBlocks() {
   return blocks;
 }
 
+constinit std::atomic<AllocatorBase*> registeredAllocator = nullptr;
+constinit std::atomic<DeAllocatorBase*> registeredDeallocator = nullptr;
+constinit std::atomic<bool> hasHadDeallocator = false;
+
 [[gnu::noinline]] void DeallocateElsewhere(void* block, DeAllocatorBase* deallocator) {
   bool fromHeap = block && GetHeapBlocks().Remove(block);
   if (deallocator && !fromHeap) return deallocator->deallocate(block);
-  std::free(block);
+  if (fromHeap || !hasHadDeallocator) std::free(block);  // what handlers gave that are gone stays
 }
 
 /// The block that the thread is about to free, if somebody else takes it.
@@ -92,26 +95,20 @@ struct LeftBlock {
 };
 [[gnu::tls_model("initial-exec")]] constinit thread_local LeftBlock leftBlock = {};
 
-constinit std::atomic<AllocatorBase*> registeredAllocator = nullptr;
-constinit std::atomic<DeAllocatorBase*> registeredDeallocator = nullptr;
-
-/// The handlers are mostly global objects of the program, which go before those of the library. What these
-/// free then stays.
-void EndHandlers() {
-  struct Keeper : DeAllocatorBase {
-    void deallocate(void*) override {}
-  };
-  static DeAllocatorBase& keeper = *new Keeper;
-  registeredDeallocator = &keeper;
-  registeredAllocator = nullptr;
-}
-
 }  // namespace
 
+AllocatorBase::~AllocatorBase() {
+  if (registeredAllocator == this) registeredAllocator = nullptr;
+}
+
+DeAllocatorBase::~DeAllocatorBase() {
+  if (registeredDeallocator == this) registeredDeallocator = nullptr;
+}
+
 void Allocator::RegisterHandlers(AllocatorBase* allocator, DeAllocatorBase* deallocator) {
+  if (deallocator) hasHadDeallocator = true;
   registeredDeallocator = deallocator;  // first, for whoever frees what the new allocator gave
   registeredAllocator = allocator;
-  [[maybe_unused]] static int const hasFailed = std::atexit(EndHandlers);
 }
 
 AllocatorBase* Allocator::GetAllocator() { return registeredAllocator; }

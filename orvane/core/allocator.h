@@ -8,17 +8,18 @@ namespace orvane_api {
 
 /// Gives out memory in place of the library's own heap. A caller derives from it and hands an instance to
 /// `Initialise`, together with the `DeAllocatorBase` that takes the blocks back. Both must be safe to call
-/// from every thread that uses the library, and live as long as the library is loaded.
+/// from every thread that uses the library. They serve it until they are destroyed: what it frees later, as
+/// when the process ends, stays.
 class ORVANE_EXPORT AllocatorBase {
  public:
-  virtual ~AllocatorBase() = default;
+  virtual ~AllocatorBase();
   virtual void* allocate(std::size_t size) = 0;
 };
 
 /// Takes back the blocks that its `AllocatorBase` gave out. It is asked for null blocks too.
 class ORVANE_EXPORT DeAllocatorBase {
  public:
-  virtual ~DeAllocatorBase() = default;
+  virtual ~DeAllocatorBase();
   virtual void deallocate(void* block) = 0;
 };
 
@@ -26,7 +27,7 @@ class ORVANE_EXPORT DeAllocatorBase {
 /// in that memory.
 class ORVANE_EXPORT Allocator {
  public:
-  /// The handlers stay for the rest of the process. A block taken before goes back to where it came from.
+  /// The handlers stay for the rest of their lives. A block taken before goes back to where it came from.
   static void RegisterHandlers(AllocatorBase* allocator, DeAllocatorBase* deallocator);
   static AllocatorBase* GetAllocator();
   static DeAllocatorBase* GetDeAllocator();

@@ -191,5 +191,24 @@ TEST_F(AllocatorHandlers, GetEveryRequestOnceRegisteredAndNoBlockFromBefore) {
   EXPECT_EQ(nulls, 1);
 }
 
+TEST(Allocator, DoesWithoutHandlersThatAreGone) {
+  alignas(16) static char memory[64];  // the heap would abort if it got this
+  struct Handlers : AllocatorBase, DeAllocatorBase {
+    void* allocate(std::size_t) override { return memory; }
+    void deallocate(void*) override {}
+  };
+  for (bool const isEndedBefore : {false, true}) {
+    {
+      Handlers handlers;
+      Allocator::RegisterHandlers(&handlers, &handlers);
+      { Handlers const unused; }
+      EXPECT_EQ(Allocator::allocate(64), memory);
+      if (isEndedBefore) Allocator::RegisterHandlers(nullptr, nullptr);
+    }
+    Allocator::deallocate(memory);
+    EXPECT_EQ(Free({MarkedBlock(64), MarkedBlock(100000)}), 0);
+  }
+}
+
 }  // namespace
 }  // namespace orvane_api
