@@ -100,6 +100,10 @@ TEST(Allocator, GivesTheMemoryOfManyBlocksBackToTheSystem) {
   std::vector<void*> blocks(300000);
   for (void*& block : blocks) Allocator::set(block = Allocator::allocate(1000), 1, 1000);
   std::size_t full = ResidentMemory();
+  // A few go first, from everywhere: the thread mustn't keep those at hand.
+  for (std::size_t i = 0; i < blocks.size(); i += 2000) {
+    Allocator::deallocate(std::exchange(blocks[i], nullptr));
+  }
   for (void* block : blocks) Allocator::deallocate(block);
   EXPECT_LT(ResidentMemory(), full - 200 * kMiB);
 }

@@ -24,11 +24,12 @@ constexpr int kSlabsInChunk = kChunkSize / kSlabSize;
 constexpr int kChunksInStep = 32;
 static_assert(kRangeSize % (kChunksInStep * kChunkSize) == 0);
 
-// So many empty chunks keep their memory for the next document.
-constexpr int kKeptChunks = 16;
+// So many empty slabs keep their memory for the next document.
+constexpr std::size_t kKeptSlabs = (48 << 20) / kSlabSize;
 
-// So many blocks go back at once, from a thread that frees more than it takes.
-constexpr int kBatch = 256;
+// A thread that frees so many blocks more than it takes gives back all that it has at hand: a few from all
+// over a document would keep most of its chunks.
+constexpr int kRoom = 256;
 
 // Block sizes rise by 16 up to 512, then in four steps for each doubling.
 constexpr auto kBlockSizes = [] {
@@ -152,7 +153,6 @@ class EmptySlabs {
     std::lock_guard lock(mutex_);
     if (Chunk* chunk = warm_.first) {
       warm_.Remove(chunk);
-      if (chunk->emptyCount == kSlabsInChunk) --keptCount_;
       warmSlabs_ -= chunk->emptyCount;
       return HandOver(chunk);
     }
@@ -168,11 +168,7 @@ class EmptySlabs {
     if (!chunk->empty) warm_.Add(chunk);
     Add(slab, chunk);
     ++warmSlabs_;
-    if (chunk->emptyCount < kSlabsInChunk) return;
-    if (keptCount_ < kKeptChunks) {
-      ++keptCount_;
-      return;
-    }
+    if (chunk->emptyCount < kSlabsInChunk || warmSlabs_ <= kKeptSlabs) return;
     warm_.Remove(chunk);
     warmSlabs_ -= kSlabsInChunk;
     lock.unlock();
@@ -214,7 +210,6 @@ class EmptySlabs {
   List<Chunk> cold_;
   std::size_t chunkCount_ = 0;
   std::size_t warmSlabs_ = 0;
-  int keptCount_ = 0;
 };
 constinit EmptySlabs emptySlabs;
 
@@ -231,12 +226,12 @@ class alignas(64) Store {
     return std::exchange(slab->supply, {});
   }
 
-  /// Takes back up to `count` blocks from the front of a list, and answers the rest of it.
-  [[gnu::noinline]] Block* Give(Block* blocks, int count) {
+  /// Takes back a list of blocks.
+  [[gnu::noinline]] void Give(Block* blocks) {
     Slab* emptied = nullptr;
     {
       std::lock_guard lock(mutex_);
-      for (; blocks && count > 0; --count) {
+      while (blocks) {
         Block* block = std::exchange(blocks, blocks->next);
         Slab* slab = Reopen(block);
         block->next = std::exchange(slab->supply.returned, block);
@@ -244,7 +239,6 @@ class alignas(64) Store {
       }
     }
     while (emptied) emptySlabs.Give(std::exchange(emptied, emptied->next));
-    return blocks;
   }
 
   /// Takes back blocks that were never used, without touching them.
@@ -287,7 +281,7 @@ class ThreadCache {
     for (std::size_t sizeClass = 0; sizeClass < shelves_.size(); ++sizeClass) {
       auto [returned, unused, end] = shelves_[sizeClass].supply;
       if (unused != end) stores[sizeClass].GiveUnused(unused, end);
-      while (returned) returned = stores[sizeClass].Give(returned, kBatch);
+      stores[sizeClass].Give(returned);
     }
     while (slabs_) emptySlabs.Give(std::exchange(slabs_, slabs_->next));
   }
@@ -303,14 +297,14 @@ class ThreadCache {
     Shelf& shelf = shelves_[sizeClass];
     block->next = std::exchange(shelf.supply.returned, block);
     if (--shelf.room > 0) return;
-    shelf.supply.returned = stores[sizeClass].Give(shelf.supply.returned, kBatch);
-    shelf.room = kBatch;
+    stores[sizeClass].Give(std::exchange(shelf.supply.returned, nullptr));
+    shelf.room = kRoom;
   }
 
  private:
   struct Shelf {
     Supply supply{};
-    int room = kBatch;  // for blocks that come back
+    int room = kRoom;  // for blocks that come back
   };
 
   [[gnu::noinline]] void* Restock(int sizeClass) {
@@ -375,7 +369,8 @@ bool Deallocate(void* memory) noexcept {
   if (ThreadCache* cache = GetThreadCache()) {
     cache->Deallocate(block, sizeClass);
   } else {
-    stores[sizeClass].Give(block, 1);
+    block->next = nullptr;
+    stores[sizeClass].Give(block);
   }
   return true;
 }
