@@ -4,6 +4,7 @@
 
 #include <sys/wait.h>
 #include <unistd.h>
+#include <atomic>
 #include <cstdlib>
 #include <functional>
 #include <memory>
@@ -16,6 +17,7 @@
 #include "orvane/documents/internal/plugins/stream_adapter.h"
 #include "orvane/model/internal/classes/field_descriptor.h"
 #include "orvane/model/internal/idle/idle_stores.h"
+#include "orvane/model/internal/objects/field_data.h"
 #include "orvane/model/link_node.h"
 #include "orvane/orvane.h"
 #include "orvane/schema60/delta.h"
@@ -53,8 +55,17 @@ class Shortage {
 };
 
 struct Memory : orvane_api::AllocatorBase, orvane_api::DeAllocatorBase {
-  void* allocate(std::size_t size) override { return Shortage::Allocate(size); }
-  void deallocate(void* block) override { std::free(block); }
+  void* allocate(std::size_t size) override {
+    void* const block = Shortage::Allocate(size);
+    blocks += block != nullptr;
+    return block;
+  }
+  void deallocate(void* block) override {
+    blocks -= block != nullptr;
+    std::free(block);
+  }
+
+  std::atomic<int> blocks = 0;
 } memory;
 
 }  // namespace
@@ -435,6 +446,19 @@ TEST_P(OutOfMemoryTest, ChangesHappenOrNot) {
                        EXPECT_TRUE(document->ResolveId(id)) << id;
                    });
   }
+}
+
+TEST_P(OutOfMemoryTest, ListsThatAreNotCopiedLeaveNothing) {
+  FieldDescriptor field(nullptr, "userDataRefs", kUrisField, "", false);
+  OwnValue references(&field);
+  for (int i = 0; i < 3; ++i) references.UseURIList().Append(New<ExternalRep>());
+  int const blocks = memory.blocks;
+  auto const copy = [&] {
+    OwnValue copied(&field);
+    copied.Copy(references);
+    return copied.GetURIs().size() == 3;
+  };
+  TryEachRequest([] {}, copy, [&](bool) { EXPECT_EQ(memory.blocks, blocks); });
 }
 
 void ExpectToBeFoundByIds(Object& object) {

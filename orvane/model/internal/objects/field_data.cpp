@@ -1,5 +1,7 @@
 #include "orvane/model/internal/objects/field_data.h"
 
+#include <utility>
+
 namespace orvane_api {
 namespace {
 
@@ -16,22 +18,21 @@ struct Measure {
   void operator()(ExternalRep* const& uri) const { uri->GetMemoryUsage(usage); }
 };
 
-/// Has a value that was copied bit by bit own its parts.
+/// Has a value that was copied bit by bit own its parts. When memory runs out it has those that were made.
 struct MakeOwn {
-  void operator()(auto& shared) const { shared = shared.Share(); }
-  void operator()(StoredNumbers& numbers) const { numbers = numbers.Copy(); }
-  void operator()(ElementList& children) const { children = ElementList(); }  // they stay in their tree
+  void operator()(auto& shared) const { shared.Share(); }
+  void operator()(StoredNumbers& numbers) const { numbers = std::exchange(numbers, {}).Copy(); }
+  void operator()(ElementList& children) const { children = {}; }  // they stay in their tree
   template <class T>
   void operator()(StoredList<T>& list) const {
-    StoredList<T> own;
-    own.Reserve(list.GetSize());
-    for (T item : list.GetAll()) {
+    std::span<T const> const items = std::exchange(list, {}).GetAll();
+    list.Reserve(items.size());
+    for (T item : items) {
       (*this)(item);
-      own.Append(item);
+      list.Append(item);
     }
-    list = own;
   }
-  void operator()(ExternalRep*& uri) const { uri = uri->Copy(); }
+  void operator()(ExternalRep*& uri) const { uri = std::exchange(uri, nullptr)->Copy(); }
 };
 
 /// Lets go of the parts of a value.
@@ -112,7 +113,7 @@ bool FieldData::IsSet() const {
 }
 
 String const* FieldData::GetEntry() const {
-  return IsEntry(slot_.bits) ? reinterpret_cast<String const*>(slot_.bits - kEntry) : nullptr;
+  return (slot_.bits & 3) == kEntry ? reinterpret_cast<String const*>(slot_.bits - kEntry) : nullptr;
 }
 
 std::span<StoredId const> FieldData::GetIds() const {
@@ -152,60 +153,54 @@ void FieldData::SetIds(StoredList<StoredId> values) { Replace().ids = values; }
 void FieldData::SetURI(ExternalRep* value) { Replace().uri = value; }
 void FieldData::SetURIs(StoredList<ExternalRep*> values) { Replace().uris = values; }
 
-/// Calls the function with the part of a slot that its form says; not at all for a value that owns nothing.
-template <class AnySlot, class Function>
-void FieldData::VisitOwned(ValueForm form, AnySlot& slot, Function const& function) {
-  switch (form) {
+/// Calls the function with the part of the slot that the form says; not at all for a value that owns nothing.
+template <class Self, class Function>
+void FieldData::VisitOwned(Self& value, Function const& function) {
+  if (!value.HasValue()) return;
+  switch (value.GetValueForm()) {
     case ValueForm::kNone:
     case ValueForm::kInt:
     case ValueForm::kDouble:
       return;
     case ValueForm::kInts:
     case ValueForm::kDoubles:
-      return function(slot.numbers);
+      return function(value.slot_.numbers);
     case ValueForm::kEnumeration:
-      if (IsEntry(slot.bits)) return;
+      if (value.GetEntry()) return;
       [[fallthrough]];
     case ValueForm::kText:
-      return function(slot.text);
+      return function(value.slot_.text);
     case ValueForm::kIdRef:
-      return function(slot.id);
+      return function(value.slot_.id);
     case ValueForm::kIdRefs:
-      return function(slot.ids);
+      return function(value.slot_.ids);
     case ValueForm::kElement:
     case ValueForm::kElements:
-      return function(slot.elements);
+      return function(value.slot_.elements);
     case ValueForm::kUri:
-      return function(slot.uri);
+      return function(value.slot_.uri);
     case ValueForm::kUris:
-      return function(slot.uris);
+      return function(value.slot_.uris);
   }
 }
 
-void FieldData::GetMemoryUsage(MemoryUsage& usage) const {
-  if (HasValue()) VisitOwned(GetValueForm(), slot_, Measure{usage});
-}
+void FieldData::GetMemoryUsage(MemoryUsage& usage) const { VisitOwned(*this, Measure{usage}); }
 
 void FieldData::Copy(FieldData const& other) {
   if (!other.HasValue()) return Clear();
-  if (other.HoldsElements()) return;
-  Slot copy = other.slot_;
-  VisitOwned(other.GetValueForm(), copy, MakeOwn());
-  Replace() = copy;
+  OwnValue copy(GetField());
+  copy.Use() = other.slot_;
+  VisitOwned(copy, MakeOwn());
+  std::swap(*this, static_cast<FieldData&>(copy));
 }
 
 void FieldData::Clear() {
-  if (!HasValue()) return;
-  VisitOwned(GetValueForm(), slot_, Free());
+  VisitOwned(*this, Free());
   slot_ = Slot();
   field_ &= ~kHasValue;
 }
 
-void FieldData::MoveTo(StoreImage& image) {
-  if (HasValue()) VisitOwned(GetValueForm(), slot_, MoveIn{image});
-}
-void FieldData::MoveFrom(StoreImage& image) {
-  if (HasValue()) VisitOwned(GetValueForm(), slot_, MoveOut{image});
-}
+void FieldData::MoveTo(StoreImage& image) { VisitOwned(*this, MoveIn{image}); }
+void FieldData::MoveFrom(StoreImage& image) { VisitOwned(*this, MoveOut{image}); }
 
 }  // namespace orvane_api

@@ -69,7 +69,7 @@ class FieldData {
   /// What the value takes beside the record, without the children's own memory.
   void GetMemoryUsage(MemoryUsage& usage) const;
 
-  /// Takes over the value of another record of the same form, children and loaded documents excepted.
+  /// Takes over the value of another record of the same field, children and loaded documents excepted.
   void Copy(FieldData const& other);
   /// Lets go of the value and all that it owns, children excepted: those are the tree's affair.
   void Clear();
@@ -106,9 +106,8 @@ class FieldData {
   }
   /// Lets go of the former value and opens the slot for the next.
   Slot& Replace();
-  static bool IsEntry(std::uint64_t bits) { return (bits & 3) == kEntry; }
-  template <class AnySlot, class Function>
-  static void VisitOwned(ValueForm form, AnySlot& slot, Function const& function);
+  template <class Self, class Function>
+  static void VisitOwned(Self& value, Function const& function);
 
   std::uintptr_t field_;
   Slot slot_;
