@@ -9,13 +9,24 @@ import java.nio.file.Path;
 public final class ReloadTest {
   private ReloadTest() {}
 
+  /** A program that keeps what it has, as in static fields, for as long as its classes stay. */
+  private static final class Program extends URLClassLoader {
+    Object kept;
+
+    Program(URL jar) {
+      super(new URL[] {jar}, null);
+    }
+  }
+
   private static void useLibrary(URL jar) throws Exception {
-    try (URLClassLoader loader = new URLClassLoader(new URL[] {jar}, null)) {
+    try (Program loader = new Program(jar)) {
       Class<?> session = loader.loadClass("orvane.sdk.orvane.ORVANESession");
       session.getMethod("initialise", String[].class, String[].class).invoke(null, null, null);
       Object options = loader.loadClass("orvane.sdk.orvane.LoadOptions").getConstructor().newInstance();
       Object node = options.getClass().getMethod("setConfiguration", String.class, String.class).invoke(options, "a", "1");
       Expect.equal("a value", "1", () -> node.getClass().getMethod("getText", String.class).invoke(node, "value"));
+      session.getMethod("delete", loader.loadClass("orvane.sdk.orvane.ObjectBase")).invoke(null, options);
+      loader.kept = options;
     }
   }
 
