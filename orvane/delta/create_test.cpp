@@ -128,6 +128,12 @@ TEST(CreateDeltaTest, WritesTheDifference) {
        "value='1'></UserValue></Add>",
        "",
        {.userData = "single"}},
+      {"<ProductDef id='d'><UserData type='t'><UserValue title='b' value='2'/></UserData></ProductDef>",
+       "<ProductDef id='d'><UserData type='s'/><UserData type='t'><UserValue title='b' "
+       "value='2'/></UserData></ProductDef>",
+       "<Add parentRef='#d'><UserData type='s'></UserData></Add>",
+       "",
+       {.userData = "single"}},
       {"<ProductDef id='d'><UserData type='t'><UserValue title='a' value='1'><UserList "
        "id='l'/></UserValue></UserData></ProductDef>",
        "<ProductDef id='d'><UserData type='t'><UserValue title='a' value='2'><UserList "

@@ -84,12 +84,12 @@ namespace {
 
 class Matching {
  public:
-  Matching(Object* master, Labels& masterLabels, Pairs& pairs, bool goesByTitle)
+  Matching(Object* master, Labels& masterLabels, Pairs& pairs, bool hasNamedUserData)
       : master_(master),
         isWhole_(!master->GetOwner()),
         labels_(masterLabels),
         pairs_(pairs),
-        goesByTitle_(goesByTitle) {}
+        hasNamedUserData_(hasNamedUserData) {}
 
   void Run(Object* modified) {
     pairs_.Add(master_, modified);
@@ -146,8 +146,7 @@ class Matching {
       std::u16string key(1, static_cast<char16_t>(ObjectAccessGuard(child)->GetClassValue()));
       key += GetElementName(child).View();
       if (IsApplicationRef(child)) key += GetText(child);
-      if (goesByTitle_ && child->Is(orvane60::orvaneClassUserValue))
-        key += static_cast<orvane60::UserValue*>(child)->GetTitle().View();
+      if (hasNamedUserData_) key += GetUserDataName(child).View();
       return rows[key];
     };
     ForEachChild(master, [&](Object* child) {
@@ -158,6 +157,15 @@ class Matching {
       Row& row = getRow(child);
       if (row.next < row.elements.size()) pairs_.Add(row.elements[row.next++], child);
     });
+  }
+
+  /// The title of a value, the type of the whole; empty for any other element.
+  static String GetUserDataName(Object* element) {
+    if (element->Is(orvane60::orvaneClassUserValue)) {
+      return static_cast<orvane60::UserValue*>(element)->GetTitle();
+    }
+    bool const isWhole = element->Is(orvane60::orvaneClassUserData);
+    return isWhole ? static_cast<orvane60::UserData*>(element)->GetType() : String();
   }
 
   /// An `ApplicationRef` is another one when it says anything else.
@@ -182,7 +190,7 @@ class Matching {
   bool isWhole_;
   Labels& labels_;
   Pairs& pairs_;
-  bool goesByTitle_;
+  bool hasNamedUserData_;
 };
 
 /// Two documents are always versions of one. Other trees are unless their labels tell them apart.
@@ -197,9 +205,9 @@ bool AreVersions(Object* master, Object* modified, Labels& masterLabels) {
 
 }  // namespace
 
-void MatchTrees(Object* master, Object* modified, Labels& masterLabels, Pairs& pairs, bool goesByTitle) {
+void MatchTrees(Object* master, Object* modified, Labels& masterLabels, Pairs& pairs, bool hasNamedUserData) {
   if (!AreVersions(master, modified, masterLabels)) return;
-  Matching(master, masterLabels, pairs, goesByTitle).Run(modified);
+  Matching(master, masterLabels, pairs, hasNamedUserData).Run(modified);
 }
 
 }  // namespace orvane_api

@@ -70,7 +70,7 @@ bool IsSameKind(Object const* a, Object const* b);
 
 /// Pairs the elements of two trees: first those that their labels name, wherever they lie. The others pair
 /// below each pair, the first of a kind with the first, the second with the second. No pair is added when the
-/// two trees themselves don't match. `UserValue`s can go by their titles instead of their places.
-void MatchTrees(Object* master, Object* modified, Labels& masterLabels, Pairs& pairs, bool goesByTitle);
+/// two trees themselves don't match. User data can go by its types and titles instead of its places.
+void MatchTrees(Object* master, Object* modified, Labels& masterLabels, Pairs& pairs, bool hasNamedUserData);
 
 }  // namespace orvane_api
