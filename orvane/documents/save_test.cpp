@@ -552,6 +552,28 @@ TEST_F(SaveTest, LeavesPlacesToTheCallersResolver) {
   EXPECT_THAT(folder.Read("vault/lib.xml"), HasSubstr("new"));
 }
 
+TEST_F(SaveTest, FollowsAPartThatMovedWithinACallersStore) {
+  struct Store : URIResolver {
+    void Process(PluginProcessData* data) override {
+      if (data->operation != kOpen) return URIResolver::Process(data);
+      String& path = *data->Get<String>(kPathKey);
+      String const asked = std::exchange(path, String(folder.c_str()) + path.Substring(path.FindLast("/")));
+      URIResolver::Process(data);
+      path = asked;
+    }
+    std::string folder;
+  } store;
+  store.folder = folder / "";
+  options.Set("uri_resolver/instance", "", &store);
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
+  folder.Write("lib.xml", MakeDocument({}));
+  Object* const top = Load("store://parts/top.xml");
+  EXPECT_EQ(Save(GetTarget(top, "id5")->GetRoot(), "store://parts/new.xml"), "");
+  EXPECT_THAT(Save(top, "store://parts/top.xml"),
+              HasSubstr("new.xml\", where that document was saved last."));
+  EXPECT_THAT(folder.Read("top.xml"), HasSubstr("\"new.xml#id100"));
+}
+
 TEST_F(SaveTest, NamesAFileAfterAnElementWhoseIdHasAHash) {
   Object* const top = Load(MakeDocument({{"id5", ""}}));
   Object* const target = Load(MakeDocument({}, {"#d"}))->ResolveId("#d");

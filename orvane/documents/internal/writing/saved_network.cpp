@@ -17,7 +17,8 @@
 namespace orvane_api {
 namespace {
 
-String GetFolder(String const& file) { return file.Substring(0, file.FindLast("/")); }
+/// Empty for the top, which is the scheme of an address.
+String GetFolder(String const& file) { return file.Substring(0, std::max(file.FindLast("/"), 0)); }
 String GetName(String const& file) { return file.Substring(file.FindLast("/") + 1); }
 
 /// Where the package of a member lies; empty for any other place.
