@@ -46,9 +46,8 @@ struct DocumentCopy : Allocator {
   OccupiedFile::Use const occupied;
   FileState const state;  ///< Of the file, no later than when it was read.
   std::uint64_t const time;
-  std::uint64_t choiceTime =
-      0;                   ///< When a caller moved the document there; 0 when none did, or it has moved on.
-  bool isPartial = false;  ///< The file has more than the document took from it.
+  std::uint64_t choiceTime = 0;  ///< When a caller moved the document there; 0 if none did, or it moved on.
+  bool isPartial = false;        ///< The file has more than the document took from it.
   bool isLost = false;
   bool isOutdated = false;  ///< It has to be written again before anything else relies on it.
   VectorOf<Neighbour> neighbours;

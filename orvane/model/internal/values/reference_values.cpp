@@ -195,8 +195,8 @@ ExternalRep* UseURI(ClassData& store, FieldDescriptor* field) {
 
 String NameAttribute(ClassData const& owner, FieldDescriptor const* field) {
   String const id = owner.GetStoredId().ToString();
-  return "\"" + field->GetName() + "\" of \"" +
-         (id.IsEmpty() ? owner.GetObject()->GetElementName() : id) + "\"";
+  return "\"" + field->GetName() + "\" of \"" + (id.IsEmpty() ? owner.GetObject()->GetElementName() : id) +
+         "\"";
 }
 
 void WarnOfMissing(ClassData const& owner, FieldData const& value,
@@ -215,8 +215,9 @@ void WarnOfMissing(ClassData const& owner, FieldData const& value,
     }
   }
   if (missing.IsEmpty()) return;
-  result.AddError(kUnresolvedReference, ErrorSeverity::Warning,
-                  NameAttribute(owner, value.GetField()) + " names \"" + missing + "\", which no element has.");
+  result.AddError(
+      kUnresolvedReference, ErrorSeverity::Warning,
+      NameAttribute(owner, value.GetField()) + " names \"" + missing + "\", which no element has.");
 }
 
 // --- Reading ---
