@@ -130,7 +130,7 @@ void SavedNetwork::NoteNamedFiles(DocumentCopy const& referrer) {
   // What hasn't changed wasn't written by the last save, but led there all the same.
   std::uint64_t const time = std::max(GetFirst().copy->time, referrer.time);
   for (auto const& [link, file] : referrer.neighbours) {
-    if (link->GetObject()) namedFiles_.try_emplace(link->GetObject()->GetRoot(), file, time);
+    if (link->GetObject()) namedFiles_.try_emplace(link->GetObject()->GetRoot(), NamedFile{file, time});
   }
 }
 
