@@ -43,7 +43,7 @@ struct EmptiedAttribute {
 
 /// Drops the references in a tree that lead to deleted elements. These are the tops of trees of their own by
 /// now. A reference stays when another element has its id. So do all of new elements: they mean what they
-/// say. The answer leaves out lists: deltas count on it that these lose what is deleted.
+/// say. The answer leaves out lists, which are meant to lose what is deleted.
 VectorOf<EmptiedAttribute> DropLostReferences(Object* root, ElementSet const& deleted,
                                               ElementSet const& newElements);
 

@@ -76,7 +76,7 @@ void HeldObjects::ReleasePeer(JNIEnv* env, jobject peer, jlong address) {
 bool HeldObjects::ReleaseCollectedPeers(JNIEnv* env) {
   std::lock_guard const lock(lock_);
   ReleaseCollected(env);
-  // A program may keep peers for ever that have let go, and with them the class that asks.
+  // Peers that have let go don't count: a program may keep them for ever, and with them the class that asks.
   return std::ranges::any_of(objects_, [](auto const& entry) { return entry.second.holds > 0; });
 }
 

@@ -13,7 +13,7 @@ final class CollectorWatch {
 
   private CollectorWatch() {}
 
-  /** For each new peer. The watch ends with the last one, or it would keep this class from being unloaded. */
+  /** For each new peer. The watch ends when none holds an object, or it would keep this class from being unloaded. */
   static void start() {
     if (isOn.get() || isOn.getAndSet(true)) return;
     cleaner.register(new Object(), CollectorWatch::release);  // nobody has it: the next collection takes it

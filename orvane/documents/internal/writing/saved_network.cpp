@@ -50,7 +50,7 @@ SavedNetwork::SavedNetwork(Object* object, Pointer const& place, Adapter* transp
   if (former && !former->IsLost()) first.copy = former;
   if (first.copy) {
     NoteNamedFiles(*first.copy);
-  } else if (!record || !record->WasRead()) {  // made anew: others may need what a former variant has left
+  } else if (!record || !record->WasRead()) {  // else variants of the same document may share what lies there
     places_.ReplaceNeighboursOf(place);
   }
   Survey(first);

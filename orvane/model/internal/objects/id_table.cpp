@@ -148,7 +148,7 @@ void IdTable::Remove(StoredId id, Object const* object) {
     bool const isLarge = GetCapacity() > kSmallestCapacity && size_ < GetCapacity() / 8;
     if (isLarge) Rehash(std::max(kSmallestCapacity, 2 * size_));
   } catch (std::bad_alloc const&) {
-    // It does without: an object that goes can't fail to.
+    // It does without: nothing may keep an object from going.
   }
 }
 
