@@ -99,13 +99,9 @@ void SavedNetwork::FindPlace(Document& document) {
   }
 
   DocumentCopy* copy = record->GetHome();
-  auto const named = namedFiles_.find(document.root);
-  if (named != namedFiles_.end()) {
-    auto const& [file, time] = named->second;
-    DocumentCopy* const former = record->Find(file);
-    bool const hasMoved = copy->choiceTime > time && !IsPartOfCopy(copy->file);
-    if (former && !hasMoved) copy = former;
-  }
+  auto const [formerFile, time] = GetFormerFile(document);
+  DocumentCopy* const former = record->Find(formerFile);
+  if (former && (copy->choiceTime <= time || IsPartOfCopy(copy->file))) copy = former;
   NoteNamedFiles(*copy);
   Pointer const place = GetPlacePointer(*copy);
   // Only the library's own resolver takes places for what they say, and other formats may need no file.
@@ -146,12 +142,9 @@ bool SavedNetwork::IsPartOfCopy(String const& file) {
   return !copy.IsEmpty() && file.StartsWith(copy + "/");
 }
 
-/// What a document has left that has moved; null when it hasn't.
-DocumentCopy* SavedNetwork::FindLeftCopy(Document const& document) const {
+SavedNetwork::NamedFile SavedNetwork::GetFormerFile(Document const& document) const {
   auto const named = namedFiles_.find(document.root);
-  if (!document.copy || named == namedFiles_.end() || document.copy->file == named->second.file)
-    return nullptr;
-  return GetPlaceRecord(document.root)->Find(named->second.file);
+  return named == namedFiles_.end() ? NamedFile() : named->second;
 }
 
 /// Whether the first leaves a package that holds a place, too. What lies in one file stays together.
@@ -325,7 +318,8 @@ void SavedNetwork::WarnOfChange(Document const& document, Result& result) const 
 
 /// Who saves a document elsewhere may mean a copy, which others had better not refer to.
 void SavedNetwork::WarnOfNewPlace(Document const& document, Result& result) const {
-  if (!FindLeftCopy(document)) return;
+  String const former = GetFormerFile(document).file;
+  if (!document.copy || former.IsEmpty() || document.copy->file == former) return;
   result.AddError(kDocumentFailure, ErrorSeverity::Warning,
                   "From now on references lead to \"" + document.place.GetString() +
                       "\", where that document was saved last.");
@@ -393,8 +387,9 @@ bool SavedNetwork::IsHome(Document const& document) {
 
 void SavedNetwork::Settle(VectorOf<Document*> const& written) {
   for (Document const& document : documents_) {
-    // Who saves it there again moves it back.
-    if (DocumentCopy* const left = FindLeftCopy(document)) left->choiceTime = 0;
+    if (&document == &GetFirst() || !document.copy || document.copy != GetHome(document.root)) continue;
+    auto const [file, time] = GetFormerFile(document);
+    GetPlaceRecord(document.root)->LeaveOthers(file, time);
   }
   for (Document const* document : written) {
     DocumentCopy* const copy =

@@ -84,17 +84,17 @@ class SavedNetwork {
   SavedPlaces& GetPlaces() { return places_; }
 
  private:
-  /// Where a document lay when a save last led there.
+  /// Where a document lay when the last save of the first led there; empty when none did.
   struct NamedFile {
     String file;
-    std::uint64_t time;
+    std::uint64_t time = 0;
   };
 
   Document& Add(Object* root, Document& referrer);
   void FindPlace(Document& document);
   void NoteNamedFiles(DocumentCopy const& referrer);
   bool IsPartOfCopy(String const& file);
-  DocumentCopy* FindLeftCopy(Document const& document) const;
+  NamedFile GetFormerFile(Document const& document) const;
   bool IsLeftBehind(Pointer const& place) const;
   bool BelongsToFormerFolder(DocumentPlace const& place, DocumentCopy const& copy);
 
