@@ -177,7 +177,9 @@ class ORVANE_EXPORT Object : public Allocator {
   orvaneTraverseResult Traverse(TraverseContext* context) const;
 
   enum CopyFlags : unsigned { kCopyAsElement = 2, kCopyDeep = 4, kCopyReferenceTexts = 8 };
-  /// Makes a copy without owner, the caller's own. It is made also when the result holds errors.
+  /// Makes a copy without owner, the caller's own. It is made also when the result holds errors. As an
+  /// element, a document is copied without its children, which are errors then: leave `kCopyAsElement` out
+  /// for it.
   Result Copy(Object*& copy, unsigned flags) const;
 
   // --- Documents ---
