@@ -17,7 +17,7 @@
 namespace orvane_api {
 namespace {
 
-/// Empty for the top, which is the scheme of an address.
+/// Empty for what lies in none, like the scheme of an address.
 String GetFolder(String const& file) { return file.Substring(0, std::max(file.FindLast("/"), 0)); }
 String GetName(String const& file) { return file.Substring(file.FindLast("/") + 1); }
 
