@@ -133,7 +133,9 @@ bool PrintBill(std::string const& file) {
   }
   BillOfMaterials bill;
   for (orvane_api::Object* const each : wholes) {
-    if (auto* const whole = dynamic_cast<ProductRevisionView*>(each)) bill.Add(*whole);
+    auto* const whole = dynamic_cast<ProductRevisionView*>(each);
+    // Of other documents, like a library, only those parts count that this one uses.
+    if (whole && whole->GetDocument() == document.get()) bill.Add(*whole);
   }
   bill.Print();
   return true;

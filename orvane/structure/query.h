@@ -28,9 +28,10 @@ ORVANE_EXPORT Result GetRevisionViews(Object* structureRevision, Array<Object*>&
 /// kind that can't be used as one.
 ORVANE_EXPORT Result GetStructureParents(Object* structureRevisionView, Array<Object*>& parents,
                                          Configuration* configuration = nullptr);
-/// The revision views that no other one uses. An instance whose part can't be found, like that of a missing
-/// document, fails the call for all. With the option "API/get_structure_roots/class_name", like
-/// "ProductRevisionView", only views of that class count, as parts and as their users.
+/// The revision views that no other one uses, also those of documents that this one refers to: of a library
+/// that is each part that isn't used, and these may come first. An instance whose part can't be found, like
+/// that of a missing document, fails the call for all. With the option "API/get_structure_roots/class_name",
+/// like "ProductRevisionView", only views of that class count, as parts and as their users.
 ORVANE_EXPORT Result GetStructureRoots(Object* document, Array<Object*>& roots,
                                        Configuration* configuration = nullptr);
 
