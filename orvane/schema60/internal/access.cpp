@@ -167,7 +167,11 @@ Object* Elements::GetAt(Object const& object, int index) const { return GetAll(o
 Result Elements::Attach(Object& object, Object* child) const {
   if (!child) return Result(kFailure);
   Access access(object, *this);
-  return orvane_api::Attach(child, &object, access.GetKey());
+  FieldKey const key = access.GetKey();
+  FieldDescriptor* const field = key.GetField();
+  // Callers cast, so the child needn't be what its type says.
+  if (field && !child->IsSubClass(field->GetClassValue())) return HasNoPlaceFor(child, &object);
+  return orvane_api::Attach(child, &object, key);
 }
 
 Object* Elements::Make(Object& object) const {

@@ -89,6 +89,9 @@ __attribute__((no_sanitize("vptr"))) void UseAsAnotherClass() {
   EXPECT_EQ(instance->SetQuantity(2).GetCode(), 525);
   EXPECT_TRUE(instance->SetPartURI("x.xml").HasError());
   EXPECT_EQ(instance->GetPartURI(), u"");
+  InstanceGraph graph;
+  EXPECT_STREQ(graph.AddInstance(instance).GetMessage(),
+               "Cannot add child of type: Product to parent of type: InstanceGraph.");
   String text;
   EXPECT_TRUE(product.GetXML(text, nullptr).Ok());
   EXPECT_EQ(text.Find("radius"), -1);
