@@ -81,8 +81,13 @@ bool SpillFile::Read(Place place, std::span<char> record) {
 
 void SpillFile::Free(Place place) noexcept {
   if (place == 0) return;
+  std::uint64_t const start = place / kMostBytes, units = CountUnits(place % kMostBytes);
+  // The disk gets the room back. A forked process leaves that alone: the record may still be this one's.
+  if (getpid() == process_) {
+    fallocate(file_, FALLOC_FL_PUNCH_HOLE | FALLOC_FL_KEEP_SIZE, start * kUnit, units * kUnit);
+  }
   try {
-    free_[CountUnits(place % kMostBytes)].push_back(place / kMostBytes);
+    free_[units].push_back(start);
   } catch (std::bad_alloc const&) {
     // Its room is lost to the file.
   }

@@ -28,7 +28,7 @@ class SpillFile : public StoreKeeper {
 
  private:
   static constexpr std::uint64_t kMostBytes = 1 << 24;
-  static constexpr std::uint64_t kUnit = 1 << 10;
+  static constexpr std::uint64_t kUnit = 1 << 12;  // of a disk, so that freed ones leave no rest there
 
   /// Answers 0 when the file can't take the record.
   Place WriteAnew(std::span<char const> record) noexcept;
