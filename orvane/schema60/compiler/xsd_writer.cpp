@@ -137,7 +137,7 @@ class XsdWriter {
     body_ << indent << "<xsd:simpleType" << name << ">\n"
           << indent << "  <xsd:restriction base=\"xsd:string\">\n";
     for (std::string const& text : texts) {
-      if (text != "unset") body_ << indent << "    <xsd:enumeration" << Attribute("value", text) << "/>\n";
+      body_ << indent << "    <xsd:enumeration" << Attribute("value", text) << "/>\n";
     }
     body_ << indent << "  </xsd:restriction>\n" << indent << "</xsd:simpleType>\n";
   }
