@@ -332,6 +332,43 @@ TEST(CreateDeltaTest, RefersToElementsAndDocumentsInFilesOfAllKinds) {
   }
 }
 
+TEST(CreateDeltaTest, FindsMembersInTheMastersOwnPackage) {
+  TemporaryFolder folder;
+  std::string const sent = folder / "sent.vlb", returned = folder / "returned.vlb";
+  auto const load = [](std::string const& file) {
+    Array<Handle> documents;
+    EXPECT_EQ(JoinMessages(Load(file.c_str(), documents, nullptr)), "");
+    return std::unique_ptr<Object>(documents[0].GetObject());
+  };
+  auto const findPart = [](Object& document) {
+    Reference part;
+    EXPECT_EQ(JoinMessages(document.ResolveId("i")->ResolveAttributeValue("partRef", part, nullptr)), "");
+    return part.GetHandle().GetObject();
+  };
+  {
+    std::unique_ptr<Object> const assembly = LoadDocumentOf("<ProductInstance id='i'/>"),
+                                  library = LoadDocumentOf(
+                                      "<ProductRevisionView id='m6'/><ProductRevisionView id='m8'/>");
+    assembly->ResolveId("i")->SetAttributeValue("partRef", Reference(Handle(library->ResolveId("m6"))));
+    EXPECT_EQ(JoinMessages(assembly->Save(sent.c_str(), nullptr)), "");
+  }
+  std::filesystem::copy_file(sent, returned);
+
+  std::unique_ptr<Object> const master = load(sent);
+  std::unique_ptr<Object> modified = load(returned);
+  Object* const other = findPart(*modified)->GetDocument()->ResolveId("m8");
+  modified->ResolveId("i")->SetAttributeValue("partRef", Reference(Handle(other)));
+  orvane60::ORVANEDelta* delta = nullptr;
+  EXPECT_EQ(JoinMessages(orvane60::ORVANEDelta::Create(master.get(), modified.get(), delta, nullptr)), "");
+  modified.reset();
+  std::filesystem::remove(returned);
+
+  EXPECT_EQ(JoinMessages(delta->Apply(master.get(), nullptr)), "");
+  Object* const part = findPart(*master);
+  ASSERT_TRUE(part);
+  EXPECT_EQ(ToUtf8(part->GetId().View()), "m8");
+}
+
 TEST(CreateDeltaTest, WarnsOfReferencesToDocumentsThatLieNowhere) {
   char const elements[] =
       "<ProductDef id='d'><InstanceGraph id='g'><ProductRevisionView id='bolt'/><ProductInstance "

@@ -1,9 +1,25 @@
 #include "orvane/delta/internal/document_names.h"
 
+#include "orvane/core/file_stream.h"
+#include "orvane/core/storage.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/plugins/stream_adapter.h"
 
 namespace orvane_api {
+namespace {
+
+/// Whether the package of a document has the member that a reference names.
+bool HasMember(Pointer const& document, Pointer const& reference) {
+  FileStream file;
+  Storage package;
+  Array<String> names;
+  bool const isOpen = IsFile(document) && file.Open(GetFilePath(document), kReadMode);
+  if (!isOpen || !package.Open(&file).Ok()) return false;
+  package.GetStreamNames(names);
+  return names.Lookup(GetDocumentName(reference, 0)) >= 0;
+}
+
+}  // namespace
 
 DocumentNames::DocumentNames(Object* master, Object* modified)
     : master_{master, GetPlacePointer(master)}, modified_{modified, GetPlacePointer(modified)} {}
@@ -19,6 +35,7 @@ String const& DocumentNames::Version::GetName(Object* document) {
 
 bool DocumentNames::Version::Finds(String const& name) const {
   Pointer const pointer(name);
+  if (IsInPackage(place) && IsInPackage(pointer) && !IsFile(pointer)) return HasMember(place, pointer);
   return IsFile(place) && IsFile(pointer) && pointer.IsRelative() &&
          Exists(Pointer(MakeAbsolute(place).GetBasePath() + "/" + name));
 }

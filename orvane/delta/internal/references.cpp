@@ -1,6 +1,7 @@
 #include "orvane/delta/internal/references.h"
 
 #include "orvane/core/internal/codes.h"
+#include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/writing/native_writer.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/values/reference_values.h"
@@ -46,8 +47,11 @@ void WarnOfMissingTargets(ClassData const& owner, FieldData const& value, Object
                           Result& result) {
   auto const isMissing = [&](StoredId id) {
     if (owner.ResolveId(id) || ObjectAccessGuard(other)->ResolveId(id)) return false;
+    String const text = "#" + id.ToString();
     std::u16string_view path;
-    return !ReadLocator(("#" + id.ToString()).View(), path);
+    if (ReadLocator(text.View(), path)) return false;
+    // It may name another member of the document's package.
+    return !IsInPackage(text) || !IsInPackage(GetPlacePointer(other->GetRoot()));
   };
   WarnOfMissing(owner, value, isMissing, result);
 }
