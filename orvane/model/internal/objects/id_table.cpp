@@ -1,6 +1,7 @@
 #include "orvane/model/internal/objects/id_table.h"
 
 #include <algorithm>
+#include <bitset>
 #include <new>
 #include <random>
 #include <utility>
@@ -82,6 +83,14 @@ class IdTable::Twins : public Allocator {
   std::int64_t last_ = 0;
 };
 
+/// A bit for each id that was given up, which it shares with others: deleting a large tree must cost no more
+/// for that.
+struct IdTable::LostIds : Allocator {
+  std::bitset<1 << 16> bits;
+
+  static std::size_t GetBit(std::uint32_t hash) { return (hash >> 20) * kGroup + hash % kGroup; }
+};
+
 IdTable::IdTable() = default;
 IdTable& IdTable::operator=(IdTable&&) = default;
 IdTable::~IdTable() = default;
@@ -97,7 +106,7 @@ void IdTable::GetMemoryUsage(MemoryUsage& usage) const {
   // Each that waits has a node in two trees of the standard library.
   constexpr std::size_t kNode = 64;
   if (twins_) usage.AddMemory(2 * kNode * twins_->GetSize(), 2 * kNode * twins_->GetSize());
-  usage.AddMemory(kNode / 2 * lost_.size(), kNode / 2 * lost_.size());
+  if (lost_) AddBlock(usage, sizeof *lost_, sizeof *lost_);
 }
 
 Object* IdTable::Find(StoredId id) const {
@@ -110,7 +119,7 @@ Object* IdTable::Find(StoredId id) const {
 }
 
 bool IdTable::IsLost(StoredId id) const {
-  return (lost_.size() >= kMostLost || lost_.contains(GetHash(id))) && !Find(id);
+  return lost_ && lost_->bits[LostIds::GetBit(GetHash(id))] && !Find(id);
 }
 
 bool IdTable::Insert(StoredId id, Object* object) {
@@ -143,7 +152,8 @@ void IdTable::Remove(StoredId id, Object const* object) {
   hashes_[hole] = 0;
 
   try {
-    if (lost_.size() < kMostLost) lost_.insert(hash);
+    if (!lost_) lost_.reset(New<LostIds>());
+    lost_->bits.set(LostIds::GetBit(hash));
     // What runs through the table must not pay for entries long gone.
     bool const isLarge = GetCapacity() > kSmallestCapacity && size_ < GetCapacity() / 8;
     if (isLarge) Rehash(std::max(kSmallestCapacity, 2 * size_));
@@ -154,7 +164,9 @@ void IdTable::Remove(StoredId id, Object const* object) {
 
 void IdTable::PrepareToAbsorb(IdTable& later) {
   (later.size_ > size_ ? later : *this).Reserve(size_ + later.size_ + 1);
-  if (lost_.size() < kMostLost) lost_.insert(later.lost_.begin(), later.lost_.end());
+  if (!later.lost_) return;
+  if (!lost_) lost_.reset(New<LostIds>());
+  lost_->bits |= later.lost_->bits;
 }
 
 void IdTable::Absorb(IdTable& later) {
