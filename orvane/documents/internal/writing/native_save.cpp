@@ -174,19 +174,31 @@ class NetworkSave {
     if (IsDocument(document.root)) SetSchemaVersion(document.root);
     if (document.root->Is("Document") && form_.recordsLibrary) record.emplace(document.root);
     texts_.Begin(document);
-    WriteText(excerpt_ ? excerpt_ : document.root, document.survey, stream);
+    Result written;
+    WriteText(excerpt_ ? excerpt_ : document.root, document.survey, stream, written);
+    Report(document, written);
     if (!stream.Close()) FailToWrite();
   }
 
+  /// Documents that are saved along may have elements of the same names: what is said of them tells the file.
+  void Report(SavedNetwork::Document const& document, Result const& written) {
+    if (&document == &network_.GetFirst()) return result_.Merge(written);
+    for (int i = 0; i < written.NumberOfErrors(); ++i) {
+      Error const& error = *written.GetError(i);
+      result_.AddError(error.GetCode(), error.GetSeverity(),
+                       "\"" + document.place.GetString() + "\": " + error.GetMessage());
+    }
+  }
+
   /// Writes the text of an object, after a style sheet has changed it if the options name one.
-  void WriteText(Object* object, TreeSurvey const& survey, Stream& stream) {
+  void WriteText(Object* object, TreeSurvey const& survey, Stream& stream, Result& result) {
     auto const appendReference = [this](ReferenceData const& reference, ExternalRep& value,
                                         TextBuffer& text) { return texts_.Append(reference, value, text); };
     if (!form_.isTransformed) {
-      return NativeWriter(&stream, form_, appendReference).Write(object, survey, result_);
+      return NativeWriter(&stream, form_, appendReference).Write(object, survey, result);
     }
     MemoryStream text;
-    NativeWriter(&text, form_, appendReference).Write(object, survey, result_);
+    NativeWriter(&text, form_, appendReference).Write(object, survey, result);
     Transform(text, options_, result_);
     text.Rewind();
     if (!CopyStream(text, stream)) FailToWrite();
