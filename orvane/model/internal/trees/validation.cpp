@@ -133,13 +133,8 @@ class Validator {
   // --- Children ---
 
   void CheckChildren(FieldDescriptor* field, FieldData const& value) {
-    short const expected = field->GetClassValue();
-    auto const isTopology = [&](Object* child) {
-      ClassDescriptor* const representation = ClassDescriptor::FindByName("InternalRep");
-      return representation && representation->GetClass() == expected && child->Is("FacetTopology");
-    };
     for (Object* child : value.GetElements()) {
-      if (child->IsSubClass(expected) || isTopology(child)) continue;
+      if (child->IsSubClass(field->GetClassValue())) continue;
       Fail(u"Element id=", GetId(), u" has wrong child type, id=", child->GetId());
     }
   }
