@@ -13,13 +13,9 @@
 namespace orvane_api {
 namespace {
 
-bool IsList(FieldDescriptor const* field) {
-  return field->GetValueForm() == ValueForm::kIdRefs || field->GetValueForm() == ValueForm::kUris;
-}
-
 /// Replaces one entry of a field; an empty text takes it out.
 void SetReference(ClassData& store, FieldDescriptor* field, int index, String const& text) {
-  if (IsList(field)) {
+  if (field->IsReferenceList()) {
     text.IsEmpty() ? RemoveReferenceAt(store, field, index)
                    : SetReferenceAt(store, field, index, Reference(text));
   } else {
@@ -113,7 +109,7 @@ class LostReferences {
     auto const stays = [&](Entry entry) { return !IsLost(store, entry); };
     // They go from the end of the list, where nothing has to move up.
     auto const firstLost = std::stable_partition(entries.begin(), entries.end(), stays);
-    if (firstLost != entries.end() && !IsList(field)) {
+    if (firstLost != entries.end() && !field->IsReferenceList()) {
       emptied_.push_back({store.GetObject(), field, String()});
       GetValue(store, field, emptied_.back().reference);
     }

@@ -41,7 +41,7 @@ void CheckAttributeName(FieldDescriptor const& field) {
     throw Exception(kUnknownName,
                     Show("attribute", {{"name", name}}) + " must start with a lowercase character.");
   int const kind = field.GetType();
-  bool const isList = kind == kIdRefsField || kind == kUrisField;
+  bool const isList = field.IsReferenceList();
   bool const isSingle = kind == kIdRefField || kind == kUriField || kind == kExternalField;
   if ((isList && !name.EndsWith("Refs")) || (isSingle && !name.EndsWith("Ref"))) {
     throw RefuseSchema("Incorrectly named attribute: \"" + name + "\". Names of attributes of type " +

@@ -56,7 +56,7 @@ FieldForm ClassForm::MakeForm(FieldDescriptor* field) const {
   form.field = field;
   form.kind = GetKind(*field);
   form.isRequired = field->GetRequired();
-  form.isList = field->GetType() == kIdRefsField || field->GetType() == kUrisField;
+  form.isList = field->IsReferenceList();
   form.isLoadFlag = field->GetType() == kExternalField && field->GetName() == u"load";
   form.defaultText = ToUtf8(field->GetDefault().View());
   if (form.kind == FieldForm::kAttribute) form.opening = " " + MakeAttributeName(*field, namespaces_) + "=\"";

@@ -112,6 +112,8 @@ class FieldDescriptor : public Allocator {
   /// The field that all identified objects share.
   bool IsId() const { return !owner_ && this == GetIdField(); }
   bool IsReference() const;
+  /// Whether it takes several references.
+  bool IsReferenceList() const { return valueForm_ == ValueForm::kIdRefs || valueForm_ == ValueForm::kUris; }
   bool IsArray() const { return length_ != 1; }
   /// Set once the field was declared a list, also when it got a fixed length later.
   bool IsList() const { return isList_; }

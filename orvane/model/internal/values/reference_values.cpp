@@ -27,10 +27,6 @@ bool IsIdObject(Handle const& handle) {
   return objectClass && objectClass->IsIdObject();
 }
 
-bool HoldsList(FieldDescriptor const* field) {
-  return field->GetValueForm() == ValueForm::kIdRefs || field->GetValueForm() == ValueForm::kUris;
-}
-
 bool IsEmpty(Reference const& value) {
   return value.GetHandles().GetSize() == 0 && value.GetString().IsEmpty();
 }
@@ -449,7 +445,8 @@ Result SetValue(ClassData& store, FieldKey key, Array<Reference> const& values) 
   FieldDescriptor* const field = FindField(store, key);
   if (!field) return NoSuchField(store, key);
   if (!field->IsReference() || field->GetType() == kExternalField) return kWrongType(key.GetName());
-  if (HoldsList(field)) return StoreReferences(store, key, {values.begin(), values.end()}, field, true);
+  if (field->IsReferenceList())
+    return StoreReferences(store, key, {values.begin(), values.end()}, field, true);
   return values.GetSize() == 1 ? SetValue(store, key, values[0]) : kSeveralReferences(field->GetName());
 }
 
@@ -462,7 +459,7 @@ Result AddReference(ClassData& store, FieldKey key, Reference const& value, unsi
   if (!stored || !stored->IsSet()) {
     return field->IsReference() ? SetValue(store, field, value) : kRefused(field->GetName());
   }
-  if (!HoldsList(field)) return kNoReferenceList();
+  if (!field->IsReferenceList()) return kNoReferenceList();
   if (IsEmpty(value)) return kRefused(key.GetName());  // it could set the list, but adds nothing to it
 
   OwnValue made(field);
@@ -510,7 +507,7 @@ namespace {
 Result ReplaceReference(ClassData& store, FieldKey key, int index, Reference const* value) {
   FieldDescriptor* const field = FindField(store, key, kAttributes);
   if (!field) return NoSuchField(store, key);
-  if (!HoldsList(field)) return kNoReferenceList();
+  if (!field->IsReferenceList()) return kNoReferenceList();
   FieldData* stored = store.FindValue(field);
   if (index < 0 || !stored || static_cast<std::size_t>(index) >= CountReferences(*stored)) {
     return kNoSuchIndex();
