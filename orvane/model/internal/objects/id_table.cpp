@@ -172,14 +172,11 @@ void IdTable::PrepareToAbsorb(IdTable& later) {
 void IdTable::Absorb(IdTable& later) {
   PrepareToAbsorb(later);
   RaiseHighestNumber(later.highestNumber_);
-  bool const isLarger = later.size_ > size_;
-  if (isLarger) {
+  if (later.size_ > size_) {
     objects_.swap(later.objects_);
     hashes_.swap(later.hashes_);
     twins_.swap(later.twins_);
     std::swap(size_, later.size_);
-  }
-  if (isLarger) {
     if (later.twins_) later.twins_->PutInto(*this, Place::kFirst);
     PutAll(later, Place::kFirst);
   } else {
