@@ -64,7 +64,7 @@ void DocumentPlace::Add(std::unique_ptr<DocumentCopy> copy, Choice choice) {
   old.neighbours.clear();
 }
 
-void DocumentPlace::TrustHomeAlone() const {
+void DocumentPlace::TrustHomeAlone() {
   for (auto const& copy : copies_) {
     if (copy.get() != home_) copy->isOutdated = true;
   }

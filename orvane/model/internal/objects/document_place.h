@@ -89,14 +89,14 @@ class DocumentPlace : public Allocator {
   void Add(std::unique_ptr<DocumentCopy> copy, Choice choice);
   /// Must be called when a save has led to the document's home: whoever chooses one of these places again
   /// moves it there. They are the file to which the save before led, and those that were chosen since.
-  void LeaveOthers(String const& formerFile, std::uint64_t time) const {
+  void LeaveOthers(String const& formerFile, std::uint64_t time) {
     for (auto const& copy : copies_) {
       bool const isLeft = copy->file == formerFile || copy->choiceTime > time;
       if (copy.get() != home_ && isLeft) copy->choiceTime = 0;
     }
   }
   /// Must be called when a reference was resolved after the load: from elsewhere its text may lead nowhere.
-  void TrustHomeAlone() const;
+  void TrustHomeAlone();
 
   /// Must be called when an element that references name gets another id, or leaves the document.
   void NoteNewName() { lastNaming_ = GetNextTime(); }
