@@ -39,7 +39,7 @@ TEST_F(GetXMLTest, GivesTheTextOfOneElement) {
     EXPECT_EQ(GetOption(options, "format"), "ORVANE");
     std::unique_ptr<Stream> const stream(GetStream(uri));
     Result result(9, ErrorSeverity::Warning, "only a warning");
-    orvane_adapter::NativeWriter(stream.get(), options).Write(object, SurveyTree(object), result);
+    NativeWriter(stream.get(), options).Write(object, SurveyTree(object), result);
     return result;
   };
   Configuration options;

@@ -65,7 +65,7 @@ class Reading {
     MemoryStream stream;
     Result written;
     {
-      orvane_adapter::NativeWriter writer(&stream, &configuration_);
+      NativeWriter writer(&stream, &configuration_);
       writer.Write(roots.GetAt(0), SurveyTree(roots.GetAt(0)), written);
     }
     unsigned long length = 0;

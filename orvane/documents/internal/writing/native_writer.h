@@ -105,7 +105,3 @@ class NativeWriter {
 };
 
 }  // namespace orvane_api
-
-namespace orvane_adapter {
-using orvane_api::NativeWriter;
-}  // namespace orvane_adapter
