@@ -1,7 +1,6 @@
 #include "orvane/core/internal/living_streams.h"
 
 #include <mutex>
-#include <unordered_set>
 
 #include "orvane/core/containers.h"
 
@@ -10,8 +9,7 @@ namespace {
 
 struct Registry {
   std::mutex mutex;
-  std::unordered_set<void const*, std::hash<void const*>, std::equal_to<>, StandardAllocator<void const*>>
-      streams;
+  HashSetOf<void const*> streams;
 };
 
 // Never destroyed: a static stream of the caller's may end after everything of the library's.

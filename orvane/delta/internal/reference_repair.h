@@ -1,7 +1,6 @@
 #pragma once
 
 #include <string>
-#include <unordered_set>
 
 #include "orvane/core/containers.h"
 #include "orvane/core/string.h"
@@ -11,8 +10,7 @@
 /// How references follow when elements get other ids, or go.
 namespace orvane_api {
 
-using ElementSet =
-    std::unordered_set<Object*, std::hash<Object*>, std::equal_to<>, StandardAllocator<Object*>>;
+using ElementSet = HashSetOf<Object*>;
 
 /// By what other ids the references of a delta lead to their targets, once these lie in the document that it
 /// is applied to.

@@ -1,6 +1,6 @@
 #include "orvane/delta/internal/set_value.h"
 
-#include <unordered_set>
+#include <string_view>
 
 #include "orvane/core/internal/codes.h"
 #include "orvane/delta/internal/references.h"
@@ -42,7 +42,7 @@ void AddValues(Object& element, String const& name, bool areReferences, VectorOf
     return result.Merge(element.SetAttributeValue(name, present + (isBeside ? " " : "") + values));
   }
   auto const getId = [](std::u16string_view token) { return token.substr(token.starts_with(u'#')); };
-  std::unordered_set<std::u16string_view> known;
+  HashSetOf<std::u16string_view> known;
   ForEachToken(present.View(), kWhiteSpace, [&](std::u16string_view token) { known.insert(getId(token)); });
   auto const add = [&](std::u16string_view id, Reference const& reference) {
     if (!known.contains(id)) result.Merge(element.AddAttributeValue(name, reference));

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <functional>
-#include <set>
+#include <utility>
 
 #include "orvane/core/containers.h"
 #include "orvane/core/result.h"
@@ -59,7 +59,7 @@ class UserDataGroups {
   StandIns& standIns_;
   AddModify addModify_;
   MapOf<Object*, Group> groups_;
-  std::set<std::pair<Object*, String>> changedTitles_;
+  SetOf<std::pair<Object*, String>> changedTitles_;
   UserDataIndex master_;
   UserDataIndex modified_;
 };

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <map>
 #include <set>
 
 #include "orvane/core/containers.h"
@@ -128,9 +127,9 @@ class SavedNetwork {
   DequeOf<Document> documents_;  // in the order in which they were reached
   MapOf<Object*, Document*> byRoot_;
   MapOf<Object*, NamedFile> namedFiles_;  // by the first that is known to refer to the document
-  std::multimap<String, Document*> byFile_;
-  std::map<DocumentPlace const*, DocumentCopy const*> lastCopies_;  // of documents that are gone
-  DequeOf<Document*> open_;                                         // whose need to be written isn't clear
+  MultimapOf<String, Document*> byFile_;
+  MapOf<DocumentPlace const*, DocumentCopy const*> lastCopies_;  // of documents that are gone
+  DequeOf<Document*> open_;                                      // whose need to be written isn't clear
   SavedPlaces places_;
 };
 

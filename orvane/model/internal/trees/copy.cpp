@@ -2,10 +2,9 @@
 
 #include <algorithm>
 #include <memory>
-#include <unordered_map>
 #include <utility>
-#include <vector>
 
+#include "orvane/core/containers.h"
 #include "orvane/core/internal/codes.h"
 #include "orvane/model/generic_object.h"
 #include "orvane/model/internal/classes/class_registry.h"
@@ -50,7 +49,7 @@ class Copier {
 
   void CopyBelow(Object* source) {
     // The pairs lead from the root to the object whose children are being copied.
-    std::vector<Pair> path = {{source, root_}};
+    VectorOf<Pair> path = {{source, root_}};
     TreeWalker walker;
     walker.Enter(source);
     while (Object* child = walker.Next()) {
@@ -237,8 +236,8 @@ class Copier {
   Object* root_ = nullptr;
   Result result_;
   std::uint32_t highestNamed_ = 0;
-  std::vector<Place> withReferences_;
-  std::unordered_map<Object const*, Object*> copies_;  // of objects that have no ids to be found by
+  VectorOf<Place> withReferences_;
+  HashMapOf<Object const*, Object*> copies_;  // of objects that have no ids to be found by
 };
 
 }  // namespace

@@ -4,8 +4,8 @@
 #include <memory>
 #include <unordered_map>
 #include <utility>
-#include <vector>
 
+#include "orvane/core/containers.h"
 #include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/memory.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
@@ -72,7 +72,8 @@ class IdChanges {
   struct IsSame {
     bool operator()(StoredId a, StoredId b) const { return a.Equals(b); }
   };
-  std::unordered_map<StoredId, StoredId, Hash, IsSame> ids_;
+  std::unordered_map<StoredId, StoredId, Hash, IsSame, StandardAllocator<std::pair<StoredId const, StoredId>>>
+      ids_;
 };
 
 /// Whether an object has references within the document that name a changed id.
@@ -136,7 +137,7 @@ void JoinIds(Object* child, Object* root) {
 
 void SplitIds(Object* object, Object* root) {
   if (!GetIdTable(root)) return;
-  std::vector<Object*> named;
+  VectorOf<Object*> named;
   std::unique_ptr<IdTable> ids;
   std::uint32_t highestNamed = 0;
   ForEachInTree(object, [&](Object* member) {
@@ -165,7 +166,7 @@ Result ResolveIdConflicts(Object* root, Object* other, int mode) {
   if (root == otherRoot || !HaveCommonId(root, otherRoot)) return Result();
 
   Result result;
-  std::vector<Object*> conflicting;
+  VectorOf<Object*> conflicting;
   TreeWalker walker;
   for (Object* object = root; object; object = walker.Next()) {
     walker.Enter(object);
@@ -191,13 +192,13 @@ Result ResolveIdConflicts(Object* root, Object* other, int mode) {
     return id;
   };
   IdChanges changes;
-  std::vector<StoredId> newIds;
+  VectorOf<StoredId> newIds;
   for (Object* object : conflicting) {
     ObjectAccessGuard const store(object);
     newIds.push_back(takeFreeId(store->GetStoredId().IsGenerated()));
     changes.Add(store->GetStoredId(), newIds.back());
   }
-  std::vector<Object*> referrers;
+  VectorOf<Object*> referrers;
   if (!conflicting.empty()) {
     ForEachInTree(root, [&](Object* object) {
       if (NamesChanged(object, changes)) referrers.push_back(object);
