@@ -76,7 +76,7 @@ class ORVANE_EXPORT PluginDescriptor : public Allocator {
 /// operation's affair; 0 is always the `Result` that takes the errors, or null.
 class ORVANE_EXPORT PluginProcessData {
  public:
-  explicit PluginProcessData(int operation = 0) : operation(operation) {}
+  explicit PluginProcessData(int code = 0) : operation(code) {}
 
   /// Keys run from 0 to 16, with -1 and -2 beside them; others are ignored.
   void Set(int key, void* value);
