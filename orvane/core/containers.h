@@ -6,6 +6,7 @@
 #include <new>
 #include <set>
 #include <string>
+#include <type_traits>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -20,6 +21,7 @@ namespace orvane_api {
 template <class T>
 struct StandardAllocator {
   using value_type = T;
+  using propagate_on_container_move_assignment = std::true_type;  // so that elements needn't move
 
   StandardAllocator() = default;
   template <class U>

@@ -342,7 +342,9 @@ ComparedSet& Evaluation::GetKeptNodes(Expression const& expression, Context cons
 Shape Evaluation::ForEachNode(Expression const& expression, Context const& context, Visit visit) {
   CheckStack();
   auto const visitAll = [&](NodeSet const& set) {
-    std::ranges::all_of(set.nodes, visit);
+    for (Node const node : set.nodes) {
+      if (!visit(node)) break;
+    }
     return set.shape;
   };
   if (IsLasting(expression)) return visitAll(GetKeptNodes(expression, context).GetSet());
