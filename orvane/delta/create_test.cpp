@@ -128,6 +128,13 @@ TEST(CreateDeltaTest, WritesTheDifference) {
        "value='1'></UserValue></Add>",
        "",
        {.userData = "single"}},
+      {"<ProductDef id='d'><UserData type='t'><UserValue title='a' value='1'/><UserValue title='b' "
+       "value='2'/></UserData></ProductDef>",
+       "<ProductDef id='d'><UserData type='t'><UserValue title='a' value='1'/></UserData></ProductDef>",
+       "<Delete "
+       "targetRefs='#ORVANE(ORVANE-doc///*[@id='d']/UserData[1]/UserValue[@title='b'])'></Delete>",
+       "",
+       {.userData = "single"}},
       {"<ProductDef id='d'><UserData type='t'><UserValue title='b' value='2'/></UserData></ProductDef>",
        "<ProductDef id='d'><UserData type='s'/><UserData type='t'><UserValue title='b' "
        "value='2'/></UserData></ProductDef>",

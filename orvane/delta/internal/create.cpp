@@ -8,6 +8,7 @@
 #include "orvane/delta/internal/references.h"
 #include "orvane/delta/internal/stand_ins.h"
 #include "orvane/delta/internal/user_data.h"
+#include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/tree_walker.h"
@@ -150,10 +151,25 @@ class DeltaMaker {
     walker.Enter(master_);
     while (Object* element = walker.Next()) {
       if (!walk.FindModified(element) && pairs.FindModified(walker.GetHolder())) {
-        delta_.AddDelete()->AddTargetURI(references_->Write(element));
+        delta_.AddDelete()->AddTargetURI(WriteDeleted(element));
       }
       walker.Enter(element);
     }
+  }
+
+  /// In another copy, a user value can have others before it: there its title finds it, its place another
+  /// one.
+  String WriteDeleted(Object* element) {
+    String const reference = references_->Write(element);
+    std::u16string_view const text = reference.View();
+    if (!userData_ || !element->Is(orvane60::orvaneClassUserValue) || !text.ends_with(u"])"))
+      return reference;
+    String const title = static_cast<orvane60::UserValue*>(element)->GetTitle();
+    Array<Object*> namesakes;
+    if (title.IsEmpty() || title.View().find(u'\'') != title.View().npos) return reference;
+    element->GetOwner()->SelectElements("UserValue[@title='" + title + "']", namesakes);
+    if (namesakes.GetSize() != 1) return reference;
+    return String(text.substr(0, text.rfind(u'[') + 1)) + "@title='" + EscapeLocator(title) + "'])";
   }
 
   orvane60::DeltaModify* AddModify(orvane60::eDeltaModifyOpType const& op, Object* target) {
