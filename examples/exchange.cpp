@@ -2,6 +2,8 @@
 // that; the other brings it into his copy. Where both have changed the same value, his own stays, and a line
 // says so. What the delta deletes goes, whatever he has changed in it. But elements without ids are known by
 // their places, so of these only such go as are still the same.
+//
+// Both go on from the result then: what is new can have other ids in the copy of the one who sent the delta.
 #include <orvane/orvane.h>
 #include <orvane/schema60/delta.h>
 
@@ -147,7 +149,9 @@ bool ApplyDelta(char const* original, char const* file, char const* copy, char c
   delta->GetDeletes(deletions);
   for (DeltaDelete* each : deletions) Fit(each, *before, *document);
   (void)loaded.release();  // `Apply` deletes it, whatever the result
-  return Check(delta->Apply(document.get(), nullptr)) && Check(document->Save(result, nullptr));
+  // What finds no place in the copy, like a second position, is an error. All else is done.
+  bool const isWhole = Check(delta->Apply(document.get(), nullptr));
+  return Check(document->Save(result, nullptr)) && isWhole;
 }
 
 }  // namespace
