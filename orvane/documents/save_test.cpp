@@ -569,8 +569,7 @@ TEST_F(SaveTest, FollowsAPartThatMovedWithinACallersStore) {
   folder.Write("lib.xml", MakeDocument({}));
   Object* const top = Load("store://parts/top.xml");
   EXPECT_EQ(Save(GetTarget(top, "id5")->GetRoot(), "store://parts/new.xml"), "");
-  EXPECT_THAT(Save(top, "store://parts/top.xml"),
-              HasSubstr("new.xml\", where that document was saved last."));
+  EXPECT_THAT(Save(top, "store://parts/top.xml"), HasSubstr("references lead to"));
   EXPECT_THAT(folder.Read("top.xml"), HasSubstr("\"new.xml#id100"));
 }
 
@@ -802,7 +801,7 @@ TEST_F(SaveTest, SavesWhatChangedBehindUnchangedDocuments) {
   // A neighbour may have got another name by itself.
   Change(getEnd(top), "newer");
   EXPECT_EQ(Save(getEnd(top), folder / "end.orvane"), "");
-  EXPECT_THAT(Save(top, folder / "top.xml"), HasSubstr("end.orvane\", where that document was saved last."));
+  EXPECT_THAT(Save(top, folder / "top.xml"), HasSubstr("end.orvane\"."));
   EXPECT_EQ(Save(top, folder / "top.xml"), "");
   EXPECT_EQ(GetName(getEnd(Load(folder / "top.xml"))), "newer");
 }

@@ -17,10 +17,6 @@
 namespace orvane_api {
 namespace {
 
-/// Empty for what lies in none, like the scheme of an address.
-String GetFolder(String const& file) { return file.Substring(0, std::max(file.FindLast("/"), 0)); }
-String GetName(String const& file) { return file.Substring(file.FindLast("/") + 1); }
-
 /// Where the package of a member lies; empty for any other place.
 String GetRealPackage(Pointer const& place) {
   return IsInPackage(place) ? GetRealPlace(GetPackage(place)) : String();
@@ -48,11 +44,13 @@ SavedNetwork::SavedNetwork(Object* object, Pointer const& place, Adapter* transp
   DocumentPlace const* const record = GetPlaceRecord(first.root);
   DocumentCopy* const former = record ? record->Find(first.file) : nullptr;
   if (former && !former->IsLost()) first.copy = former;
-  if (first.copy) {
-    NoteNamedFiles(*first.copy);
-  } else if (!record || !record->WasRead()) {  // else variants of the same document may share what lies there
-    places_.ReplaceNeighboursOf(place);
+  if (DocumentCopy const* const model = first.copy ? first.copy : FindModel(record)) {
+    folders_ = SavedFolders(*record, *model);
+    NoteNamedFiles(*model, 0);
   }
+  // What was read may have variants, which share what lies beside it.
+  bool const isExport = !first.copy && !(record && record->WasRead());
+  if (isExport) places_.ReplaceNeighboursOf(place);
   Survey(first);
   Reopen(first);
 }
@@ -98,11 +96,9 @@ void SavedNetwork::FindPlace(Document& document) {
     return;
   }
 
-  DocumentCopy* copy = record->GetHome();
-  auto const [formerFile, time] = GetFormerFile(document);
-  DocumentCopy* const former = record->Find(formerFile);
-  if (former && (copy->choiceTime <= time || IsPartOfCopy(copy->file))) copy = former;
-  NoteNamedFiles(*copy);
+  DocumentCopy* const copy = ChooseCopy(document, *record);
+  if (!copy) return;
+  NoteNamedFiles(*copy, GetNamedFile(document).time);
   Pointer const place = GetPlacePointer(*copy);
   // Only the library's own resolver takes places for what they say, and other formats may need no file.
   bool const isGone = !permission_.IsAsked() && IsNative(place) && copy->IsGone();
@@ -112,7 +108,7 @@ void SavedNetwork::FindPlace(Document& document) {
   }
   // What a caller's adapter has made stays as it lies there.
   if (!IsNative(place)) document.canBeWritten = false;
-  if (document.canBeWritten && BelongsToFormerFolder(*record, *copy)) return;
+  if (document.canBeWritten && BelongsToFormerFolder(*copy)) return;
   bool const isLeft = IsLeftBehind(place);
   if (isLeft && !IsInPackage(GetFirst().place)) return;
   if (!isLeft) document.copy = copy;
@@ -121,30 +117,60 @@ void SavedNetwork::FindPlace(Document& document) {
   byFile_.emplace(document.file, &document);
 }
 
-void SavedNetwork::NoteNamedFiles(DocumentCopy const& referrer) {
-  if (!GetFirst().copy) return;
-  // What hasn't changed wasn't written by the last save, but led there all the same.
-  std::uint64_t const time = std::max(GetFirst().copy->time, referrer.time);
+/// The copy that has what the first shall have in a new place: one in the same folder, else the oldest.
+DocumentCopy const* SavedNetwork::FindModel(DocumentPlace const* place) const {
+  if (!place) return nullptr;
+  std::u16string_view const folder = GetFolder(GetFirst().file.View());
+  DocumentCopy const* const neighbour =
+      place->FindLatest([&](DocumentCopy const& copy) { return GetFolder(copy.file.View()) == folder; });
+  return neighbour ? neighbour : place->GetOldest();
+}
+
+/// What hasn't changed wasn't written by the last save, but led there all the same: so the time is that of
+/// whatever led to the referrer, if that is later.
+void SavedNetwork::NoteNamedFiles(DocumentCopy const& referrer, std::uint64_t time) {
+  time = std::max(time, referrer.time);
   for (auto const& [link, file] : referrer.neighbours) {
     if (link->GetObject()) namedFiles_.try_emplace(link->GetObject()->GetRoot(), NamedFile{file, time});
   }
 }
 
-/// Whether a file lies in a folder to which the first was copied, too, with all that is around it. Programs
-/// do so for backups, and to hand it out: the originals had better not refer to what may be gone tomorrow.
-bool SavedNetwork::IsPartOfCopy(String const& file) {
-  String copy = GetHome(GetFirst().root)->file;
-  String original = GetFirst().file;
-  do {
-    copy = GetFolder(copy);
-    original = GetFolder(original);
-  } while (!copy.IsEmpty() && GetName(copy) == GetName(original));
-  return !copy.IsEmpty() && file.StartsWith(copy + "/");
-}
-
-SavedNetwork::NamedFile SavedNetwork::GetFormerFile(Document const& document) const {
+SavedNetwork::NamedFile SavedNetwork::GetNamedFile(Document const& document) const {
   auto const named = namedFiles_.find(document.root);
   return named == namedFiles_.end() ? NamedFile() : named->second;
+}
+
+/// To which copy of the first a document belongs in one of its places. Where it came from, it was before any.
+SavedNetwork::Side SavedNetwork::GetSide(DocumentPlace const& place, DocumentCopy const& copy) const {
+  Side const side = folders_.Find(copy.file.View());
+  if (side != Side::kLater) return side;
+  bool const isAtOrigin = GetFolder(copy.file.View()) == GetFolder(place.GetOldest()->file.View());
+  return isAtOrigin ? Side::kNone : side;
+}
+
+/// Where the first finds a document: where a caller has saved it since, else where it was. Null when it has
+/// to get a place of its own, since all that is left lies with other copies of the first.
+DocumentCopy* SavedNetwork::ChooseCopy(Document const& document, DocumentPlace const& place) const {
+  NamedFile const former = GetNamedFile(document);
+  DocumentCopy* const named = place.Find(former.file);
+  auto const isNew = [&](DocumentCopy const& copy) { return copy.firstTime > former.time; };
+  // What was written for the first alone stays, unless the document gets a new place.
+  bool const needsNewPlace = named && named->choiceTime == 0;
+  DocumentCopy* const chosen = place.FindLatest([&](DocumentCopy const& copy) {
+    bool const isChosen = copy.choiceTime > former.time && (isNew(copy) || !needsNewPlace);
+    return isChosen && GetSide(place, copy) != Side::kLater;
+  });
+  if (chosen && GetSide(place, *chosen) <= Side::kOwn) return chosen;
+
+  Side const side = named ? GetSide(place, *named) : Side::kLater;
+  bool const canStay = side <= Side::kOwn || (side == Side::kOlder && IsUpToDate(document.root, *named));
+  if (canStay) return named;
+  if (chosen) return nullptr;
+  // What else has come there since; if the document is new to the first, also what others have placed.
+  return place.FindLatest([&](DocumentCopy const& copy) {
+    Side const other = GetSide(place, copy);
+    return isNew(copy) && (other == Side::kOwn || (other == Side::kNone && !named));
+  });
 }
 
 /// Whether the first leaves a package that holds a place, too. What lies in one file stays together.
@@ -159,9 +185,16 @@ Pointer SavedNetwork::Follow(Pointer const& place) {
 
 /// Whether the first leaves a folder in which the document lies only because the first was saved there. Who
 /// removes such a folder doesn't expect to lose anything.
-bool SavedNetwork::BelongsToFormerFolder(DocumentPlace const& place, DocumentCopy const& copy) {
+bool SavedNetwork::BelongsToFormerFolder(DocumentCopy const& copy) const {
   bool const leaves = !GetFirst().copy && GetHome(GetFirst().root);
-  return leaves && !place.WasChosen() && !(GetFolder(GetFirst().file) == GetFolder(copy.file));
+  return leaves && copy.choiceTime == 0 && GetFolder(GetFirst().file.View()) != GetFolder(copy.file.View());
+}
+
+/// Whether a save of the first may change the file in which another document lies.
+bool SavedNetwork::MayUpdate(Document const& document) const {
+  if (!GetFirst().copy || !document.copy) return false;
+  bool const isShared = folders_.IsCopy() && document.copy->choiceTime != 0;
+  return !isShared && GetSide(*GetPlaceRecord(document.root), *document.copy) <= Side::kOwn;
 }
 
 // --- What has to be written ---
@@ -279,7 +312,7 @@ bool SavedNetwork::MayBeWritten(Document& document, Result& result) {
 /// Whether the document is written to the file in which it lies.
 bool SavedNetwork::TakesItsFile(Document& document, Result& result) {
   if (PackageAdapter::Find(transport_)) return TakesItsMember(document, result);
-  if (!GetFirst().copy || document.place.GetAdapterCount() != 1) return false;
+  if (!MayUpdate(document) || document.place.GetAdapterCount() != 1) return false;
   if (!document.copy->isPartial && places_.Take(document.file)) return true;
   LeaveItsFile(document, result);
   return false;
@@ -318,11 +351,10 @@ void SavedNetwork::WarnOfChange(Document const& document, Result& result) const 
 
 /// Who saves a document elsewhere may mean a copy, which others had better not refer to.
 void SavedNetwork::WarnOfNewPlace(Document const& document, Result& result) const {
-  String const former = GetFormerFile(document).file;
-  if (!document.copy || former.IsEmpty() || document.copy->file == former) return;
+  String const former = GetNamedFile(document).file;
+  if (!GetFirst().copy || !document.copy || former.IsEmpty() || document.copy->file == former) return;
   result.AddError(kDocumentFailure, ErrorSeverity::Warning,
-                  "From now on references lead to \"" + document.place.GetString() +
-                      "\", where that document was saved last.");
+                  "From now on references lead to \"" + document.place.GetString() + "\".");
 }
 
 /// A caller who names a file means to write it, but may not know that others did.
@@ -387,9 +419,14 @@ bool SavedNetwork::IsHome(Document const& document) {
 
 void SavedNetwork::Settle(VectorOf<Document*> const& written) {
   for (Document const& document : documents_) {
-    if (&document == &GetFirst() || !document.copy || document.copy != GetHome(document.root)) continue;
-    auto const [file, time] = GetFormerFile(document);
-    GetPlaceRecord(document.root)->LeaveOthers(file, time);
+    if (!GetFirst().copy || !document.copy || &document == &GetFirst()) continue;
+    DocumentPlace const& place = *GetPlaceRecord(document.root);
+    DocumentCopy* const former = place.Find(GetNamedFile(document).file);
+    if (former && former != document.copy) former->isLeft = true;
+    for (auto const& copy : place.GetCopies()) {
+      bool const wasChosen = copy->choiceTime != 0;
+      if (wasChosen && GetSide(place, *copy) == Side::kLater) copy->choiceTime = 0;  // it is a mere copy
+    }
   }
   for (Document const* document : written) {
     DocumentCopy* const copy =

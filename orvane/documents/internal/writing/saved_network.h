@@ -7,6 +7,7 @@
 #include "orvane/core/pointer.h"
 #include "orvane/core/result.h"
 #include "orvane/documents/internal/plugins/permission.h"
+#include "orvane/documents/internal/writing/saved_folders.h"
 #include "orvane/documents/internal/writing/saved_places.h"
 #include "orvane/documents/internal/writing/tree_survey.h"
 #include "orvane/model/internal/objects/document_place.h"
@@ -54,6 +55,7 @@ class SavedNetwork {
                URIResolver& resolver, bool followsReferences, std::set<String> const& refusedFiles);
 
   Document& GetFirst() { return documents_.front(); }
+  Document const& GetFirst() const { return documents_.front(); }
   /// Null for a document that the references don't lead to.
   Document* Find(Object* root);
   /// Where a document that is gone has left its last state; null when it did so nowhere. The answer stays the
@@ -65,7 +67,7 @@ class SavedNetwork {
 
   /// Whether a document would replace what somebody else has written to its file since it was read.
   bool IsOvertaken(Document const& document) const {
-    return &document != &documents_.front() && document.name.IsEmpty() && document.copy->IsOverwritten();
+    return &document != &GetFirst() && document.name.IsEmpty() && document.copy->IsOverwritten();
   }
 
   /// Must be called once everything is in place, and before anything is settled: whoever lay in the files
@@ -83,7 +85,10 @@ class SavedNetwork {
   SavedPlaces& GetPlaces() { return places_; }
 
  private:
-  /// Where a document lay when the last save of the first led there; empty when none did.
+  using Side = SavedFolders::Side;
+
+  /// Where a document lay when the file of the first that refers to it was written or read; empty when it's
+  /// new there.
   struct NamedFile {
     String file;
     std::uint64_t time = 0;
@@ -91,11 +96,14 @@ class SavedNetwork {
 
   Document& Add(Object* root, Document& referrer);
   void FindPlace(Document& document);
-  void NoteNamedFiles(DocumentCopy const& referrer);
-  bool IsPartOfCopy(String const& file);
-  NamedFile GetFormerFile(Document const& document) const;
+  DocumentCopy const* FindModel(DocumentPlace const* place) const;
+  void NoteNamedFiles(DocumentCopy const& referrer, std::uint64_t time);
+  NamedFile GetNamedFile(Document const& document) const;
+  Side GetSide(DocumentPlace const& place, DocumentCopy const& copy) const;
+  DocumentCopy* ChooseCopy(Document const& document, DocumentPlace const& place) const;
   bool IsLeftBehind(Pointer const& place) const;
-  bool BelongsToFormerFolder(DocumentPlace const& place, DocumentCopy const& copy);
+  bool BelongsToFormerFolder(DocumentCopy const& copy) const;
+  bool MayUpdate(Document const& document) const;
 
   void Reopen(Document& document);
   void Decide(Document& document, Result& result);
@@ -123,6 +131,7 @@ class SavedNetwork {
   Adapter* transport_;
   URIResolver& resolver_;
   Permission permission_;
+  SavedFolders folders_;
   String leftPackage_;           // from which the first goes elsewhere
   DequeOf<Document> documents_;  // in the order in which they were reached
   MapOf<Object*, Document*> byRoot_;

@@ -15,7 +15,8 @@ DocumentCopy::DocumentCopy(String locator, String file, String const& path, File
       file(std::move(file)),
       occupied(path.IsEmpty() ? nullptr : OccupiedFile::Enter(path)),
       state(state),
-      time(DocumentPlace::GetNextTime()) {}
+      time(DocumentPlace::GetNextTime()),
+      firstTime(time) {}
 
 bool DocumentCopy::IsGone() const { return occupied && FileState::Of(occupied->GetPath()) == FileState(); }
 
@@ -44,13 +45,21 @@ DocumentCopy* DocumentPlace::Find(String const& file) const {
   return found == copies_.end() ? nullptr : found->get();
 }
 
+DocumentCopy* DocumentPlace::GetOldest() const {
+  auto const getTime = [](auto const& copy) { return copy->firstTime; };
+  return copies_.empty() ? nullptr : std::ranges::min_element(copies_, {}, getTime)->get();
+}
+
 void DocumentPlace::Add(std::unique_ptr<DocumentCopy> copy, Choice choice) {
   bool const isHome = WillBeHome(copy->file, choice);
   // What may fail comes first.
   copies_.reserve(copies_.size() + 1);
   DocumentCopy const* const former = Find(copy->file);
-  if (former) copy->choiceTime = former->choiceTime;
-  if (copy->choiceTime == 0 && choice != Choice::kBySave) copy->choiceTime = copy->time;
+  if (former) {
+    copy->firstTime = former->firstTime;
+    copy->choiceTime = former->choiceTime;
+  }
+  if (choice != Choice::kBySave) copy->choiceTime = copy->time;
   wasRead_ = wasRead_ || choice == Choice::kByLoad;
   if (isHome) home_ = copy.get();
   std::erase_if(copies_, [&](auto const& former) { return former->file == copy->file; });

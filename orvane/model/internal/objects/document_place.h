@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cstdint>
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "orvane/core/allocator.h"
@@ -46,7 +47,9 @@ struct DocumentCopy : Allocator {
   OccupiedFile::Use const occupied;
   FileState const state;  ///< Of the file, no later than when it was read.
   std::uint64_t const time;
-  std::uint64_t choiceTime = 0;  ///< When a caller moved the document there; 0 if none did, or it moved on.
+  std::uint64_t firstTime;       ///< When the document first came there.
+  std::uint64_t choiceTime = 0;  ///< When a caller last chose the place; 0 if none did, or only for a copy.
+  bool isLeft = false;           ///< References have followed the document from there to another place.
   bool isPartial = false;        ///< The file has more than the document took from it.
   bool isLost = false;
   bool isOutdated = false;  ///< It has to be written again before anything else relies on it.
@@ -74,6 +77,17 @@ class DocumentPlace : public Allocator {
   DocumentCopy* FindLast(String const& replacedFile) const;
   /// Null for a file in which the document doesn't lie.
   DocumentCopy* Find(String const& file) const;
+  /// Where the document lay first, whatever has become of the file.
+  DocumentCopy* GetOldest() const;
+  /// What the document left last in one of the places that pass a test, or null.
+  template <class Test>
+  DocumentCopy* FindLatest(Test const& test) const {
+    for (auto copy = copies_.rbegin(); copy != copies_.rend(); ++copy) {
+      if (test(**copy) && !(*copy)->IsLost() && !(*copy)->IsGone()) return copy->get();
+    }
+    return nullptr;
+  }
+  std::span<std::unique_ptr<DocumentCopy> const> GetCopies() const { return copies_; }
   /// Whether the document lies at a path, as the whole file or as a member of the package there.
   bool LiesAt(String const& path, bool isMember) const {
     return std::ranges::any_of(copies_, [&](auto const& copy) {
@@ -87,14 +101,6 @@ class DocumentPlace : public Allocator {
   }
   /// Replaces a former copy in the same place.
   void Add(std::unique_ptr<DocumentCopy> copy, Choice choice);
-  /// Must be called when a save has led to the document's home: whoever chooses one of these places again
-  /// moves it there. They are the file to which the save before led, and those that were chosen since.
-  void LeaveOthers(String const& formerFile, std::uint64_t time) {
-    for (auto const& copy : copies_) {
-      bool const isLeft = copy->file == formerFile || copy->choiceTime > time;
-      if (copy.get() != home_ && isLeft) copy->choiceTime = 0;
-    }
-  }
   /// Must be called when a reference was resolved after the load: from elsewhere its text may lead nowhere.
   void TrustHomeAlone();
 
