@@ -2,6 +2,7 @@
 #include <orvane/orvane.h>
 #include <orvane/schema60/main.h>
 
+#include <algorithm>
 #include <filesystem>
 #include <iomanip>
 #include <iostream>
@@ -131,11 +132,13 @@ bool PrintBill(std::string const& file) {
     std::cerr << "there is an instance whose part can't be found\n";
     return false;
   }
+  // Of a library, each part that isn't used is a root, too: other documents count only if this one has none.
+  auto const isOwn = [&](orvane_api::Object const* each) { return each->GetDocument() == document.get(); };
+  bool const hasOwn = std::ranges::any_of(wholes, isOwn);
   BillOfMaterials bill;
   for (orvane_api::Object* const each : wholes) {
     auto* const whole = dynamic_cast<ProductRevisionView*>(each);
-    // Of other documents, like a library, only those parts count that this one uses.
-    if (whole && whole->GetDocument() == document.get()) bill.Add(*whole);
+    if (whole && isOwn(whole) == hasOwn) bill.Add(*whole);
   }
   bill.Print();
   return true;
