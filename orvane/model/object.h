@@ -59,8 +59,9 @@ class ORVANE_EXPORT Object : public Allocator {
   int DescriptionOwner() const;
 
   // --- Attributes and content ---
-  // Each answers code 525 for a name that the class doesn't have, and a warning for a field without a value.
-  // To read a number from a field of texts, like the "value" of a `UserValue`, is such a warning, too.
+  // Each answers code 525 for a name that the class doesn't have. Reading a field without a value leaves the
+  // variable as it is, with a warning, or an error for a single `int`; a `String` becomes empty. A text, like
+  // the "value" of a `UserValue`, is no value for a number.
   // Arrays and maps are replaced; only the reference of a field for a single id goes behind what is there.
 
   Result GetAttributeValue(String const& name, int& value) const;
@@ -180,8 +181,8 @@ class ORVANE_EXPORT Object : public Allocator {
   enum CopyFlags : unsigned { kCopyAsElement = 2, kCopyDeep = 4, kCopyReferenceTexts = 8 };
   /// Makes a copy without owner, the caller's own. It is made also when the result holds errors. As an
   /// element, a document is copied without its children, which are errors then: leave `kCopyAsElement` out
-  /// for it. To attach the copy beside the original, have it call `ResolveIdConflict` with the tree there and
-  /// the mode 1 first.
+  /// for it. To attach the copy beside the original, first give it ids of its own: call its
+  /// `ResolveIdConflict` with the new owner and the mode 1.
   Result Copy(Object*& copy, unsigned flags) const;
 
   // --- Documents ---
