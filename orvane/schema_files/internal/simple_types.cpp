@@ -50,8 +50,8 @@ SimpleType TranslateBuiltIn(XmlQualifiedName const& type, SchemaElement const& d
   Array<String> values;
   values.Add("unset");
   for (auto const& child : declaration.children) {
-    if (child->name != u"enumeration") continue;
-    if (String const value = child->Get(u"value"); !(value == "unset")) values.Add(value);
+    if (child->name != u"enumeration" || child->Get(u"value") == u"unset") continue;
+    values.Add(child->Get(u"value"));
   }
   bool const isEnumeration =
       known.kind == SimpleType::kEnumeration || (type.localName == u"string" && values.GetSize() > 1);
