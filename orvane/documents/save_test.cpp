@@ -1040,6 +1040,18 @@ TEST_F(SaveTest, SaysWhichIdsAreGoneThatReferencesName) {
   EXPECT_EQ(Save(delta, folder / "delta.xml"), "") << "it names an element of another document";
 }
 
+TEST_F(SaveTest, SaysInWhichFileTheyAreGone) {
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
+  folder.Write("lib.xml", MakeDocument({{"id5", "#id101"}}, {"id100", "id101"}));
+  Object* const top = Load(folder / "top.xml");
+  delete GetTarget(top, "id5")->ResolveId("id101");
+  for (auto const& [place, lib] : {std::pair("copy.xml", "lib.orvane"), {"top.xml", "lib.xml"}}) {
+    EXPECT_EQ(Save(top, folder / place),
+              "517 \"" + folder / lib +
+                  "\": \"instanceTypeRef\" of \"id5\" names \"id101\", which no element has.");
+  }
+}
+
 TEST_F(SaveTest, WarnsOfReferencesThatCannotBeFoundAgain) {
   std::string const warning = "520 Object contains an external reference.";
   std::string text = MakeDocument({{"id5", ""}});

@@ -174,31 +174,30 @@ class NetworkSave {
     if (IsDocument(document.root)) SetSchemaVersion(document.root);
     if (document.root->Is("Document") && form_.recordsLibrary) record.emplace(document.root);
     texts_.Begin(document);
-    Result written;
-    WriteText(excerpt_ ? excerpt_ : document.root, document.survey, stream, written);
-    Report(document, written);
+    int const reported = result_.NumberOfErrors();
+    WriteText(excerpt_ ? excerpt_ : document.root, document.survey, stream);
+    if (&document != &network_.GetFirst()) NameFile(document, reported);
     if (!stream.Close()) FailToWrite();
   }
 
-  /// Documents that are saved along may have elements of the same names: what is said of them tells the file.
-  void Report(SavedNetwork::Document const& document, Result const& written) {
-    if (&document == &network_.GetFirst()) return result_.Merge(written);
-    for (int i = 0; i < written.NumberOfErrors(); ++i) {
-      Error const& error = *written.GetError(i);
-      result_.AddError(error.GetCode(), error.GetSeverity(),
-                       "\"" + document.place.GetString() + "\": " + error.GetMessage());
+  /// Has all errors from one on begin with their file: documents that are saved together may share ids.
+  void NameFile(SavedNetwork::Document const& document, int firstError) {
+    String const file = "\"" + document.place.GetString() + "\": ";
+    for (int i = firstError; i < result_.NumberOfErrors(); ++i) {
+      Error& error = *result_.GetError(i);
+      error.SetMessage(file + error.GetMessage());
     }
   }
 
   /// Writes the text of an object, after a style sheet has changed it if the options name one.
-  void WriteText(Object* object, TreeSurvey const& survey, Stream& stream, Result& result) {
+  void WriteText(Object* object, TreeSurvey const& survey, Stream& stream) {
     auto const appendReference = [this](ReferenceData const& reference, ExternalRep& value,
                                         TextBuffer& text) { return texts_.Append(reference, value, text); };
     if (!form_.isTransformed) {
-      return NativeWriter(&stream, form_, appendReference).Write(object, survey, result);
+      return NativeWriter(&stream, form_, appendReference).Write(object, survey, result_);
     }
     MemoryStream text;
-    NativeWriter(&text, form_, appendReference).Write(object, survey, result);
+    NativeWriter(&text, form_, appendReference).Write(object, survey, result_);
     Transform(text, options_, result_);
     text.Rewind();
     if (!CopyStream(text, stream)) FailToWrite();
