@@ -347,33 +347,41 @@ TEST(CreateDeltaTest, FindsMembersInTheMastersOwnPackage) {
     EXPECT_EQ(JoinMessages(Load(file.c_str(), documents, nullptr)), "");
     return std::unique_ptr<Object>(documents[0].GetObject());
   };
-  auto const findPart = [](Object& document) {
+  auto const setPart = [](Object& document, char const* instance, Object* part) {
+    document.ResolveId(instance)->SetAttributeValue("partRef", Reference(Handle(part)));
+  };
+  auto const findPart = [](Object& document, char const* instance) {
     Reference part;
-    EXPECT_EQ(JoinMessages(document.ResolveId("i")->ResolveAttributeValue("partRef", part, nullptr)), "");
+    Result const result = document.ResolveId(instance)->ResolveAttributeValue("partRef", part, nullptr);
+    EXPECT_EQ(JoinMessages(result), "");
     return part.GetHandle().GetObject();
   };
   {
-    std::unique_ptr<Object> const assembly = LoadDocumentOf("<ProductInstance id='i'/>"),
-                                  library = LoadDocumentOf(
-                                      "<ProductRevisionView id='m6'/><ProductRevisionView id='m8'/>");
-    assembly->ResolveId("i")->SetAttributeValue("partRef", Reference(Handle(library->ResolveId("m6"))));
+    std::unique_ptr<Object> const assembly =
+        LoadDocumentOf("<ProductInstance id='i'/><ProductInstance id='j'/>");
+    std::unique_ptr<Object> const library =
+        LoadDocumentOf("<ProductRevisionView id='m6'/><ProductRevisionView id='m8'/>");
+    setPart(*assembly, "i", library->ResolveId("m6"));
     EXPECT_EQ(JoinMessages(assembly->Save(sent.c_str(), nullptr)), "");
   }
   std::filesystem::copy_file(sent, returned);
 
-  std::unique_ptr<Object> const master = load(sent);
+  std::unique_ptr<Object> const master = load(sent), added = LoadDocumentOf("<ProductRevisionView id='m9'/>");
   std::unique_ptr<Object> modified = load(returned);
-  Object* const other = findPart(*modified)->GetDocument()->ResolveId("m8");
-  modified->ResolveId("i")->SetAttributeValue("partRef", Reference(Handle(other)));
+  setPart(*modified, "i", findPart(*modified, "i")->GetDocument()->ResolveId("m8"));
+  setPart(*modified, "j", added->ResolveId("m9"));
+  EXPECT_EQ(JoinMessages(modified->Save(returned.c_str(), nullptr)), "");
   orvane60::ORVANEDelta* delta = nullptr;
   EXPECT_EQ(JoinMessages(orvane60::ORVANEDelta::Create(master.get(), modified.get(), delta, nullptr)), "");
   modified.reset();
-  std::filesystem::remove(returned);
 
   EXPECT_EQ(JoinMessages(delta->Apply(master.get(), nullptr)), "");
-  Object* const part = findPart(*master);
-  ASSERT_TRUE(part);
-  EXPECT_EQ(ToUtf8(part->GetId().View()), "m8");
+  for (auto const& [instance, part] : {std::pair("j", "m9"), {"i", "m8"}}) {
+    Object* const found = findPart(*master, instance);
+    ASSERT_TRUE(found) << instance;
+    EXPECT_EQ(ToUtf8(found->GetId().View()), part);
+    std::filesystem::remove(returned);  // the master's package has no document of the first part
+  }
 }
 
 TEST(CreateDeltaTest, WarnsOfReferencesToDocumentsThatLieNowhere) {

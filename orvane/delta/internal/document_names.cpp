@@ -1,25 +1,10 @@
 #include "orvane/delta/internal/document_names.h"
 
-#include "orvane/core/file_stream.h"
-#include "orvane/core/storage.h"
 #include "orvane/documents/internal/locators.h"
+#include "orvane/documents/internal/plugins/adapter_operation.h"
 #include "orvane/documents/internal/plugins/stream_adapter.h"
 
 namespace orvane_api {
-namespace {
-
-/// Whether the package of a document has the member that a reference names.
-bool HasMember(Pointer const& document, Pointer const& reference) {
-  FileStream file;
-  Storage package;
-  Array<String> names;
-  bool const isOpen = IsFile(document) && file.Open(GetFilePath(document), kReadMode);
-  if (!isOpen || !package.Open(&file).Ok()) return false;
-  package.GetStreamNames(names);
-  return names.Lookup(GetDocumentName(reference, 0)) >= 0;
-}
-
-}  // namespace
 
 DocumentNames::DocumentNames(Object* master, Object* modified)
     : master_{master, GetPlacePointer(master)}, modified_{modified, GetPlacePointer(modified)} {}
@@ -33,9 +18,13 @@ String const& DocumentNames::Version::GetName(Object* document) {
   return known->second;
 }
 
-bool DocumentNames::Version::Finds(String const& name) const {
+bool DocumentNames::Version::Finds(String const& name) {
   Pointer const pointer(name);
-  if (IsInPackage(place) && IsInPackage(pointer) && !IsFile(pointer)) return HasMember(place, pointer);
+  if (IsInPackage(pointer) && !IsFile(pointer)) {  // a member of the version's own package
+    if (!chain) chain.emplace(place, nullptr);
+    AdapterRef const member(pointer, chain->IsValid() ? chain->GetAdapter()->GetPrevious() : nullptr);
+    return member.IsValid() && TryFetchStream(*member.GetAdapter(), PluginProcessData(ORVANE_OP_ADAPTER_GET));
+  }
   return IsFile(place) && IsFile(pointer) && pointer.IsRelative() &&
          Exists(Pointer(MakeAbsolute(place).GetBasePath() + "/" + name));
 }

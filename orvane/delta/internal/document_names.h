@@ -1,8 +1,11 @@
 #pragma once
 
+#include <optional>
+
 #include "orvane/core/containers.h"
 #include "orvane/core/pointer.h"
 #include "orvane/core/string.h"
+#include "orvane/documents/internal/plugins/adapter_ref.h"
 #include "orvane/model/object.h"
 
 namespace orvane_api {
@@ -27,10 +30,11 @@ class DocumentNames {
     Object* root;
     Pointer place;
     Names names = {};
+    std::optional<AdapterRef> chain = {};  // to the version; made for the first member of its package
 
     String const& GetName(Object* document);
-    /// Whether there is a file that references would find by the name.
-    bool Finds(String const& name) const;
+    /// Whether there is a document that references would find by the name.
+    bool Finds(String const& name);
   };
 
   Version master_;
