@@ -124,15 +124,15 @@ TEST(CreateDeltaTest, WritesTheDifference) {
       {"<ProductDef id='d'><UserData type='t'><UserValue title='b' value='2'/></UserData></ProductDef>",
        "<ProductDef id='d'><UserData type='t'><UserValue title='a' value='1'/><UserValue title='b' "
        "value='2'/></UserData></ProductDef>",
-       "<Add parentRef='#ORVANE(ORVANE-doc///*[@id='d']/UserData[1])'><UserValue title='a' "
+       "<Add parentRef='#ORVANE(ORVANE-doc///*[@id='d']/UserData[@type='t'])'><UserValue title='a' "
        "value='1'></UserValue></Add>",
        "",
        {.userData = "single"}},
-      {"<ProductDef id='d'><UserData type='t'><UserValue title='a' value='1'/><UserValue title='b' "
+      {"<ProductDef id='d'><UserData type='t'><UserValue title='a' value='1'/><UserValue title='50% #1' "
        "value='2'/></UserData></ProductDef>",
        "<ProductDef id='d'><UserData type='t'><UserValue title='a' value='1'/></UserData></ProductDef>",
-       "<Delete "
-       "targetRefs='#ORVANE(ORVANE-doc///*[@id='d']/UserData[1]/UserValue[@title='b'])'></Delete>",
+       "<Delete targetRefs='#ORVANE(ORVANE-doc///*[@id='d']/UserData[@type='t']/"
+       "UserValue[@title='50%25%20%231'])'></Delete>",
        "",
        {.userData = "single"}},
       {"<ProductDef id='d'><UserData type='t'><UserValue title='b' value='2'/></UserData></ProductDef>",
@@ -153,8 +153,9 @@ TEST(CreateDeltaTest, WritesTheDifference) {
        "value='2'/></UserData></ProductDef>",
        "<ProductDef id='d'><UserData type='t'><UserValue title='a' value='3'/><UserValue title='a' "
        "value='4'/></UserData></ProductDef>",
-       "<Modify targetRef='#ORVANE(ORVANE-doc///*[@id='d']/UserData[1]/UserValue[1])' attributeName='value' "
-       "values='3'></Modify><Modify targetRef='#ORVANE(ORVANE-doc///*[@id='d']/UserData[1]/UserValue[2])' "
+       "<Modify targetRef='#ORVANE(ORVANE-doc///*[@id='d']/UserData[@type='t']/UserValue[1])' "
+       "attributeName='value' values='3'></Modify>"
+       "<Modify targetRef='#ORVANE(ORVANE-doc///*[@id='d']/UserData[@type='t']/UserValue[2])' "
        "attributeName='value' values='4'></Modify>",
        "!2 A UserValue with title, \"a\", already exists.",
        {.userData = "single"}},
@@ -164,7 +165,8 @@ TEST(CreateDeltaTest, WritesTheDifference) {
        "<ProductDef id='d'><UserData id='a'/><UserData id='b'><UserValue title='a' "
        "value='2'/></UserData></ProductDef>",
        "<Modify op='delete' targetRef='#a' attributeName='type'></Modify><Modify "
-       "targetRef='#ORVANE(ORVANE-doc///*[@id='b']/UserValue[1])' attributeName='value' values='2'></Modify>",
+       "targetRef='#ORVANE(ORVANE-doc///*[@id='b']/UserValue[@title='a'])' attributeName='value' "
+       "values='2'></Modify>",
        "",
        {.userData = "single"}},
       // By labels, whatever the ids are

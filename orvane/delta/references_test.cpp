@@ -10,6 +10,7 @@ namespace {
 constexpr char kElements[] = R"(
 <ProductDef id="def" xmlns:m="urn:m">
  <UserData><UserValue title="a"/><UserValue title="b"/></UserData>
+ <UserData type="it's"><UserValue title="1/2&quot;"/><UserValue title="twice"/><UserValue title="twice"/></UserData>
  <UserList id="list"><Item value="1"/><Item value="2"/></UserList>
  <InstanceGraph id="it's"><ProductRevisionView id="a b"><UserData/><UserData id="last"/></ProductRevisionView></InstanceGraph>
 </ProductDef>
@@ -18,10 +19,9 @@ constexpr char kElements[] = R"(
 TEST(ReferencesTest, LeadToEachElement) {
   std::unique_ptr<Object> const document = LoadDocumentOf(kElements);
   std::unique_ptr<orvane60::ORVANEDelta> const delta(LoadDeltaOf(""));
-  IdReferenceWriter writer(document.get());
+  IdReferenceWriter byPlaces(document.get(), false), byNames(document.get(), true);
   ReferenceReader reader(document.get(), *delta);
-  ForEachInTree(document.get(), [&](Object* element) {
-    String const text = writer.Write(element);
+  auto const check = [&](Object* element, String const& text) {
     SCOPED_TRACE(ToUtf8(text.View()));
     Result result;
     EXPECT_EQ(reader.Find(Reference(text), ReferenceReader::kChange, result), element);
@@ -33,6 +33,10 @@ TEST(ReferencesTest, LeadToEachElement) {
       ASSERT_EQ(selected.GetSize(), 1);
       EXPECT_EQ(selected[0], element);
     }
+  };
+  ForEachInTree(document.get(), [&](Object* element) {
+    check(element, byPlaces.Write(element));
+    check(element, byNames.Write(element));
   });
 }
 

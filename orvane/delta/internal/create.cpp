@@ -8,7 +8,6 @@
 #include "orvane/delta/internal/references.h"
 #include "orvane/delta/internal/stand_ins.h"
 #include "orvane/delta/internal/user_data.h"
-#include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/options.h"
 #include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/tree_walker.h"
@@ -25,17 +24,20 @@ class DeltaMaker {
   DeltaMaker(Object* master, Object* modified, ORVANEDelta& delta, Configuration const* options)
       : master_(master), modified_(modified), delta_(delta), freeIds_{master, modified, &delta} {
     bool const writesTypes = IsOn(options, "delta/create/modify/external_reference_type");
+    // Others can have put further values before these, so places would lead to the wrong ones.
+    bool const hasNamedUserData = GetOption(options, "delta/create/modify/user_data").LowerCase() == "single";
     if (GetOption(options, "delta/compare/label/type") == "element") {
       auto labels = std::make_unique<ApplicationLabels>(master);
-      references_ = std::make_unique<LabelReferenceWriter>(master, *labels, delta, writesTypes, freeIds_);
+      references_ = std::make_unique<LabelReferenceWriter>(master, *labels, delta, writesTypes, freeIds_,
+                                                           hasNamedUserData);
       labels_ = std::move(labels);
       standIns_ = std::make_unique<StandIns>(master, modified, delta, freeIds_, references_.get());
     } else {
       labels_ = std::make_unique<IdLabels>(master);
-      references_ = std::make_unique<IdReferenceWriter>(master);
+      references_ = std::make_unique<IdReferenceWriter>(master, hasNamedUserData);
       standIns_ = std::make_unique<StandIns>(master, modified, delta, freeIds_);
     }
-    if (GetOption(options, "delta/create/modify/user_data").LowerCase() == "single") {
+    if (hasNamedUserData) {
       userData_ = std::make_unique<UserDataGroups>(*standIns_, [this](Object* target) {
         return AddModify(orvane60::eDeltaModifyOpTypeModifyUserData, target);
       });
@@ -151,25 +153,10 @@ class DeltaMaker {
     walker.Enter(master_);
     while (Object* element = walker.Next()) {
       if (!walk.FindModified(element) && pairs.FindModified(walker.GetHolder())) {
-        delta_.AddDelete()->AddTargetURI(WriteDeleted(element));
+        delta_.AddDelete()->AddTargetURI(references_->Write(element));
       }
       walker.Enter(element);
     }
-  }
-
-  /// In another copy, a user value can have others before it: there its title finds it, its place another
-  /// one.
-  String WriteDeleted(Object* element) {
-    String const reference = references_->Write(element);
-    std::u16string_view const text = reference.View();
-    if (!userData_ || !element->Is(orvane60::orvaneClassUserValue) || !text.ends_with(u"])"))
-      return reference;
-    String const title = static_cast<orvane60::UserValue*>(element)->GetTitle();
-    Array<Object*> namesakes;
-    if (title.IsEmpty() || title.View().find(u'\'') != title.View().npos) return reference;
-    element->GetOwner()->SelectElements("UserValue[@title='" + title + "']", namesakes);
-    if (namesakes.GetSize() != 1) return reference;
-    return String(text.substr(0, text.rfind(u'[') + 1)) + "@title='" + EscapeLocator(title) + "'])";
   }
 
   orvane60::DeltaModify* AddModify(orvane60::eDeltaModifyOpType const& op, Object* target) {

@@ -1,9 +1,11 @@
 #include "orvane/delta/internal/element_paths.h"
 
 #include "orvane/core/internal/unicode.h"
+#include "orvane/delta/internal/labels.h"
 #include "orvane/model/internal/encoding/value_text.h"
 #include "orvane/model/internal/objects/tree_walker.h"
 #include "orvane/model/internal/trees/children.h"
+#include "orvane/schema60/main.h"
 
 namespace orvane_api {
 namespace {
@@ -14,6 +16,24 @@ std::u16string GetName(Object const* owner, Object const* child) {
   std::u16string written(prefix.View());
   if (!written.empty()) written += u':';
   return written += name.View();
+}
+
+/// What finds user data by its name. Empty for what has none, or one that XPath can't quote.
+std::u16string GetCondition(Object* element) {
+  String const name = GetUserDataName(element);
+  char16_t const quote = name.View().find(u'\'') == std::u16string_view::npos ? u'\'' : u'"';
+  if (name.IsEmpty() || name.View().find(quote) != std::u16string_view::npos) return {};
+  std::u16string condition = element->Is(orvane60::orvaneClassUserValue) ? u"[@title=" : u"[@type=";
+  condition += quote;
+  condition += name.View();
+  return condition += {quote, u']'};
+}
+
+/// The length of a path's first step. A "/" in quotes belongs to a name.
+std::size_t GetStepLength(std::u16string_view path) {
+  std::size_t const end = std::min(path.find_first_of(u"/'\""), path.size());
+  if (end == path.size() || path[end] == u'/') return end;
+  return std::min(path.find(u'/', path.find(path[end], end + 1)), path.size());
 }
 
 /// Splits "UserValue[3]"; answers false for anything else.
@@ -44,7 +64,23 @@ ElementPaths::Children& ElementPaths::GetChildren(Object* owner) {
     String const place = String::Format("[%d]", static_cast<int>(siblings.size()));
     children.steps[child] = name + std::u16string(place.View());
   }
+  if (!hasNamedUserData_) return children;
+  for (auto const& [step, elements] : GetUserData(children)) {
+    if (elements.size() == 1) children.steps[elements[0]] = step;
+  }
   return children;
+}
+
+ElementPaths::Index& ElementPaths::GetUserData(Children& children) {
+  if (children.userData) return *children.userData;
+  Index& userData = children.userData.emplace();
+  for (auto const& [name, elements] : children.byName) {
+    for (Object* element : elements) {
+      std::u16string const condition = GetCondition(element);
+      if (!condition.empty()) userData[name + condition].push_back(element);
+    }
+  }
+  return userData;
 }
 
 String ElementPaths::Write(Object const* from, Object* to) {
@@ -60,21 +96,30 @@ String ElementPaths::Write(Object const* from, Object* to) {
   return String(path);
 }
 
-Object* ElementPaths::Follow(Object* from, std::u16string_view path, bool& isPath) {
-  Object* element = from;
+Object* ElementPaths::Follow(Object*& start, std::u16string_view path, bool& isPath) {
+  Object* element = start;
   while (!path.empty()) {
-    std::size_t const end = std::min(path.find(u'/'), path.size());
+    std::u16string_view const step = path.substr(0, GetStepLength(path));
+    path.remove_prefix(std::min(step.size() + 1, path.size()));
     std::u16string name;
     std::size_t place;
-    isPath = ReadStep(path.substr(0, end), name, place);
-    if (!isPath) return nullptr;
-    if (element) {
+    isPath = ReadStep(step, name, place);
+    if (isPath && element) {
       VectorOf<Object*> const& siblings = GetChildren(element).byName[name];
       element = place <= siblings.size() ? siblings[place - 1] : nullptr;
+    } else if (!isPath) {
+      element = element ? FindUserData(element, step) : nullptr;
+      isPath = element;
+      if (!isPath) return nullptr;
+      start = element;
     }
-    path.remove_prefix(std::min(end + 1, path.size()));
   }
   return element;
+}
+
+Object* ElementPaths::FindUserData(Object* owner, std::u16string_view step) {
+  VectorOf<Object*> const& found = GetUserData(GetChildren(owner))[std::u16string(step)];
+  return found.size() == 1 ? found[0] : nullptr;
 }
 
 }  // namespace orvane_api

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -13,19 +14,29 @@ namespace orvane_api {
 /// "UserData". They mean the same as XPath expressions. The elements must stay where they are meanwhile.
 class ElementPaths {
  public:
+  /// User data can go by its types and titles: "UserData[@type='t']/UserValue[@title='a']".
+  explicit ElementPaths(bool hasNamedUserData = false) : hasNamedUserData_(hasNamedUserData) {}
+
   /// The path to an element from one of its owners. It is empty for the same element.
   String Write(Object const* from, Object* to);
-  /// Null when the path leads nowhere, and when the text isn't one, which the flag tells.
-  Object* Follow(Object* from, std::u16string_view path, bool& isPath);
+  /// Null when the path leads nowhere, and when the text isn't one, which the flag tells. The start becomes
+  /// the last element that the path finds by more than its place.
+  Object* Follow(Object*& start, std::u16string_view path, bool& isPath);
 
  private:
+  using Index = HashMapOf<std::u16string, VectorOf<Object*>>;
   /// The children of an element, by their names.
   struct Children {
-    HashMapOf<std::u16string, VectorOf<Object*>> byName;
+    Index byName;
     HashMapOf<Object const*, std::u16string> steps;
+    std::optional<Index> userData = {};  // by steps that tell its types and titles; made when first needed
   };
   Children& GetChildren(Object* owner);
+  static Index& GetUserData(Children& children);
+  /// Null when a step tells no type or title, or several elements have that.
+  Object* FindUserData(Object* owner, std::u16string_view step);
 
+  bool hasNamedUserData_;
   HashMapOf<Object const*, Children> known_;
 };
 

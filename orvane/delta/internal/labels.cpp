@@ -43,6 +43,14 @@ String FreeIds::Take() {
 
 bool IsApplicationRef(Object const* element) { return element->Is(orvane60::orvaneClassApplicationRef); }
 
+String GetUserDataName(Object* element) {
+  if (element->Is(orvane60::orvaneClassUserValue)) {
+    return static_cast<orvane60::UserValue*>(element)->GetTitle();
+  }
+  bool const isWhole = element->Is(orvane60::orvaneClassUserData);
+  return isWhole ? static_cast<orvane60::UserData*>(element)->GetType() : String();
+}
+
 VectorOf<Object*> GetApplicationRefs(Object* element) {
   VectorOf<Object*> found;
   ObjectAccessGuard store(element);

@@ -97,5 +97,7 @@ class FreeIds {
 /// The `ApplicationRef`s of an element.
 VectorOf<Object*> GetApplicationRefs(Object* element);
 bool IsApplicationRef(Object const* element);
+/// The title of a user value, the type of user data as a whole; empty for any other element.
+String GetUserDataName(Object* element);
 
 }  // namespace orvane_api

@@ -6,7 +6,6 @@
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/objects/tree_walker.h"
 #include "orvane/model/internal/trees/children.h"
-#include "orvane/schema60/main.h"
 
 namespace orvane_api {
 
@@ -157,15 +156,6 @@ class Matching {
       Row& row = getRow(child);
       if (row.next < row.elements.size()) pairs_.Add(row.elements[row.next++], child);
     });
-  }
-
-  /// The title of a value, the type of the whole; empty for any other element.
-  static String GetUserDataName(Object* element) {
-    if (element->Is(orvane60::orvaneClassUserValue)) {
-      return static_cast<orvane60::UserValue*>(element)->GetTitle();
-    }
-    bool const isWhole = element->Is(orvane60::orvaneClassUserData);
-    return isWhole ? static_cast<orvane60::UserData*>(element)->GetType() : String();
   }
 
   /// An `ApplicationRef` is another one when it says anything else.

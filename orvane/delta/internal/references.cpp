@@ -24,7 +24,7 @@ bool IsUnambiguous(std::u16string_view id) {
 String MakeFragment(Object const* element) { return "#" + element->GetId(); }
 
 String MakeLocator(std::u16string_view path) {
-  return String(std::u16string(kLocatorStart).append(path).append(kLocatorEnd));
+  return EscapeLocator(String(std::u16string(kLocatorStart).append(path).append(kLocatorEnd)));
 }
 
 /// The text of a reference without what `MakeLocator` puts around it; false when it is no such text.

@@ -31,7 +31,7 @@ class ReferenceWriter {
 /// By id, else by a path from the nearest owner that has one.
 class IdReferenceWriter : public ReferenceWriter {
  public:
-  explicit IdReferenceWriter(Object* master) : master_(master) {}
+  IdReferenceWriter(Object* master, bool hasNamedUserData) : master_(master), paths_(hasNamedUserData) {}
   String Write(Object* element) override;
 
  private:
@@ -43,8 +43,13 @@ class IdReferenceWriter : public ReferenceWriter {
 class LabelReferenceWriter : public ReferenceWriter {
  public:
   LabelReferenceWriter(Object* master, ApplicationLabels const& labels, orvane60::ORVANEDelta& delta,
-                       bool writesTypes, FreeIds& freeIds)
-      : master_(master), labels_(labels), delta_(delta), writesTypes_(writesTypes), freeIds_(freeIds) {}
+                       bool writesTypes, FreeIds& freeIds, bool hasNamedUserData)
+      : master_(master),
+        labels_(labels),
+        delta_(delta),
+        writesTypes_(writesTypes),
+        freeIds_(freeIds),
+        paths_(hasNamedUserData) {}
   String Write(Object* element) override;
 
  private:
