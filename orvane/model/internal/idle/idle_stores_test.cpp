@@ -82,6 +82,7 @@ std::vector<String> DescribeAll(std::vector<std::unique_ptr<Box>> const& boxes) 
 struct OpenFile {
   int number;
   off_t size;
+  off_t onDisk;
 };
 
 /// The file that stores go to is the only one without a name.
@@ -89,10 +90,10 @@ OpenFile FindFile() {
   struct stat status;
   for (int file = 3; file < 1024; ++file) {
     if (fstat(file, &status) == 0 && S_ISREG(status.st_mode) && status.st_nlink == 0) {
-      return {file, status.st_size};
+      return {file, status.st_size, 512 * status.st_blocks};
     }
   }
-  return {-1, 0};
+  return {-1, 0, 0};
 }
 
 class IdleStoresTest : public ::testing::Test {
@@ -124,6 +125,8 @@ TEST_F(IdleStoresTest, ComeBackFromTheFileAsTheyLeft) {
   IdleStores::Stop();
   boxes.resize(100);
   EXPECT_EQ(boxes[99]->GetId(), "box_a box with the number 99") << "though nothing leaves any more";
+  boxes.clear();
+  EXPECT_LT(FindFile().onDisk, FindFile().size / 2) << "the disk has its room again";
 }
 
 TEST_F(IdleStoresTest, StayWhileTheDiskIsFull) {

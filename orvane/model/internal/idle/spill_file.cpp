@@ -68,7 +68,12 @@ SpillFile::Place SpillFile::WriteAnew(std::span<char const> record) noexcept {
   bool const isReused = found != free_.end() && !found->second.empty();
   std::uint64_t const start = isReused ? found->second.back() : end_;
   if (!TransferAll(pwrite, file_, record, start * kUnit)) return 0;
-  isReused ? found->second.pop_back() : void(end_ += units);
+  if (isReused) {
+    found->second.pop_back();
+    for (std::uint64_t unit = start; unit < start + units; ++unit) --freeInChunks_[unit / kChunk];
+  } else {
+    end_ += units;
+  }
   return start * kMostBytes + record.size();
 }
 
@@ -82,15 +87,20 @@ bool SpillFile::Read(Place place, std::span<char> record) {
 void SpillFile::Free(Place place) noexcept {
   if (place == 0) return;
   std::uint64_t const start = place / kMostBytes, units = CountUnits(place % kMostBytes);
-  // The disk gets the room back. A forked process leaves that alone: the record may still be this one's.
-  if (getpid() == process_) {
-    fallocate(file_, FALLOC_FL_PUNCH_HOLE | FALLOC_FL_KEEP_SIZE, start * kUnit, units * kUnit);
-  }
   try {
+    freeInChunks_.resize(end_ / kChunk + 1);
     free_[units].push_back(start);
   } catch (std::bad_alloc const&) {
-    // Its room is lost to the file.
+    return;  // its room is lost to the file
   }
+  for (std::uint64_t unit = start; unit < start + units; ++unit) {
+    if (++freeInChunks_[unit / kChunk] == kChunk) GiveBack(unit / kChunk);
+  }
+}
+
+void SpillFile::GiveBack(std::uint64_t chunk) const noexcept {
+  if (getpid() != process_) return;  // what is free to a forked process may be in use by this one
+  fallocate(file_, FALLOC_FL_PUNCH_HOLE | FALLOC_FL_KEEP_SIZE, chunk * kChunk * kUnit, kChunk * kUnit);
 }
 
 }  // namespace orvane_api

@@ -28,17 +28,20 @@ class SpillFile : public StoreKeeper {
 
  private:
   static constexpr std::uint64_t kMostBytes = 1 << 24;
-  static constexpr std::uint64_t kUnit = 1 << 12;  // of a disk, so that freed ones leave no rest there
+  static constexpr std::uint64_t kUnit = 1 << 10;
+  static constexpr std::uint64_t kChunk = 1 << 8;  // so many units go back to the disk at once
 
   /// Answers 0 when the file can't take the record.
   Place WriteAnew(std::span<char const> record) noexcept;
+  void GiveBack(std::uint64_t chunk) const noexcept;
   static std::uint64_t CountUnits(std::size_t bytes) { return (bytes + kUnit - 1) / kUnit; }
 
   int file_;
   pid_t const process_;
-  std::uint64_t end_ = 1;  // in units; the first is never used, so no place is 0
+  std::uint64_t end_ = 0;  // in units
   using Places = VectorOf<std::uint64_t>;
-  MapOf<std::uint64_t, Places> free_;  // by their number of units
+  MapOf<std::uint64_t, Places> free_;     // by their number of units
+  VectorOf<std::uint64_t> freeInChunks_;  // how many units of each chunk
 };
 
 }  // namespace orvane_api
