@@ -1,7 +1,6 @@
 #include "orvane/model/internal/objects/id_table.h"
 
 #include <algorithm>
-#include <bitset>
 #include <new>
 #include <random>
 #include <utility>
@@ -83,14 +82,6 @@ class IdTable::Twins : public Allocator {
   std::int64_t last_ = 0;
 };
 
-/// A bit for each id that was given up, which it shares with others: deleting a large tree must cost no more
-/// for that.
-struct IdTable::LostIds : Allocator {
-  std::bitset<1 << 16> bits;
-
-  static std::size_t GetBit(std::uint32_t hash) { return (hash >> 20) * kGroup + hash % kGroup; }
-};
-
 IdTable::IdTable() = default;
 IdTable& IdTable::operator=(IdTable&&) = default;
 IdTable::~IdTable() = default;
@@ -106,7 +97,7 @@ void IdTable::GetMemoryUsage(MemoryUsage& usage) const {
   // Each that waits has a node in two trees of the standard library.
   constexpr std::size_t kNode = 64;
   if (twins_) usage.AddMemory(2 * kNode * twins_->GetSize(), 2 * kNode * twins_->GetSize());
-  if (lost_) AddBlock(usage, sizeof *lost_, sizeof *lost_);
+  usage.AddMemory(kNode / 2 * lost_.size(), kNode / 2 * lost_.size());
 }
 
 Object* IdTable::Find(StoredId id) const {
@@ -119,7 +110,10 @@ Object* IdTable::Find(StoredId id) const {
 }
 
 bool IdTable::IsLost(StoredId id) const {
-  return lost_ && lost_->bits[LostIds::GetBit(GetHash(id))] && !Find(id);
+  std::uint32_t const hash = GetHash(id);
+  auto const group = lost_.find(hash / kGroup);
+  bool const wasGivenUp = group != lost_.end() && group->second >> hash % kGroup & 1;
+  return (wasGivenUp || lost_.size() >= kMostLost) && !Find(id);
 }
 
 bool IdTable::Insert(StoredId id, Object* object) {
@@ -152,8 +146,7 @@ void IdTable::Remove(StoredId id, Object const* object) {
   hashes_[hole] = 0;
 
   try {
-    if (!lost_) lost_.reset(New<LostIds>());
-    lost_->bits.set(LostIds::GetBit(hash));
+    if (lost_.size() < kMostLost) lost_[hash / kGroup] |= 1 << hash % kGroup;
     // What runs through the table must not pay for entries long gone.
     bool const isLarge = GetCapacity() > kSmallestCapacity && size_ < GetCapacity() / 8;
     if (isLarge) Rehash(std::max(kSmallestCapacity, 2 * size_));
@@ -164,9 +157,8 @@ void IdTable::Remove(StoredId id, Object const* object) {
 
 void IdTable::PrepareToAbsorb(IdTable& later) {
   (later.size_ > size_ ? later : *this).Reserve(size_ + later.size_ + 1);
-  if (!later.lost_) return;
-  if (!lost_) lost_.reset(New<LostIds>());
-  lost_->bits |= later.lost_->bits;
+  if (lost_.size() >= kMostLost) return;
+  for (auto const& [group, bits] : later.lost_) lost_[group] |= bits;
 }
 
 void IdTable::Absorb(IdTable& later) {

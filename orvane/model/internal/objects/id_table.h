@@ -32,9 +32,9 @@ class IdTable : public Allocator {
   /// Whether several objects have one id.
   bool HasTwins() const;
   /// Whether any ids may be lost.
-  bool HasLostIds() const { return lost_ != nullptr; }
-  /// Whether an object has given up the id, and none has it now. The more ids were given up, the more often
-  /// one that nobody ever had counts as lost, too.
+  bool HasLostIds() const { return !lost_.empty(); }
+  /// Whether an object has given up the id, and none has it now. Once too many ids were given up to remember
+  /// them all, it's enough that no object has it.
   bool IsLost(StoredId id) const;
 
   /// Answers whether no other object had that id before.
@@ -67,8 +67,8 @@ class IdTable : public Allocator {
 
  private:
   class Twins;
-  struct LostIds;
   enum class Place { kLast, kFirst };
+  static constexpr std::size_t kMostLost = 1 << 16;
 
   bool HoldsObject(std::uint32_t slot) const;
   std::uint32_t GetCapacity() const { return static_cast<std::uint32_t>(objects_.size()); }
@@ -84,9 +84,9 @@ class IdTable : public Allocator {
   void PutAll(IdTable const& other, Place place);
 
   VectorOf<Object*> objects_;
-  VectorOf<std::uint32_t> hashes_;  // 0 where there is no entry
-  std::unique_ptr<Twins> twins_;    // the objects whose ids others had before them
-  std::unique_ptr<LostIds> lost_;   // null while no id was given up
+  VectorOf<std::uint32_t> hashes_;                // 0 where there is no entry
+  std::unique_ptr<Twins> twins_;                  // the objects whose ids others had before them
+  HashMapOf<std::uint32_t, std::uint16_t> lost_;  // ids given up: a bit each, by groups of hashes
   std::uint32_t size_ = 0;
   std::uint32_t highestNumber_ = 0;
   std::uint32_t lastSearched_ = 0;  // where the search for a free number stands

@@ -66,8 +66,11 @@ TEST_F(IdTableTest, KnowsWhichIdsWereGivenUp) {
   first.Absorb(second);
   for (int id : {1, 2, 3}) EXPECT_EQ(first.IsLost(getId(id)), id != 3) << id;
 
-  for (int id = 4; id < 100'000; ++id) giveUp(first, id);
-  EXPECT_TRUE(first.IsLost(getId(99'999)));
+  int id = 4;
+  for (; id < 100'000; ++id) giveUp(first, id);
+  EXPECT_FALSE(first.IsLost(getId(id)));
+  for (; id < 2'000'000; id += 16) giveUp(first, id);
+  EXPECT_TRUE(first.IsLost(getId(id - 16))) << "though there are too many to remember";
 }
 
 TEST_F(IdTableTest, EntriesOfAnAbsorbedTableComeLast) {
