@@ -33,8 +33,14 @@ class Access {
   ClassData& operator*() const ORVANE_LENT { return *store_; }
   FieldKey GetKey() {
     if (field_ && (store_->FindValue(field_) || HasClassOf(*field_))) return field_;
-    name_ = fieldName_;
-    return name_;
+    return GetKeyByName();
+  }
+  /// Callers cast, so a child needn't be what its type says.
+  FieldKey GetKeyFor(Object const& child) {
+    ClassDescriptorImpl* const childClass = ObjectAccessGuard(&child)->GetClass();
+    ClassDescriptorImpl* const fieldClass = field_ ? field_->GetFieldClass() : nullptr;
+    bool const fits = childClass && fieldClass && childClass->IsSubClass(fieldClass->GetClassValue());
+    return fits ? GetKey() : GetKeyByName();
   }
   FieldDescriptor* GetField() const { return field_; }
   /// Null unless the object holds a value.
@@ -44,6 +50,10 @@ class Access {
   }
 
  private:
+  FieldKey GetKeyByName() {
+    name_ = fieldName_;
+    return name_;
+  }
   bool HasClassOf(FieldDescriptor const& field) const {
     ClassDescriptorImpl* const objectClass = store_->GetClass();
     return field.IsId() ||
@@ -167,11 +177,7 @@ Object* Elements::GetAt(Object const& object, int index) const { return GetAll(o
 Result Elements::Attach(Object& object, Object* child) const {
   if (!child) return Result(kFailure);
   Access access(object, *this);
-  FieldKey const key = access.GetKey();
-  FieldDescriptor* const field = key.GetField();
-  // Callers cast, so the child needn't be what its type says.
-  if (field && !child->IsSubClass(field->GetClassValue())) return HasNoPlaceFor(child, &object);
-  return orvane_api::Attach(child, &object, key);
+  return orvane_api::Attach(child, &object, access.GetKeyFor(*child));
 }
 
 Object* Elements::Make(Object& object) const {

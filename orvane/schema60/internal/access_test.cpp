@@ -92,6 +92,10 @@ __attribute__((no_sanitize("vptr"))) void UseAsAnotherClass() {
   InstanceGraph graph;
   EXPECT_STREQ(graph.AddInstance(instance).GetMessage(),
                "Cannot add child of type: Product to parent of type: InstanceGraph.");
+  ProductDef definition;
+  Object* const owned = definition.AddProductView();
+  EXPECT_STREQ(graph.AddInstance(static_cast<ProductInstance*>(owned)).GetMessage(),
+               "Object already has owner");
   String text;
   EXPECT_TRUE(product.GetXML(text, nullptr).Ok());
   EXPECT_EQ(text.Find("radius"), -1);
