@@ -4,6 +4,7 @@
 
 #include <memory>
 
+#include "orvane/core/memory_stream.h"
 #include "orvane/core/testing/print_text.h"
 
 namespace orvane_api {
@@ -23,6 +24,18 @@ TEST(ParserTest, RefusesWhatItDoesNotServe) {
     EXPECT_EQ(result.GetCode(), 6);
     EXPECT_EQ(result.GetMessage(), "Invalid Parser operation code.");
   }
+}
+
+TEST(ParserTest, RefusesDocumentsThatNoLoadGaveIt) {
+  std::unique_ptr<Parser> const parser(static_cast<Parser*>(PluginDescriptor::GetInstance(kParserPlugin)));
+  char text[] = "<ORVANE><ProductDef/></ORVANE>";
+  MemoryStream stream(text, sizeof text - 1, sizeof text);
+  PluginProcessData data(Parser::kParse);
+  Result result;
+  data.Set(0, &result);
+  data.Set(Parser::kSourceKey, &stream);
+  parser->Process(&data);
+  EXPECT_EQ(result.GetMessage(), "A parser reads documents only for a load.");
 }
 
 }  // namespace

@@ -103,7 +103,7 @@ ElementRules::Element ParserImpl::Identify(std::u16string_view name, Result& res
 }
 
 void ParserImpl::StartRoot(ElementRules::Element const& element, Texts names, Texts values, Result& result) {
-  if (!roots_) throw Exception(kFailure, "A parser reads documents for a load alone.");
+  if (!roots_) throw Exception(kFailure, "A parser reads documents only for a load.");
   bool hasNamespace = element.name != element.qualifiedName ||
                       std::find(names.begin(), names.end(), std::u16string_view(u"xmlns")) != names.end();
   if (!hasNamespace) rules_.AdmitBareNames();
