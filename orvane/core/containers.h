@@ -48,9 +48,8 @@ template <class Key, class Value>
 using MapOf = std::map<Key, Value, std::less<>, StandardAllocator<std::pair<Key const, Value>>>;
 template <class Key, class Value>
 using MultimapOf = std::multimap<Key, Value, std::less<>, StandardAllocator<std::pair<Key const, Value>>>;
-template <class Key, class Value, class Hash = std::hash<Key>>
-using HashMapOf =
-    std::unordered_map<Key, Value, Hash, std::equal_to<>, StandardAllocator<std::pair<Key const, Value>>>;
+template <class Key, class Value, class Hash = std::hash<Key>, class Equal = std::equal_to<>>
+using HashMapOf = std::unordered_map<Key, Value, Hash, Equal, StandardAllocator<std::pair<Key const, Value>>>;
 template <class T>
 using SetOf = std::set<T, std::less<>, StandardAllocator<T>>;
 template <class T, class Hash = std::hash<T>>

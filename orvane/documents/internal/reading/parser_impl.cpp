@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <memory>
-#include <unordered_set>
 #include <xercesc/util/XMLChar.hpp>
 
 #include "orvane/core/exception.h"
@@ -212,7 +211,7 @@ void ParserImpl::ReadNamedSchema(Object* object, Result& result) {
 
 void ParserImpl::End() {
   if (!replaced_.empty()) {
-    std::unordered_set<Object const*> gone;
+    HashSetOf<Object const*> gone;
     for (auto const& root : replaced_)
       ForEachInTree(root.get(), [&](Object* object) { gone.insert(object); });
     std::erase_if(*references_,

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <memory>
-#include <unordered_map>
 #include <utility>
 
 #include "orvane/core/containers.h"
@@ -72,8 +71,7 @@ class IdChanges {
   struct IsSame {
     bool operator()(StoredId a, StoredId b) const { return a.Equals(b); }
   };
-  std::unordered_map<StoredId, StoredId, Hash, IsSame, StandardAllocator<std::pair<StoredId const, StoredId>>>
-      ids_;
+  HashMapOf<StoredId, StoredId, Hash, IsSame> ids_;
 };
 
 /// Whether an object has references within the document that name a changed id.
