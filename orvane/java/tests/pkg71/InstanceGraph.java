@@ -2,7 +2,7 @@ package orvane.sdk.tests.pkg71;
 
 import orvane.sdk.orvane.ObjectBase;
 
-public class InstanceGraph extends ObjectBase {
+public final class InstanceGraph extends ObjectBase {
   /** What the constructor does: the library calls it with its lock held. */
   public static Runnable task = () -> {};
 
