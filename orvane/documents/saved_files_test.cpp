@@ -466,5 +466,20 @@ TEST(SavedFilesTest, FindsTheOriginalAfterAnyNumberOfCopies) {
   EXPECT_EQ(worker.List(), (std::vector<std::string>{"a.xml a lib.xml", "lib.xml lib+"}));
 }
 
+TEST(SavedFilesTest, LeavesUnchangedOriginalsAloneAfterAnyNumberOfCopies) {
+  Worker worker;
+  for (char const* line : {"a.xml a lib.xml", "lib.xml lib"}) worker.Write(line);
+  worker.Do("load a a.xml");
+  for (int i = 0; i < 25; ++i) {
+    std::string const folder = "backup/" + std::to_string(i);
+    worker.Do("save a " + folder + "/a.xml");
+    worker.Do("save a/lib " + folder + "/lib.xml");
+  }
+  worker.Do("remove backup");
+  worker.Do("protect lib.xml");
+  worker.Do("save a a.xml");
+  EXPECT_EQ(worker.List(), (std::vector<std::string>{"a.xml a lib.xml", "lib.xml lib"}));
+}
+
 }  // namespace
 }  // namespace orvane_api

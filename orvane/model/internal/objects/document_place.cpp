@@ -68,7 +68,7 @@ void DocumentPlace::Add(std::unique_ptr<DocumentCopy> copy, Choice choice) {
   constexpr std::size_t kMostComplete = 20;
   if (copies_.size() <= kMostComplete) return;
   DocumentCopy& old = *copies_[copies_.size() - 1 - kMostComplete];
-  if (&old == home_) return;
+  if (&old == home_ || &old == GetOldest()) return;
   old.isOutdated = true;
   old.neighbours.clear();
 }
