@@ -408,8 +408,9 @@ TEST_F(SaveTest, LeavesTheNeighboursOfOthersThatAreSavedAtTheSameTime) {
 struct Colleague : URIResolver {
   void Process(PluginProcessData* data) override {
     URIResolver::Process(data);
-    if (data->operation == kMayLoad) std::exchange(change, [] {})();
+    if (data->operation == moment) std::exchange(change, [] {})();
   }
+  Operation moment = kMayLoad;
   std::function<void()> change = [] {};
 };
 
@@ -433,11 +434,26 @@ TEST_F(SaveTest, TellsWhenItReplacesWhatOthersHaveChanged) {
   Object* const top = Load(path);
   Change(top, "mine");
   folder.Write("top.xml", MakeDocument({}, {"id100", "id101"}));
+  String text;
+  EXPECT_EQ(JoinMessages(top->GetXML(text, nullptr)), "");  // replaces nothing
   EXPECT_THAT(Save(top, path), HasSubstr("was changed by somebody else"));
   Change(top, "mine again");
   EXPECT_EQ(Save(top, path), "");
   std::filesystem::remove(path);
   EXPECT_EQ(Save(top, path), "");
+}
+
+TEST_F(SaveTest, TellsWhenItReplacesWhatOthersChangeMeanwhile) {
+  folder.Write("lib.xml", MakeDocument({}));
+  std::string const path = folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
+  Colleague colleague;
+  colleague.moment = URIResolver::kOpen;
+  options.Set("uri_resolver/instance", "", &colleague);
+  Object* const top = Load(path);
+  Change(GetTarget(top, "id5")->GetRoot(), "mine");
+  // The library's file is opened last, once all has been chosen that is written.
+  colleague.change = [&] { colleague.change = [&] { folder.Write("top.xml", MakeDocument({})); }; };
+  EXPECT_THAT(Save(top, path), HasSubstr("was changed by somebody else"));
 }
 
 TEST_F(SaveTest, KeepsOddReferences) {

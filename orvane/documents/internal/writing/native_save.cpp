@@ -116,6 +116,7 @@ class NetworkSave {
       if (network_.IsOvertaken(*document)) refusedFiles_.insert(document->file);
     }
     if (refusedFiles_.size() > refused) return false;
+    if (staysThere_) network_.WarnOfReplacement(result_);
     FileReplacements& all = foreign_.GetFiles();
     all.Add(files_);
     switch (all.PutInPlace()) {

@@ -221,7 +221,6 @@ VectorOf<SavedNetwork::Document*> SavedNetwork::ChooseWritten(Result& result) {
       written.push_back(&document);
     }
   }
-  WarnOfReplacement(result);
   written.push_back(&GetFirst());  // once everything is there to which it refers
   // What elements have left comes behind what may have got them: so a killed process takes none from the
   // disk.
@@ -357,8 +356,7 @@ void SavedNetwork::WarnOfNewPlace(Document const& document, Result& result) cons
                   "From now on references lead to \"" + document.place.GetString() + "\".");
 }
 
-/// A caller who names a file means to write it, but may not know that others did.
-void SavedNetwork::WarnOfReplacement(Result& result) {
+void SavedNetwork::WarnOfReplacement(Result& result) const {
   DocumentCopy const* const copy = GetFirst().copy;
   if (!copy || copy->IsGone() || !copy->IsOverwritten()) return;
   result.AddError(kDocumentFailure, ErrorSeverity::Warning,

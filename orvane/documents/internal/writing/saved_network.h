@@ -70,6 +70,9 @@ class SavedNetwork {
     return &document != &GetFirst() && document.name.IsEmpty() && document.copy->IsOverwritten();
   }
 
+  /// Whoever names a file means to write it, but may not know that others did.
+  void WarnOfReplacement(Result& result) const;
+
   /// Must be called once everything is in place, and before anything is settled: whoever lay in the files
   /// that were written has to know.
   void NoteWriting(VectorOf<Document*> const& written);
@@ -116,7 +119,6 @@ class SavedNetwork {
   void LeaveItsFile(Document& document, Result& result);
   void WarnOfChange(Document const& document, Result& result) const;
   void WarnOfNewPlace(Document const& document, Result& result) const;
-  void WarnOfReplacement(Result& result);
   DocumentPlace::Choice GetChoice(Document const& document) {
     return &document == &GetFirst() ? DocumentPlace::Choice::kByCaller : DocumentPlace::Choice::kBySave;
   }
