@@ -376,6 +376,18 @@ TEST_F(SaveTest, LeavesAFileOfWhichSomethingWasSkipped) {
   EXPECT_EQ(GetName(GetTarget(Load(folder / "top.xml"), "id5")->GetRoot()), "new");
 }
 
+/// The document keeps them, so nothing is lost.
+TEST_F(SaveTest, UpdatesAFileWithWordsThatArentAllowed) {
+  std::string text = MakeDocument({});
+  text.insert(text.find(" id=\"id100\""), " type=\"casting\"");
+  folder.Write("lib.xml", text);
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
+  Object* const top = Load(folder / "top.xml");
+  Change(GetTarget(top, "id5")->GetRoot(), "new");
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+  EXPECT_THAT(folder.Read("lib.xml"), AllOf(HasSubstr("new"), HasSubstr("casting")));
+}
+
 TEST_F(SaveTest, LeavesTheNeighboursOfOthersThatAreSavedAtTheSameTime) {
   folder.Write("lib.xml", MakeDocument({}));
   auto const save = [&](std::string const& name) {

@@ -60,7 +60,8 @@ bool IsPartial(Result const& read, Configuration const* options) {
   if (options && options->Get("adapters/ORVANE/import/transform", ignored)) return true;
   for (int i = 0; i < read.NumberOfErrors(); ++i) {
     Error const& error = *read.GetError(i);
-    bool const isFlaw = error.GetCode() == kFlawedDocument || error.GetCode() == kDuplicateId;
+    int const code = error.GetCode();
+    bool const isFlaw = code == kFlawedDocument || code == kDuplicateId || code == kWrongWord;
     if (!isFlaw && error.GetSeverity() >= ErrorSeverity::Warning) return true;
   }
   return false;
