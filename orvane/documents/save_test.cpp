@@ -374,6 +374,9 @@ TEST_F(SaveTest, LeavesAFileOfWhichSomethingWasSkipped) {
   EXPECT_EQ(Save(top, folder / "top.xml"), "");
   EXPECT_EQ(folder.Read("lib.xml"), text);
   EXPECT_EQ(GetName(GetTarget(Load(folder / "top.xml"), "id5")->GetRoot()), "new");
+  Object* const library = Load(folder / "lib.xml");
+  EXPECT_THAT(Save(library, folder / "lib.xml"), HasSubstr("had more than was read"));
+  EXPECT_EQ(Save(library, folder / "lib.xml"), "");
 }
 
 /// The document keeps them, so nothing is lost.

@@ -358,10 +358,12 @@ void SavedNetwork::WarnOfNewPlace(Document const& document, Result& result) cons
 
 void SavedNetwork::WarnOfReplacement(Result& result) const {
   DocumentCopy const* const copy = GetFirst().copy;
-  if (!copy || copy->IsGone() || !copy->IsOverwritten()) return;
+  if (!copy || copy->IsGone() || !(copy->isPartial || copy->IsOverwritten())) return;
   result.AddError(kDocumentFailure, ErrorSeverity::Warning,
                   "\"" + GetFirst().place.GetString() +
-                      "\" was changed by somebody else since it was read. Those changes are replaced.");
+                      (copy->isPartial ? "\" had more than was read. The rest is lost."
+                                       : "\" was changed by somebody else since it was read. Those changes "
+                                         "are replaced."));
 }
 
 // --- New places ---
