@@ -16,6 +16,10 @@ class ORVANE_EXPORT FieldInfo {
   FieldInfo(FieldDescriptor* descriptor) : descriptor_(descriptor) {}
 
   String const& GetName() const;
+  /// 1 for a logical, 2 `int`, 3 `double`, 4 text, 5 and 6 for one reference by id and several, 7 and 8 for
+  /// elements, 9 and 10 for references by URI, 11 an external document, 13 an element that holds only a
+  /// value, 19 a matrix, 20 a vector; from 10001 on, each enumeration has its own. `RegisterField` takes the
+  /// same.
   int GetType() const;
   /// The class of the elements or references that the field takes; -999 when it names none.
   short GetClass() const;
