@@ -88,6 +88,15 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
       // Where the element has gone by itself, a new one has its id.
       {"<Add parentRef='#use'><UserData id='gone'/></Add><Delete targetRefs='#gone'/>", "+UserData +id=gone",
        "526 No objects selected: #gone"},
+      // References follow ids, but those of a delta by labels may only do so when the library's first one
+      // made it.
+      {"<Add parentRef='#graph'><ProductRevisionView id='top'/></Add><Delete targetRefs='#id1'/>"
+       "<ExternalReference id='id1'><ApplicationRef application='cad' label='7'/></ExternalReference>",
+       "-ApplicationRef -application=cad -instanceRefs=use -label=7 -name=top -version=1"},
+      {"<Add parentRef='#graph'><ProductRevisionView id='top'/></Add><Delete targetRefs='#master1'/>"
+       "<ExternalReference id='master1'><ApplicationRef application='cad' label='7'/></ExternalReference>",
+       "-ApplicationRef -application=cad -instanceRefs=use -label=7 -name=top -rootRefs=top bolt -version=1 "
+       "+rootRefs=bolt"},
       // The receiver has moved the owner of the new element into what goes.
       {"<Add parentRef='#place'><UserData id='new'/></Add><Add parentRef='#use'><UserData id='new2'/></Add>"
        "<Delete targetRefs='#use'/>",

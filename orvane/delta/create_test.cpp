@@ -174,10 +174,11 @@ TEST(CreateDeltaTest, WritesTheDifference) {
        "type='a'/></ProductDef>",
        "<ProductDef id='e' name='x'><ApplicationRef application='cad' label='1'/><UserData id='v' "
        "type='b'/><InstanceGraph id='g' attributeRefs='v'/></ProductDef>",
-       "<Add parentRef='#id1'><InstanceGraph id='g' attributeRefs='id2'></InstanceGraph></Add><Modify "
-       "op='add' targetRef='#id1' attributeName='name' values='x'></Modify><Modify targetRef='#id2' "
-       "attributeName='type' values='b'></Modify><ExternalReference id='id1'><ApplicationRef "
-       "application='cad' label='1'></ApplicationRef></ExternalReference><ExternalReference id='id2' "
+       "<Add parentRef='#master1'><InstanceGraph id='g' attributeRefs='master2'></InstanceGraph></Add>"
+       "<Modify op='add' targetRef='#master1' attributeName='name' values='x'></Modify><Modify "
+       "targetRef='#master2' attributeName='type' values='b'></Modify><ExternalReference id='master1'>"
+       "<ApplicationRef application='cad' label='1'></ApplicationRef></ExternalReference><ExternalReference "
+       "id='master2' "
        "select='UserData[1]'><ApplicationRef application='cad' "
        "label='1'></ApplicationRef></ExternalReference>",
        "",
@@ -186,18 +187,25 @@ TEST(CreateDeltaTest, WritesTheDifference) {
        "id='o'><ApplicationRef application='cad' label='1'/></Option>",
        "<ProductDef id='d'><ApplicationRef application='cad' label='1'/></ProductDef><Option id='o' "
        "name='x'><ApplicationRef application='cad' label='1'/></Option>",
-       "<Modify op='add' targetRef='#id1' attributeName='name' values='x'></Modify><ExternalReference "
-       "id='id1' type='Option'><ApplicationRef application='cad' "
+       "<Modify op='add' targetRef='#master1' attributeName='name' values='x'></Modify><ExternalReference "
+       "id='master1' type='Option'><ApplicationRef application='cad' "
        "label='1'></ApplicationRef></ExternalReference>",
        "",
        {.labels = "element"}},
       {"<ProductDef id='d'><ApplicationRef application='cad' label='1'/></ProductDef>",
        "<ProductDef id='d' name='x'><ApplicationRef application='cad' label='1'/></ProductDef>",
-       "<Modify op='add' targetRef='#id1' attributeName='name' values='x'></Modify><ExternalReference "
-       "id='id1' type='ProductDef'><ApplicationRef application='cad' "
+       "<Modify op='add' targetRef='#master1' attributeName='name' values='x'></Modify><ExternalReference "
+       "id='master1' type='ProductDef'><ApplicationRef application='cad' "
        "label='1'></ApplicationRef></ExternalReference>",
        "",
        {.labels = "element", .types = "TRUE"}},
+      {"<ProductDef id='d'><ApplicationRef application='cad' label='1'/></ProductDef>",
+       "<ProductDef id='d'><ApplicationRef application='cad' label='2'/></ProductDef>",
+       "<Add><ProductDef id='d'><ApplicationRef application='cad' label='2'></ApplicationRef></ProductDef>"
+       "</Add><Delete targetRefs='#master1'></Delete><ExternalReference id='master1'><ApplicationRef "
+       "application='cad' label='1'></ApplicationRef></ExternalReference>",
+       "",
+       {.labels = "element"}},
   };
   for (Case const& each : cases) {
     SCOPED_TRACE(each.modified);
@@ -216,6 +224,32 @@ TEST(CreateDeltaTest, WritesTheDifference) {
     EXPECT_EQ(CanonicalForm::Of(*master, CanonicalForm::kHideIds),
               CanonicalForm::Of(*modified, CanonicalForm::kHideIds));
   }
+}
+
+TEST(CreateDeltaTest, GoesByLabelsWhateverIdsTheTargetHas) {
+  auto const write = [](std::string const& name, std::string const& attributes, std::string const& label) {
+    return "<" + name + " " + attributes + "><ApplicationRef label='" + label + "'/></" + name + ">";
+  };
+  auto const writePart = [&](std::string const& id, std::string const& label) {
+    return write("ProductRevisionView", "id='" + id + "' name='" + label + "'", label);
+  };
+  auto const load = [&](std::string const& parts, std::string const& used) {
+    return LoadDocumentOf(parts + write("ProductInstance", "id='i' partRef='#" + used + "'", "use"));
+  };
+  std::unique_ptr<Object> const master = load(writePart("a", "bolt") + writePart("b", "nut"), "a"),
+                                modified = load(writePart("b", "nut") + writePart("c", "washer"), "b");
+  std::string const spare = write("ProductInstance", "id='j' partRef='#c'", "spare");
+  std::unique_ptr<Object> const target = load(writePart("c", "bolt") + writePart("a", "nut") + spare, "c"),
+                                expected = load(writePart("a", "nut") + writePart("c", "washer") +
+                                                    write("ProductInstance", "id='j'", "spare"),
+                                                "a");
+  Configuration options;
+  options.Set("delta/compare/label/type", "element");
+  orvane60::ORVANEDelta* delta = nullptr;
+  EXPECT_EQ(JoinMessages(orvane60::ORVANEDelta::Create(master.get(), modified.get(), delta, &options)), "");
+  delta->Apply(target.get(), nullptr);
+  EXPECT_EQ(CanonicalForm::Of(*target, CanonicalForm::kHideIds),
+            CanonicalForm::Of(*expected, CanonicalForm::kHideIds));
 }
 
 TEST(CreateDeltaTest, KnowsDefaultNumbersHoweverTheyAreWritten) {

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <memory>
 
 #include "orvane/core/internal/codes.h"
@@ -42,7 +43,10 @@ class Application {
       formerPlaces_.ReturnAll();
       throw;
     }
-    auto const emptied = DropLostReferences(target_->GetRoot(), operations_.deleted, new_);
+    auto const emptied = DropLostReferences(
+        target_->GetRoot(), operations_.deleted, new_, [this, followsIds = FollowsIds()](Object* deleted) {
+          return followsIds || operations_.replaced.contains(deleted->GetRoot());
+        });
     SetValues();
     for (EmptiedAttribute const& attribute : emptied) WarnOfLoss(attribute);
     return std::move(result_);
@@ -64,6 +68,9 @@ class Application {
       if (arrival.replaced) newIds_.Inherit(arrival.element, arrival.replaced->GetId());
     }
     newIds_.SettleAll(references, [&](Object* element) { return operations_.CanStay(element); });
+    for (Operations::Modification const& modification : operations_.modifications) {
+      newIds_.FindTargets(*modification.element, *modification.modify, references);
+    }
   }
 
   void TakeOut() {
@@ -163,6 +170,16 @@ class Application {
       if (new_.contains(element)) added.push_back(element);
     });
     newIds_.GiveWay(added, taken);
+  }
+
+  /// Whether references to a deleted element lead to a new one that has its id. A delta by labels says itself
+  /// where they lead, since ids can be the same by chance. The library's first ones leave that to the ids,
+  /// and have numbers for those of their `ExternalReference`s.
+  bool FollowsIds() const {
+    Array<orvane60::ExternalReference*> externals;
+    delta_.GetExternalReferences(externals);
+    return std::ranges::all_of(
+        externals, [](Object* external) { return ObjectAccessGuard(external)->GetStoredId().IsNumber(); });
   }
 
   void SetValues() {

@@ -28,10 +28,11 @@ class DeltaMaker {
     bool const hasNamedUserData = GetOption(options, "delta/create/modify/user_data").LowerCase() == "single";
     if (GetOption(options, "delta/compare/label/type") == "element") {
       auto labels = std::make_unique<ApplicationLabels>(master);
-      references_ = std::make_unique<LabelReferenceWriter>(master, *labels, delta, writesTypes, freeIds_,
-                                                           hasNamedUserData);
+      auto references = std::make_unique<LabelReferenceWriter>(master, *labels, delta, writesTypes, freeIds_,
+                                                               hasNamedUserData);
       labels_ = std::move(labels);
-      standIns_ = std::make_unique<StandIns>(master, modified, delta, freeIds_, references_.get());
+      standIns_ = std::make_unique<StandIns>(master, modified, delta, freeIds_, references.get());
+      references_ = std::move(references);
     } else {
       labels_ = std::make_unique<IdLabels>(master);
       references_ = std::make_unique<IdReferenceWriter>(master, hasNamedUserData);

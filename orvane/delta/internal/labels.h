@@ -87,7 +87,7 @@ class ApplicationLabels : public Labels {
 class FreeIds {
  public:
   explicit FreeIds(std::initializer_list<Object const*> trees);
-  String Take();
+  String Take(char const* format = "id%u");
 
  private:
   VectorOf<Object const*> trees_;

@@ -103,14 +103,24 @@ void NewIds::FindExternalReferences(Object* element, ReferenceReader& references
     if (!canRefer || !value.IsSet() || value.HoldsElements()) continue;
     String text;
     GetValue(*store, value.GetField(), text);
-    ForEachToken(text.View(), kWhiteSpace, [&](std::u16string_view token) {
-      String const id(token.substr(token.starts_with(u'#')));
-      Object* const external = delta_.ResolveId(id);
-      if (!external || !external->Is(orvane60::orvaneClassExternalReference)) return;
-      Object* const found = references.FindExternal(external, result_);
-      changes_.Add(id, found ? UseId(found) : String());
-    });
+    FindExternalReferences(text, references);
   }
+}
+
+void NewIds::FindExternalReferences(String const& text, ReferenceReader& references) {
+  ForEachToken(text.View(), kWhiteSpace, [&](std::u16string_view token) {
+    String const id(token.substr(token.starts_with(u'#')));
+    Object* const external = delta_.ResolveId(id);
+    if (!external || !external->Is(orvane60::orvaneClassExternalReference)) return;
+    Object* const found = references.FindExternal(external, result_);
+    changes_.Add(id, found ? UseId(found) : String());
+  });
+}
+
+void NewIds::FindTargets(Object& element, orvane60::DeltaModify const& modify, ReferenceReader& references) {
+  FieldDescriptor const* const field =
+      FindField(*ObjectAccessGuard(&element), modify.GetAttributeName(), kAttributes);
+  if (field && field->IsReference()) FindExternalReferences(modify.GetValues(), references);
 }
 
 String NewIds::UseId(Object* element) {

@@ -29,6 +29,8 @@ class NewIds {
   /// Settles those of all new elements, while they still lie in the delta. The function tells whether an
   /// element stays in the document, and keeps its id.
   void SettleAll(ReferenceReader& references, std::function<bool(Object* element)> const& stays);
+  /// Has a value lead to what the delta's `ExternalReference`s mean, if the attribute is one of references.
+  void FindTargets(Object& element, orvane60::DeltaModify const& modify, ReferenceReader& references);
 
   /// Gives a new element that has left the delta, where others can have it, the id that it inherits.
   void HandOver(Object* element);
@@ -47,6 +49,7 @@ class NewIds {
   void ForEachNew(Function function);
   void Settle(Object* element, std::function<bool(Object*)> const& stays);
   void FindExternalReferences(Object* element, ReferenceReader& references);
+  void FindExternalReferences(String const& text, ReferenceReader& references);
   void WarnOfMissing(Object* element);
   String UseId(Object* element);
 

@@ -84,7 +84,9 @@ namespace {
 
 class LostReferences {
  public:
-  explicit LostReferences(ElementSet const& deleted) : deleted_(deleted) {
+  LostReferences(ElementSet const& deleted, ElementSet const& newElements,
+                 std::function<bool(Object*)> const& hasHeir)
+      : deleted_(deleted), newElements_(newElements), hasHeir_(hasHeir) {
     for (Object* top : deleted) {
       ForEachInTree(top, [&](Object* element) { EnterId(element, ids_); });
     }
@@ -119,10 +121,16 @@ class LostReferences {
 
   bool IsDeleted(Object* element) const { return deleted_.contains(element->GetRoot()); }
 
+  /// About the id of a deleted element.
+  bool IsTakenOver(ClassData& store, StoredId id) const {
+    Object* const heir = store.ResolveId(id);
+    return heir && (!newElements_.contains(heir) || hasHeir_(ids_.Find(id)));
+  }
+
   bool IsLost(ClassData& store, StoredId id) const {
     IdValue const value(id);
     if (value->IsEmpty()) return id.GetObject() && IsDeleted(id.GetObject());
-    return ids_.Find(*value) && !store.ResolveId(*value);
+    return ids_.Find(*value) && !IsTakenOver(store, *value);
   }
 
   bool IsLost(ClassData& store, ExternalRep* uri) const {
@@ -132,12 +140,14 @@ class LostReferences {
     StoredId const id = target ? targetStore->GetStoredId() : uri->GetFragment(store.GetObject());
     if (id.IsEmpty()) return target != nullptr;
     if (!ids_.Find(id)) return false;
-    if (!store.ResolveId(id)) return true;
+    if (!IsTakenOver(store, id)) return true;
     if (target) uri->SetString("#" + id.ToString(), true);
     return false;
   }
 
   ElementSet const& deleted_;
+  ElementSet const& newElements_;
+  std::function<bool(Object*)> const& hasHeir_;
   IdTable ids_;
   VectorOf<EmptiedAttribute> emptied_;
 };
@@ -145,9 +155,10 @@ class LostReferences {
 }  // namespace
 
 VectorOf<EmptiedAttribute> DropLostReferences(Object* root, ElementSet const& deleted,
-                                              ElementSet const& newElements) {
+                                              ElementSet const& newElements,
+                                              std::function<bool(Object*)> const& hasHeir) {
   if (deleted.empty()) return {};
-  LostReferences lost(deleted);
+  LostReferences lost(deleted, newElements, hasHeir);
   ForEachInTree(root, [&](Object* element) {
     if (!newElements.contains(element)) lost.DropFrom(element);
   });

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "orvane/core/containers.h"
@@ -40,9 +41,11 @@ struct EmptiedAttribute {
 };
 
 /// Drops the references in a tree that lead to deleted elements. These are the tops of trees of their own by
-/// now. A reference stays when another element has its id. So do all of new elements: they mean what they
-/// say. The answer leaves out lists, which are meant to lose what is deleted.
+/// now. A reference stays when another element has its id; for a new one, the function says of the deleted
+/// one whether it does. So do all of new elements: they mean what they say. The answer leaves out lists,
+/// which are meant to lose what is deleted.
 VectorOf<EmptiedAttribute> DropLostReferences(Object* root, ElementSet const& deleted,
-                                              ElementSet const& newElements);
+                                              ElementSet const& newElements,
+                                              std::function<bool(Object* deleted)> const& hasHeir);
 
 }  // namespace orvane_api

@@ -75,18 +75,28 @@ String IdReferenceWriter::Write(Object* element) {
 
 String LabelReferenceWriter::Write(Object* element) {
   String& text = written_[element];
-  if (text.IsEmpty()) text = MakeFragment(Make(element));
-  return text;
+  if (!text.IsEmpty()) return text;
+  // Programs that look for a number in the document would find another element. `Apply` knows by it as well
+  // that references don't follow ids.
+  String const id = freeIds_.Take("master%u");
+  Explain(id, element);
+  return text = "#" + id;
 }
 
-orvane60::ExternalReference* LabelReferenceWriter::Make(Object* element) {
+String LabelReferenceWriter::WriteId(Object* element) {
+  bool needsType;
+  if (!IsFoundById(element) || !labels_.IsFound(element, needsType)) return String();
+  if (explained_.insert(element).second) Explain(element->GetId(), element);
+  return element->GetId();
+}
+
+void LabelReferenceWriter::Explain(String const& id, Object* element) {
   Object* base = element;
   bool needsType = false;
   while (base != master_ && !labels_.IsFound(base, needsType)) base = base->GetOwner();
 
   orvane60::ExternalReference* const made = delta_.AddExternalReference();
-  made->SetId(String());  // the one that it got may belong to the master as well
-  made->SetId(freeIds_.Take());
+  made->SetId(id);
   if (base != master_) {
     for (Object* applicationRef : GetApplicationRefs(base)) {
       Object* copy = nullptr;
@@ -96,7 +106,6 @@ orvane60::ExternalReference* LabelReferenceWriter::Make(Object* element) {
     if (needsType || writesTypes_) made->SetType(base->GetClassName());
   }
   if (base != element) made->SetSelect(paths_.Write(base, element));
-  return made;
 }
 
 // --- Reading ---

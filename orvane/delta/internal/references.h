@@ -51,9 +51,13 @@ class LabelReferenceWriter : public ReferenceWriter {
         freeIds_(freeIds),
         paths_(hasNamedUserData) {}
   String Write(Object* element) override;
+  /// The master's id of a labelled element, for a value: whoever knows no better finds it there. An
+  /// `ExternalReference` of that id says which element it means. Empty for an element that lacks either.
+  String WriteId(Object* element);
 
  private:
-  orvane60::ExternalReference* Make(Object* element);
+  /// Says in the delta which element an id means there.
+  void Explain(String const& id, Object* element);
 
   Object* master_;
   ApplicationLabels const& labels_;
@@ -62,6 +66,7 @@ class LabelReferenceWriter : public ReferenceWriter {
   FreeIds& freeIds_;
   ElementPaths paths_;
   HashMapOf<Object*, String> written_;
+  HashSetOf<Object*> explained_;  // whose own ids are
 };
 
 /// Finds the elements that a delta's references mean in the tree that it is applied to. Both must stay as

@@ -81,6 +81,7 @@ Object* StandIns::FindCopy(Object const* modified) const {
 
 Object* StandIns::GetSuccessor(Object* master) const {
   if (pairs_.FindModified(master)) return master;
+  if (writer_) return nullptr;  // ids mean nothing then
   ObjectAccessGuard const store(master);
   StoredId const id = store->GetStoredId();
   return id.IsEmpty() ? nullptr : ObjectAccessGuard(&delta_)->ResolveId(id);
@@ -98,7 +99,11 @@ void StandIns::AddCopy(Object* modified, Object* copy) {
 }
 
 String StandIns::GetId(Object* standIn, Place place) {
-  if (place == kInCopy && writer_ && !IsCopy(standIn)) return writer_->Write(standIn).Substring(1);
+  if (writer_ && !IsCopy(standIn)) {
+    String const written =
+        place == kInCopy ? writer_->Write(standIn).Substring(1) : writer_->WriteId(standIn);
+    if (!written.IsEmpty()) return written;
+  }
   String const id = standIn->GetId();
   if (!id.IsEmpty()) return id;
   if (IsCopy(standIn)) {

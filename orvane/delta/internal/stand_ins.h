@@ -13,9 +13,10 @@ namespace orvane_api {
 /// targets.
 class StandIns {
  public:
-  /// With a writer, new elements refer to those of the master by what it writes instead of their ids.
+  /// With a writer, references lead to elements of the master by what it writes instead of their ids: those
+  /// of new elements always, others where it has names.
   StandIns(Object* master, Object* modified, Object& delta, FreeIds& freeIds,
-           ReferenceWriter* writer = nullptr)
+           LabelReferenceWriter* writer = nullptr)
       : master_(master),
         modified_(modified),
         masterRoot_(master->GetRoot()),
@@ -76,7 +77,7 @@ class StandIns {
   Object* modifiedRoot_;
   Object& delta_;
   FreeIds& freeIds_;
-  ReferenceWriter* writer_;
+  LabelReferenceWriter* writer_;
   DocumentNames documentNames_;
   Pairs pairs_;
   HashMapOf<Object const*, Object*> copies_;
