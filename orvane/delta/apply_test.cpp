@@ -1,11 +1,13 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <memory>
 #include <sstream>
 #include <string>
 #include <vector>
 
+#include "orvane/core/testing/temporary_folder.h"
 #include "orvane/delta/testing/canonical_form.h"
 #include "orvane/delta/testing/delta_documents.h"
 
@@ -334,6 +336,30 @@ TEST(ApplyDeltaTest, LeadsToIdsThatAReferenceHasToEncode) {
   Reference part;
   target->ResolveId("use")->ResolveAttributeValue("partRef", part, nullptr);
   EXPECT_EQ(part.GetHandle().GetObject(), target->ResolveId("a%41"));
+}
+
+TEST(ApplyDeltaTest, LeadsToOtherDocumentsWhereverTheTargetIsSaved) {
+  TemporaryFolder folder;
+  std::filesystem::create_directories(folder / "new");
+  folder.Write("lib.xml", WrapElements("<ProductRevisionView id='bolt'/>"));
+  auto const load = [&](std::string const& file) {
+    Object* document = nullptr;
+    EXPECT_EQ(JoinMessages(LoadDocument(file.c_str(), Configuration(), document)), "");
+    return std::unique_ptr<Object>(document);
+  };
+  std::unique_ptr<Object> const target =
+      load(folder.Write("a.xml", WrapElements("<ProductInstance id='i'/>")));
+  char const kOperations[] = R"(<Add><ProductInstance partRef="lib.xml#bolt"/></Add>
+                                <Modify targetRef="#i" attributeName="partRef" values="lib.xml#bolt"/>)";
+  EXPECT_EQ(JoinMessages(LoadDeltaOf(kOperations)->Apply(target.get(), nullptr)), "");
+  EXPECT_EQ(JoinMessages(target->Save((folder / "new/a.xml").c_str(), nullptr)), "");
+  load(folder / "new/a.xml");
+
+  char const kLost[] =
+      R"(<Add><ProductInstance id="j" partRef="gone.xml#a"/><ProductInstance partRef="gone.xml#b"/></Add>)";
+  EXPECT_EQ(LoadDeltaOf(kLost)->Apply(target.get(), nullptr).NumberOfErrors(), 1) << "for one document";
+  char const kOther[] = R"(<Modify targetRef="#j" attributeName="name" values="nut"/>)";
+  EXPECT_EQ(JoinMessages(LoadDeltaOf(kOther)->Apply(target.get(), nullptr)), "") << "names no document";
 }
 
 TEST(ApplyDeltaTest, RefusesAMissingTarget) {

@@ -412,11 +412,17 @@ TEST(CreateDeltaTest, FindsMembersInTheMastersOwnPackage) {
   modified.reset();
 
   EXPECT_EQ(JoinMessages(delta->Apply(master.get(), nullptr)), "");
-  for (auto const& [instance, part] : {std::pair("j", "m9"), {"i", "m8"}}) {
-    Object* const found = findPart(*master, instance);
+  EXPECT_EQ(JoinMessages(master->Save((folder / "plain.xml").c_str(), nullptr)), "");
+  Object* saved = nullptr;
+  EXPECT_EQ(JoinMessages(LoadDocument((folder / "plain.xml").c_str(), Configuration(), saved)), "");
+  std::unique_ptr<Object> const plain(saved);
+  for (auto const& [instance, part, isInReturned] : {std::tuple("j", "m9", true), {"i", "m8", false}}) {
+    Object* const found = findPart(*plain, instance);
     ASSERT_TRUE(found) << instance;
     EXPECT_EQ(ToUtf8(found->GetId().View()), part);
-    std::filesystem::remove(returned);  // the master's package has no document of the first part
+    String text;
+    plain->ResolveId(instance)->GetAttributeValue("partRef", text);
+    EXPECT_EQ(text.View().find(u"returned.vlb") != std::u16string_view::npos, isInReturned);
   }
 }
 

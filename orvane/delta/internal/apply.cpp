@@ -9,10 +9,14 @@
 #include "orvane/delta/internal/operations.h"
 #include "orvane/delta/internal/set_value.h"
 #include "orvane/delta/internal/user_data.h"
+#include "orvane/documents/internal/document_services.h"
+#include "orvane/documents/internal/locators.h"
+#include "orvane/documents/internal/reading/load_driver.h"
 #include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/objects/tree_walker.h"
 #include "orvane/model/internal/values/reference_values.h"
+#include "orvane/model/internal/values/values.h"
 
 namespace orvane_api {
 namespace {
@@ -33,7 +37,7 @@ class Application {
           return newIds_.Translate(field, text);
         }) {}
 
-  Result Run() {
+  Result Run(Configuration* options) {
     if (target_->GetOwner()) result_.AddError(kFailure, "Delta must not reference other documents");
     FindAll();
     try {
@@ -49,6 +53,7 @@ class Application {
         });
     SetValues();
     for (EmptiedAttribute const& attribute : emptied) WarnOfLoss(attribute);
+    FollowReferences(options);
     return std::move(result_);
   }
 
@@ -203,6 +208,38 @@ class Application {
         NameAttribute(*owner, emptied.field) + " is gone: the delta deletes \"" + emptied.reference + "\".");
   }
 
+  /// What the delta refers to in other documents is loaded, as by a load of the target. So the references
+  /// still lead there when that is saved in another folder.
+  void FollowReferences(Configuration* options) {
+    ReferenceList references;
+    auto const gather = [&](Object* element, FieldData const& value) {
+      if (!value.HoldsURIs() || value.GetField()->GetType() == kExternalField) return;
+      int index = 0;
+      for (ExternalRep* uri : value.GetURIs()) {
+        bool const leadsOut = uri->GetFragment(element).IsUnset() || IsInPackage(uri->GetString(element));
+        if (uri->HasText() && leadsOut) references.push_back({element, value.GetField(), index});
+        ++index;
+      }
+    };
+    for (Operations::Modification const& modification : operations_.modifications) {
+      Object* const element = placer_.GetPlaced(modification.element);
+      if (element->GetRoot() != target_->GetRoot()) continue;
+      ObjectAccessGuard const store(element);
+      FieldDescriptor* const field = FindField(*store, modification.modify->GetAttributeName(), kAttributes);
+      FieldData const* const value = field ? store->FindValue(field) : nullptr;
+      if (value) gather(element, *value);
+    }
+    for (Arrival const& arrival : operations_.arrivals) {
+      Object* const top = placer_.GetPlaced(arrival.element);
+      if (!arrival.isNew || top->GetRoot() != target_->GetRoot()) continue;
+      ForEachInTree(top, [&](Object* element) {
+        ObjectAccessGuard const store(element);
+        for (FieldData const& value : store->GetValues()) gather(element, value);
+      });
+    }
+    ResolveReferences(target_->GetRoot(), std::move(references), options, result_);
+  }
+
   LooseElements loose_;
   Object* target_;
   ORVANEDelta& delta_;
@@ -219,9 +256,10 @@ class Application {
 }  // namespace
 }  // namespace orvane_api
 
-orvane_api::Result orvane60::ORVANEDelta::Apply(orvane_api::Object* target, orvane_api::Configuration*) {
+orvane_api::Result orvane60::ORVANEDelta::Apply(orvane_api::Object* target,
+                                                orvane_api::Configuration* options) {
   std::unique_ptr<ORVANEDelta> const consumed(this);
   if (!target || target->GetRoot() == GetRoot()) return {orvane_api::kWrongArgument, "target"};
   SetOwner(nullptr);
-  return orvane_api::Application(target, *this).Run();
+  return orvane_api::Application(target, *this).Run(options);
 }

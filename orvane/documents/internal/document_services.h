@@ -1,5 +1,6 @@
 #pragma once
 
+#include "orvane/core/containers.h"
 #include "orvane/core/handle.h"
 #include "orvane/core/result.h"
 #include "orvane/core/string.h"
@@ -13,11 +14,15 @@ class ExternalRep;
 class FieldDescriptor;
 class Object;
 class Selection;
+struct ReferenceData;
 
 // object_resolve: finds the target of a reference, also in documents that have to be loaded. With the load
 // flag, the option says whether others are.
 void ResolveReference(ExternalRep& value, Object* owner, FieldDescriptor* field, Configuration* options,
                       int loadFlag, Result& result);
+// The same for references of one document that lead to others: as by a load, each of these is looked up once.
+void ResolveReferences(Object* document, VectorOf<ReferenceData> references, Configuration* options,
+                       Result& result);
 
 // object_save
 Result SaveObject(Object* object, String const& uri, Configuration* options);

@@ -24,9 +24,12 @@ Array<Object*> GetFileOf(Object* document) {
   return file;
 }
 
-/// The resolver that knows the documents around this one. A later reference has to find what an earlier one
-/// had loaded, so the first of these documents that needs a resolver keeps it.
-URIResolver* UseResolverOf(Object* document) {
+/// The resolver of the options or the thread, else the one that knows the documents around this one. A later
+/// reference has to find what an earlier one had loaded, so the first of these documents that needs a
+/// resolver keeps it.
+URIResolver* ChooseResolver(Configuration* options, Object* document) {
+  if (URIResolver* given = FindAttachedResolver(options)) return given;
+  if (URIResolver* current = URIResolverRef::GetURIResolver()) return current;
   if (URIResolver* own = FindAttachedResolver(document)) return own;
   std::vector<Object*> const network = GetLoadedNetwork(document);
   for (Object* neighbour : network) {
@@ -51,14 +54,23 @@ void ResolveReference(ExternalRep& value, Object* owner, FieldDescriptor* field,
   if (ReferenceResolver::ResolveWithinFile(value, root, GetFileOf(root))) return;
 
   std::unique_ptr<Configuration> const options = CopyOptions(given);
-  URIResolver* resolver = FindAttachedResolver(options.get());
-  if (!resolver) resolver = URIResolverRef::GetURIResolver();
-  if (!resolver) resolver = UseResolverOf(root);
-  URIResolverRef const used(resolver);
+  URIResolverRef const used(ChooseResolver(options.get(), root));
   ReferenceResolver references(options.get(), *used.Get());
   ReferencesMode const mode = loadFlag ? GetReferencesMode(options.get()) : ReferencesMode::kFollow;
   references.Resolve(value, owner, field, mode, result);
   references.ResolveFiles(result);
+  if (DocumentPlace* const place = GetPlaceRecord(root)) place->TrustHomeAlone();
+}
+
+void ResolveReferences(Object* root, ReferenceList references, Configuration* given, Result& result) {
+  if (references.empty()) return;
+  std::unique_ptr<Configuration> const options = CopyOptions(given);
+  URIResolverRef const used(ChooseResolver(options.get(), root));
+  ReferenceResolver resolver(options.get(), *used.Get());
+  ReferenceResolver::LoadedFile file{GetPlacePointer(root), GetFileOf(root), std::move(references), {}};
+  resolver.Resolve(file, GetReferencesMode(options.get()));
+  result.Merge(file.result);
+  resolver.ResolveFiles(result);
   if (DocumentPlace* const place = GetPlaceRecord(root)) place->TrustHomeAlone();
 }
 

@@ -120,11 +120,17 @@ void ReferenceResolver::ResolveFiles(Result& result) {
 }
 
 void ReferenceResolver::ResolveFile(LoadedFile& file) {
+  // Other documents lie where the one that a delta is for refers to them.
+  bool const isDelta =
+      file.documents.GetSize() == 1 && ObjectAccessGuard(file.documents[0])->GetClass()->IsDelta();
+  Resolve(file, isDelta ? ReferencesMode::kOff : mode_);
+  // Nothing that was done for the references makes the documents differ from what was read.
+  for (Object* document : file.documents) ObjectAccessGuard(document)->SetUnsaved(false);
+}
+
+void ReferenceResolver::Resolve(LoadedFile& file, ReferencesMode mode) {
   Referrer referrer{.place = file.place, .chain = {}, .destinations = {}};
   bool const isSingle = file.documents.GetSize() == 1;
-  // Other documents lie where the one that a delta is for refers to them.
-  bool const isDelta = isSingle && ObjectAccessGuard(file.documents[0])->GetClass()->IsDelta();
-  ReferencesMode const mode = isDelta ? ReferencesMode::kOff : mode_;
   for (ReferenceData const& reference : file.references) {
     ReferenceData::Value const value = reference.FindValue();
     if (!value || !value->HasText() || value->IsResolved()) continue;
@@ -132,8 +138,6 @@ void ReferenceResolver::ResolveFile(LoadedFile& file) {
     if (ResolveWithinFile(*value, own, file.documents)) continue;
     ResolveOutside(*value, {reference.owner, reference.field}, referrer, mode, file.result);
   }
-  // Nothing that was done for the references makes the documents differ from what was read.
-  for (Object* document : file.documents) ObjectAccessGuard(document)->SetUnsaved(false);
 }
 
 // --- References to other documents ---

@@ -55,6 +55,9 @@ class ReferenceResolver {
   /// Resolves the references of all files that were handed over, and of those that are loaded on the way.
   void ResolveFiles(Result& result);
 
+  /// Resolves the references of one file, which may also have been read before. Documents that are loaded for
+  /// them wait for `ResolveFiles`.
+  void Resolve(LoadedFile& file, ReferencesMode mode);
   /// Resolves one reference by itself; for a locator that a caller gave there is neither owner nor field.
   /// Documents that are loaded for it wait for `ResolveFiles`.
   void Resolve(ExternalRep& value, Object* owner, FieldDescriptor* field, ReferencesMode mode,
