@@ -135,6 +135,12 @@ TEST(CreateDeltaTest, WritesTheDifference) {
        "UserValue[@title='50%25%20%231'])'></Delete>",
        "",
        {.userData = "single"}},
+      {"<ProductDef id='d'><UserData type='t'/><UserData><UserValue value='1'/></UserData></ProductDef>",
+       "<ProductDef id='d'><UserData type='t'/><UserData/></ProductDef>",
+       "<Delete targetRefs='#ORVANE(ORVANE-doc///*[@id='d']/UserData[not(@type)]/"
+       "UserValue[not(@title)])'></Delete>",
+       "",
+       {.userData = "single"}},
       {"<ProductDef id='d'><UserData type='t'><UserValue title='b' value='2'/></UserData></ProductDef>",
        "<ProductDef id='d'><UserData type='s'/><UserData type='t'><UserValue title='b' "
        "value='2'/></UserData></ProductDef>",

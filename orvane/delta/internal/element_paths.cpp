@@ -18,15 +18,16 @@ std::u16string GetName(Object const* owner, Object const* child) {
   return written += name.View();
 }
 
-/// What finds user data by its name. Empty for what has none, or one that XPath can't quote.
+/// What finds user data by its name, or by having none. Empty for other elements, and for a name that XPath
+/// can't quote.
 std::u16string GetCondition(Object* element) {
-  String const name = GetUserDataName(element);
-  char16_t const quote = name.View().find(u'\'') == std::u16string_view::npos ? u'\'' : u'"';
-  if (name.IsEmpty() || name.View().find(quote) != std::u16string_view::npos) return {};
-  std::u16string condition = element->Is(orvane60::orvaneClassUserValue) ? u"[@title=" : u"[@type=";
-  condition += quote;
-  condition += name.View();
-  return condition += {quote, u']'};
+  bool const isValue = element->Is(orvane60::orvaneClassUserValue);
+  if (!isValue && !element->Is(orvane60::orvaneClassUserData)) return {};
+  std::u16string const attribute = isValue ? u"@title" : u"@type";
+  std::u16string const name(GetUserDataName(element).View());
+  if (name.empty()) return u"[not(" + attribute + u")]";
+  char16_t const quote = name.find(u'\'') == name.npos ? u'\'' : u'"';
+  return name.find(quote) == name.npos ? u"[" + attribute + u"=" + quote + name + quote + u"]" : u"";
 }
 
 /// The length of a path's first step. A "/" in quotes belongs to a name.
