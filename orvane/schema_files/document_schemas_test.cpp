@@ -189,5 +189,44 @@ TEST_F(DocumentSchemasTest, DocumentsMayDisagreeOnAnAttribute) {
   }
 }
 
+/// What one document's schema says of its elements takes none away from the next document, and adds nothing.
+TEST_F(DocumentSchemasTest, DocumentsMayDisagreeOnElements) {
+  std::string const text = "<xsd:element name=\"Note\" type=\"xsd:string\"/>";
+  std::string const type =
+      "<xsd:element name=\"Note\" type=\"m:NoteType\"/><xsd:complexType name=\"NoteType\">"
+      "<xsd:attribute name=\"text\" type=\"xsd:string\"/></xsd:complexType>";
+  auto const make = [](std::string const& note, std::string const& place, std::string const& attribute) {
+    std::string schema = MakeSchema(attribute);
+    schema.insert(schema.find("<xsd:element"), note);
+    schema.insert(schema.find("<xsd:attribute name=\"" + attribute),
+                  "<xsd:sequence><xsd:element ref=\"m:Note\"/></xsd:sequence>");
+    schema.replace(schema.find("f:UserData\""), 10, "f:" + place);
+    return "<Schema>" + schema + "</Schema>";
+  };
+  std::string own = MakeDocument(make(type, "UserData", "size"), "size");
+  std::string const element = "<m:Data id=\"id3\" size=\"7\">\n<m:Note text=\"a\"></m:Note></m:Data>";
+  own.replace(own.find("<m:Data"), own.find("</ProductDef>") - own.find("<m:Data"), element);
+  for (std::string const& other : {make(text, "UserData", "size"), make(type, "Vendor", "size"),
+                                   make(type, "UserData", "extra\" use=\"required\" default=\"1")}) {
+    Load(folder.Write("a.xml", MakeDocument(other, "size")));
+    Object* const document = Load(folder.Write("b.xml", own));
+    Array<Object*> notes;
+    document->ResolveId("id3")->GetElementsByField("Note", notes);
+    EXPECT_EQ(notes.GetSize(), 1);
+    EXPECT_EQ(Save(document, folder / "c.xml"), "");
+    EXPECT_NE(folder.Read("c.xml").find(element), std::string::npos) << folder.Read("c.xml");
+    ForgetClasses();
+  }
+
+  // Documents that are open go on as before.
+  Object* const open = Load(folder.Write("a.xml", MakeDocument(make(text, "UserData", "size"), "size")));
+  Load(folder.Write("b.xml", MakeDocument(make(type, "Vendor", "size"), "size")));
+  EXPECT_TRUE(open->ResolveId("id3")->SetAttributeValue("Note", "a").Ok());
+  Object* copy = nullptr;
+  open->Copy(copy, Object::kCopyDeep);
+  EXPECT_EQ(Save(copy, folder / "c.xml"), "");
+  delete copy;
+}
+
 }  // namespace
 }  // namespace orvane_api

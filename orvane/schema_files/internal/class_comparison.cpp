@@ -44,6 +44,37 @@ bool IsBeyondSchemas(ClassDescriptorImpl& owner, FieldDescriptor const& field) {
   return field.IsContent() && std::ranges::any_of(owner.GetAllFields(), &FieldDescriptor::IsElement);
 }
 
+/// A save writes what is required, also into documents whose schemas know nothing of it.
+void DemandLess(ClassDescriptorImpl& registered, ClassDescriptorImpl& described) {
+  for (FieldDescriptor* field : registered.GetOwnFields()) {
+    if (!field->GetRequired()) continue;
+    FieldDescriptor const* const other = FindOwnField(described, *field);
+    if (other && other->GetRequired()) continue;
+    registered.ChangeField(*field, [](FieldDescriptor& changed) {
+      changed.SetRequired(false);
+      return true;
+    });
+  }
+}
+
+/// Elements whose class a schema describes take all that documents write there. So a child that another
+/// document has as a text, or as an element of the library's own, is read as one of these from now on.
+void HoldElements(ClassDescriptorImpl& registered, FieldDescriptor const& elements) {
+  if (!elements.IsElement()) return;
+  FieldDescriptor* const known = FindOwnField(registered, elements);
+  FieldDescriptor const* const text = registered.FindExactField(elements.GetName().View(), kAttributes);
+  if (known) {
+    ClassDescriptorImpl* const knownClass = known->GetFieldClass();
+    if (!knownClass || knownClass->IsGeneric()) return;
+    registered.ChangeField(
+        *known, [&](FieldDescriptor& changed) { return changed.SetClass(elements.GetClassName(), false); });
+  } else if (text && text->GetOwner() == &registered) {
+    // In front, where a load finds it first. Open documents keep the text.
+    registered.AddField(elements.GetName(), elements.GetType(), elements.GetNamespacePrefix(), false)
+        .SetOptions(elements);
+  }
+}
+
 template <class Compare>
 bool HasAllFields(ClassDescriptorImpl& registered, ClassDescriptorImpl& described, Compare compare) {
   return std::ranges::all_of(registered.GetOwnFields(), [&](FieldDescriptor* field) {
@@ -75,7 +106,13 @@ bool AgreeOnValues(ClassDescriptorImpl& registered, ClassDescriptorImpl& describ
 }
 
 void Reconcile(ClassDescriptorImpl& registered, ClassDescriptorImpl& described) {
+  String const& replaced = described.GetEquivalenceClassName();
+  if (!replaced.IsEmpty() && replaced != registered.GetEquivalenceClassName())
+    registered.SetEquivalenceClass(replaced);  // its elements follow, and stand there
+  DemandLess(registered, described);
+  DemandLess(described, registered);
   for (FieldDescriptor* field : described.GetOwnFields()) {
+    HoldElements(registered, *field);
     FieldDescriptor* const known = FindOwnField(registered, *field);
     if (!known) continue;
     bool const hasSameValues = HoldSameValues(*known, *field);

@@ -217,7 +217,12 @@ bool ReplacesClass(ClassDescriptorImpl* objectClass, ClassDescriptorImpl* other)
 }
 
 ElementName ChooseElementName(ClassDescriptorImpl* childClass, FieldDescriptor* field) {
-  bool isNamedByClass = field->GetOutputName().IsEmpty() || ReplacesClass(childClass, field->GetFieldClass());
+  ClassDescriptorImpl* const fieldClass = field->GetFieldClass();
+  // Another document's schema may have changed what a class replaces.
+  bool const hasOwnName =
+      childClass->IsFromDocument() && childClass != fieldClass && childClass->GetEquivalenceClass();
+  bool isNamedByClass =
+      field->GetOutputName().IsEmpty() || hasOwnName || ReplacesClass(childClass, fieldClass);
   return isNamedByClass ? ElementName::kOutputNameOfClass : ElementName::kOutputNameOfField;
 }
 
