@@ -209,6 +209,8 @@ TEST(LoadStreamTest, ReportsWhatIsWrongAndReadsOn) {
                 "525 \"id\" is not an allowed attribute of: <Item>."},
            Case{R"(<Text id="id1" colour="red" primary="en"/>)",
                 "525 \"colour\" is not an allowed attribute of: <Text>"},
+           Case{R"(<Density id="id1"><Description xml:lang="en">2 kg</Description></Density>)",
+                "525 \"xml:lang\" is not an allowed attribute of: <Description>"},
            Case{"<Text id=\"id1\"> some <!-- --> words </Text>",
                 "!520 Unexpected element content: <MultipleLanguageText>: > some  words <"},
            Case{"<o:Text xmlns:o=\"" ORVANE_SCHEMAS "v1_0/qZVSchema\" id=\"id1\"/>",

@@ -34,6 +34,11 @@ String InBrackets(std::u16string_view name) { return "<" + String(name) + ">"; }
 
 String GetElementName(ClassData& object) { return object.GetObject()->GetElementName(); }
 
+void WarnOfAttribute(std::u16string_view name, String const& element, Result& result) {
+  result.AddError(kUnknownName, ErrorSeverity::Warning,
+                  "\"" + String(name) + "\" is not an allowed attribute of: <" + element + ">");
+}
+
 }  // namespace
 
 void ParserImpl::Begin(ReadOptions const& options, Array<Object*>& roots, ReferenceList& references,
@@ -75,6 +80,9 @@ void ParserImpl::StartElement(std::u16string_view name, Texts names, Texts value
       return StartObject(rule, names, values, result);
     case ElementRule::kKeepText:
     case ElementRule::kKeepBound:
+      for (std::u16string_view const attribute : names) {
+        if (!IsDeclaration(attribute)) WarnOfAttribute(attribute, String(name), result);
+      }
       open_.push_back({parent.object, &rule, text_.size(), 0});
       return;
     case ElementRule::kKeepSchema:
@@ -297,9 +305,7 @@ void ParserImpl::ReadOtherAttribute(ClassData& object, ElementRule& rule, std::u
       return ReadValue(object, field, text, result);
   }
   if (rule.objectClass->IsGeneric()) return ReadNewAttribute(object, rule, name, text, result);
-  result.AddError(
-      kUnknownName, ErrorSeverity::Warning,
-      "\"" + String(name) + "\" is not an allowed attribute of: <" + GetElementName(object) + ">");
+  WarnOfAttribute(name, GetElementName(object), result);
 }
 
 /// A class that was made for elements of a document grows with their attributes.
