@@ -173,6 +173,15 @@ TEST_F(PackageTest, RefersToFilesBesideIt) {
   }
 }
 
+TEST_F(PackageTest, HoldsWhatAnotherSaveHasWrittenBesideIt) {
+  folder.Write("top.xml", MakeDocument({{"id5", "part.xml#id100"}}));
+  folder.Write("part.xml", MakeDocument({}));
+  Object* const top = Load(folder / "top.xml");
+  Change(GetTarget(top, "id5")->GetRoot(), "new");
+  for (char const* name : {"variant.xml", "a.vlb"}) EXPECT_EQ(Save(top, folder / name), "");
+  EXPECT_THAT(GetMembers("a.vlb"), UnorderedElementsAre("RootDef", "part"));
+}
+
 TEST_F(PackageTest, KeepsTheTextOfReferencesThatNameNoMember) {
   std::filesystem::create_directory(folder / "lib");
   Write("lib/p.vlb", {{"RootDef", MakeDocument({})}});

@@ -187,7 +187,10 @@ Pointer SavedNetwork::Follow(Pointer const& place) {
 /// removes such a folder doesn't expect to lose anything.
 bool SavedNetwork::BelongsToFormerFolder(DocumentCopy const& copy) const {
   bool const leaves = !GetFirst().copy && GetHome(GetFirst().root);
-  return leaves && copy.choiceTime == 0 && GetFolder(GetFirst().file.View()) != GetFolder(copy.file.View());
+  // Who gets a package doesn't get what an earlier save has written beside it.
+  bool const canStay =
+      !PackageAdapter::Find(transport_) && GetFolder(GetFirst().file.View()) == GetFolder(copy.file.View());
+  return leaves && copy.choiceTime == 0 && !canStay;
 }
 
 /// Whether a save of the first may change the file in which another document lies.
