@@ -1,5 +1,7 @@
 #include "orvane/delta/internal/references.h"
 
+#include <algorithm>
+
 #include "orvane/core/internal/codes.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/writing/native_writer.h"

@@ -187,7 +187,12 @@ String GetRelativeText(Pointer const& document, Pointer const& referrer) {
   return MakePointer(text, plain).GetString();
 }
 
-String EscapeLocator(String const& text) {
+String EscapeLocator(String text) {
+  // A document can have as many references as elements, and hardly any needs escapes.
+  auto const mayNeedEscape = [](char16_t unit) {
+    return unit <= u' ' || unit == u'%' || unit == u'?' || unit == u'#';
+  };
+  if (std::ranges::none_of(text.View().substr(text.StartsWith("#")), mayNeedEscape)) return text;
   String escaped;
   Pointer::EscapeString(text, escaped, Pointer::kLocator);
   return escaped;

@@ -72,7 +72,7 @@ String GetRelativeText(Pointer const& document, Pointer const& referrer);
 /// Whether XML would make a blank of a character, or lose it.
 inline bool IsControl(char byte) { return byte >= 0 && byte < ' '; }
 /// The text as documents hold it.
-String EscapeLocator(String const& text);
+String EscapeLocator(String text);
 /// Appends "#" and the id, as documents hold them.
 void AppendFragment(StoredId id, TextBuffer& out);
 
