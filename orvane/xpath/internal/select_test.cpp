@@ -104,6 +104,12 @@ TEST_F(SelectTest, GivesObjectsAndTexts) {
   for (auto const& [expression, expected] : cases) EXPECT_EQ(Select(expression), expected) << expression;
 }
 
+TEST_F(SelectTest, KnowsDocumentsByTheElementsThatTheyAreWrittenAs) {
+  Array<Object*> found;
+  Load("<ORVANERequest/>")->SelectElements("/ORVANERequest", found);
+  EXPECT_EQ(found.GetSize(), 1);
+}
+
 TEST_F(SelectTest, FindsEachOfSeveralObjectsWithOneId) {
   document_->ResolveId("id4")->SetId("id3");
   EXPECT_EQ(Select("count(//*[@id='id3'])"), "=2");

@@ -97,7 +97,7 @@ Tree::Tag const& Tree::GetTag(Node element) {
   tag = {field, classValue, elementName, &String::EmptyString(), objectClass};
   if (!objectClass) return tag;
   if (!field) {
-    tag.name = &GetElementName(element.GetObject());
+    tag.name = &GetDocumentElementName(*objectClass);
   } else {
     ElementTag const written = GetElementTag(*objectClass, *field, elementName);
     tag.name = &written.name;

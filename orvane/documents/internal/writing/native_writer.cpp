@@ -10,18 +10,15 @@
 #include "orvane/model/internal/classes/namespace.h"
 #include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/id_table.h"
+#include "orvane/model/internal/trees/children.h"
 #include "orvane/model/internal/values/reference_values.h"
 #include "orvane/model/internal/values/text_values.h"
 
 namespace orvane_api {
 namespace {
 
-/// The names of the elements that documents themselves are written as.
 TagForm MakeRootTag(ClassDescriptorImpl& rootClass, WrittenNamespaces const& namespaces) {
-  String name = rootClass.GetName();
-  if (name == u"Document") name = u"ORVANE";
-  if (name == u"RequestDocument") name = u"ORVANERequest";
-  TagForm tag = MakeTag(namespaces, rootClass, name);
+  TagForm tag = MakeTag(namespaces, rootClass, GetDocumentElementName(rootClass));
   tag.opening.erase(0, 1);  // it begins no line of its own
   return tag;
 }

@@ -295,8 +295,14 @@ String const& GetElementName(Object const* object) {
   if (store->GetOwner()) return GetChildElementName(store->GetOwner(), object);
   ClassDescriptorImpl* objectClass = store->GetClass();
   if (!objectClass) return String::EmptyString();
-  static String const kDocumentElement(u"ORVANE");
-  return objectClass->GetName() == "Document" ? kDocumentElement : objectClass->GetOutputName();
+  return objectClass->GetName() == u"Document" ? GetDocumentElementName(*objectClass)
+                                               : objectClass->GetOutputName();
+}
+
+String const& GetDocumentElementName(ClassDescriptorImpl const& documentClass) {
+  static String const kDocument(u"ORVANE"), kRequest(u"ORVANERequest");
+  String const& name = documentClass.GetName();
+  return name == u"Document" ? kDocument : name == u"RequestDocument" ? kRequest : name;
 }
 
 }  // namespace orvane_api

@@ -37,6 +37,8 @@ FieldDescriptor* FindFieldOf(Object const* owner, Object const* child);
 /// isn't one of the owner's.
 String const& GetChildElementName(Object const* owner, Object const* child, String* prefix = nullptr);
 String const& GetElementName(Object const* object);
+/// The name of the element that a document of the class is written as.
+String const& GetDocumentElementName(ClassDescriptorImpl const& documentClass);
 
 /// How documents write the element of a child.
 struct ElementTag {
