@@ -71,7 +71,7 @@ bool HasTypeOrList(Object* userValue) {
 
 namespace {
 
-/// The type of a user value if it is one of those named, else an empty text. A missing type is reported.
+/// Whether the type of a user value is one of those named. A missing type is reported.
 bool HasType(Examination const& e, std::initializer_list<std::u16string_view> types) {
   String const type = GetText(e.object, u"type");
   if (type.IsEmpty()) e.Report(u"type is required");
