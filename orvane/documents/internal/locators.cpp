@@ -124,10 +124,6 @@ String GetRealPath(Pointer const& pointer) {
   return ToString(isUnreachable ? path : real);
 }
 
-String GetRealPlace(Pointer const& pointer) {
-  return IsFile(pointer) ? MakePointer(GetRealPath(pointer), pointer).GetString() : pointer.GetString();
-}
-
 Pointer GetPlacePointer(Object* document) {
   DocumentCopy const* const home = GetHome(document);
   return home ? GetPlacePointer(*home) : Pointer();

@@ -47,8 +47,6 @@ String GetRealPath(Pointer const& pointer);
 
 /// The same place in a form that doesn't depend on the current folder.
 Pointer MakeAbsolute(Pointer const& pointer);
-/// A text that all locators of one document have in common.
-String GetRealPlace(Pointer const& pointer);
 
 /// Where a document was last read from or written to, as adapters know it; an invalid pointer when it has no
 /// such place.

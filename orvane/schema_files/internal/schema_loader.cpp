@@ -13,6 +13,7 @@
 #include "orvane/documents/internal/plugins/adapter_operation.h"
 #include "orvane/documents/internal/plugins/adapter_record.h"
 #include "orvane/documents/internal/plugins/adapter_ref.h"
+#include "orvane/documents/internal/references/referred_files.h"
 #include "orvane/schema_files/internal/carried_file.h"
 
 namespace orvane_api {
@@ -20,7 +21,7 @@ namespace {
 
 /// By which a schema is known. What an included file defines may depend on the one that includes it.
 String MakeKey(Pointer const& place, String const& namespaceURI) {
-  return GetRealPlace(place) + " " + namespaceURI;
+  return GetRealFile(place) + " " + namespaceURI;
 }
 
 /// A file without a namespace of its own takes that of the file which includes it. Answers whether it did.

@@ -19,7 +19,7 @@ namespace {
 
 /// Where the package of a member lies; empty for any other place.
 String GetRealPackage(Pointer const& place) {
-  return IsInPackage(place) ? GetRealPlace(GetPackage(place)) : String();
+  return IsInPackage(place) ? GetRealFile(GetPackage(place)) : String();
 }
 
 }  // namespace
