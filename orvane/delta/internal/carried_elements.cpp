@@ -116,20 +116,21 @@ std::unique_ptr<Object> CopyByName(Object* element, FieldDescriptor* field, IdTa
   return CopyAlone(element, result);
 }
 
-}  // namespace
-
-std::unique_ptr<Object> CopyAlone(Object const* element, Result& result) {
-  Object* copy = nullptr;
-  result.Merge(element->Copy(copy, Object::kCopyReferenceTexts));
-  return std::unique_ptr<Object>(copy);
-}
-
+/// One without an id gets none.
 Result AttachAsItIs(Object* element, Object* owner, FieldKey field) {
   bool const lacksId = ObjectAccessGuard(element)->GetStoredId().IsEmpty();
   if (lacksId) ObjectAccessGuard(element)->SetIdAlone(StoredId());
   Result result = Attach(element, owner, field, Misfit::kError, false);
   if (lacksId) ObjectAccessGuard(element)->SetIdAlone(StoredId::Empty());
   return result;
+}
+
+}  // namespace
+
+std::unique_ptr<Object> CopyAlone(Object const* element, Result& result) {
+  Object* copy = nullptr;
+  result.Merge(element->Copy(copy, Object::kCopyReferenceTexts));
+  return std::unique_ptr<Object>(copy);
 }
 
 Place::Place(Object* element)

@@ -7,7 +7,6 @@
 #include "orvane/core/result.h"
 #include "orvane/core/string.h"
 #include "orvane/delta/internal/loose_elements.h"
-#include "orvane/model/internal/classes/field_key.h"
 #include "orvane/model/internal/objects/class_data.h"
 #include "orvane/model/object.h"
 
@@ -21,9 +20,6 @@ std::unique_ptr<Object> CopyAlone(Object const* element, Result& result);
 /// Appends such a copy to an operation, or to the copy of the element's owner there. Null when a delta can't
 /// hold the element.
 Object* AppendCopy(Object* element, FieldDescriptor* field, Object* owner, Object* delta, Result& result);
-
-/// Attaches an element as it is: one without an id gets none.
-Result AttachAsItIs(Object* element, Object* owner, FieldKey field);
 
 /// Where an element lies, and how it is called there.
 struct Place {

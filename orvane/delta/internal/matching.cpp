@@ -67,6 +67,9 @@ Pairs::Pair PairWalk::Find(Pairs::Index const& index, Object const* object) {
 
 // --- Matching ---
 
+namespace {
+
+/// Whether two elements have the same class and stand under the same name: others are never the same element.
 bool IsSameKind(Object const* a, Object const* b) {
   ElementName nameOfA, nameOfB;
   {
@@ -78,8 +81,6 @@ bool IsSameKind(Object const* a, Object const* b) {
   if (nameOfA == nameOfB && nameOfA == ElementName::kOutputNameOfClass) return true;
   return GetElementName(a) == GetElementName(b);
 }
-
-namespace {
 
 class Matching {
  public:

@@ -65,9 +65,6 @@ class PairWalk {
   int last_ = 0;
 };
 
-/// Whether two elements have the same class and stand under the same name: others are never the same element.
-bool IsSameKind(Object const* a, Object const* b);
-
 /// Pairs the elements of two trees: first those that their labels name, wherever they lie. The others pair
 /// below each pair, the first of a kind with the first, the second with the second. No pair is added when the
 /// two trees themselves don't match. User data can go by its types and titles instead of its places.

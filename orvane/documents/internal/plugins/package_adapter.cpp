@@ -7,6 +7,7 @@
 #include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/storage/member_streams.h"
 #include "orvane/core/internal/writing.h"
+#include "orvane/core/memory_stream.h"
 #include "orvane/core/pointer.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/locators.h"
@@ -56,6 +57,26 @@ std::unique_ptr<Stream> OpenPackage(Pointer const& place, PluginProcessData cons
 }
 
 }  // namespace
+
+/// A member that an adapter of another format writes. `Close` stores it; so does its end, unless an exception
+/// has cut it short.
+class MemberStream : public MemoryStream {
+ public:
+  /// The name may be changed into one that is free, unless the member replaces a former one.
+  MemberStream(PackageAdapter& package, String& name, bool replaces);
+  ~MemberStream() override;
+
+  /// Throws an `Exception` with code 2 when the package refuses the member.
+  int Close() override;
+
+ private:
+  Result Store();
+
+  PackageAdapter& package_;
+  String name_;
+  int exceptions_;  // that were on their way when the stream was made
+  bool isStored_ = false;
+};
 
 void PackageAdapter::Process(PluginProcessData* data) {
   switch (data->operation) {

@@ -3,7 +3,6 @@
 #include <memory>
 #include <set>
 
-#include "orvane/core/memory_stream.h"
 #include "orvane/core/result.h"
 #include "orvane/core/storage.h"
 #include "orvane/documents/internal/locators.h"
@@ -67,26 +66,6 @@ class PackageAdapter : public OwnAdapter<PackageAdapter> {
   bool endsWithChain_ = false;  // no save finishes it: the adapter above only asked for a stream
   Result lateResult_;           // of members that were stored when their streams went
   bool isIncomplete_ = false;   // one of them couldn't even say what was wrong
-};
-
-/// A member that an adapter of another format writes. `Close` stores it; so does its end, unless an exception
-/// has cut it short.
-class MemberStream : public MemoryStream {
- public:
-  /// The name may be changed into one that is free, unless the member replaces a former one.
-  MemberStream(PackageAdapter& package, String& name, bool replaces);
-  ~MemberStream() override;
-
-  /// Throws an `Exception` with code 2 when the package refuses the member.
-  int Close() override;
-
- private:
-  Result Store();
-
-  PackageAdapter& package_;
-  String name_;
-  int exceptions_;  // that were on their way when the stream was made
-  bool isStored_ = false;
 };
 
 /// Tells how a package is read that was taken for a document. Says nothing of any other stream.
