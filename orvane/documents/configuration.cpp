@@ -208,7 +208,7 @@ class EmptyAttributesMode {
  private:
   void Read(Configuration const& configuration, ClassData& store) {
     std::lock_guard lock(mutex_);
-    if (store.IsRootChanged()) store.ToggleRootChanged();
+    store.ForgetRootChange();
     countsAsSet_ = GetOption(&configuration, "adapters/ORVANE/empty_attributes") == "treat_as_set";
     isKnown_ = true;
   }

@@ -231,7 +231,7 @@ void ParserImpl::End() {
   withoutId_.clear();
   for (int i = firstRoot_; i < roots_->GetSize(); ++i) {
     ObjectAccessGuard store(roots_->GetAt(i));
-    if (store->IsRootChanged()) store->ToggleRootChanged();
+    store->ForgetRootChange();
     if (namespaces_.IsWithinElement()) store->SetCutOff();
   }
 }

@@ -113,7 +113,7 @@ class ClassData : public Allocator {
   /// Tells the root that its tree is no longer as it was read.
   void MarkRootChanged();
   bool IsRootChanged() const;
-  void ToggleRootChanged();
+  void ForgetRootChange();
   /// On a root: whether its tree changed since it was last read or written as a whole.
   bool IsUnsaved() const { return flags_ & kUnsaved; }
   void SetUnsaved(bool isUnsaved) { SetFlag(kUnsaved, isUnsaved); }

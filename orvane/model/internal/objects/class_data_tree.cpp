@@ -35,7 +35,7 @@ void ClassData::DeleteObservers() {
 
 bool ClassData::IsRootChanged() const { return ObjectAccessGuard(GetRoot())->flags_ & kChanged; }
 
-void ClassData::ToggleRootChanged() { ObjectAccessGuard(GetRoot())->flags_ ^= kChanged; }
+void ClassData::ForgetRootChange() { ObjectAccessGuard(GetRoot())->flags_ &= ~kChanged; }
 
 void ClassData::SetId(StoredId id) {
   Object* root = GetRoot();
