@@ -25,7 +25,7 @@ class Surveyor {
     while (!open.empty()) {
       ObjectAccessGuard store(open.back());
       open.pop_back();
-      if (store->NeedsId()) GenerateId(store->GetObject(), documentRoot_);
+      if (store->IsNamelessTarget()) GenerateId(store->GetObject(), documentRoot_);
       AddClass(*store);
       for (FieldData const& value : store->GetValues()) {
         if (!value.HasValue()) continue;
@@ -103,7 +103,7 @@ class Surveyor {
       ObjectAccessGuard store(target);
       Object* const document = store->GetRoot();
       if (document == documentRoot_) continue;
-      if (store->NeedsId()) GenerateId(target, document);
+      if (store->IsNamelessTarget()) GenerateId(target, document);
       if (document == recent_ || !reached_.insert(document).second) continue;
       recent_ = document;
       survey_.exits.push_back({reference, document});

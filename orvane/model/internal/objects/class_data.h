@@ -104,7 +104,7 @@ class ClassData : public Allocator {
   /// Has all references to another object lead to this one, which takes its place and has none yet.
   void TakeReferencesTo(ClassData& other);
   /// Whether references lead to an element that has no id to be named by.
-  bool NeedsId() const { return id_.IsEmpty() && !id_.IsUnset() && owner_ && GetExtension(kLink); }
+  bool IsNamelessTarget() const { return id_.IsEmpty() && !id_.IsUnset() && owner_ && GetExtension(kLink); }
 
   // --- Tree: the store's own share of what ownership.h offers ---
 
