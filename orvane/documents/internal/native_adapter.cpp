@@ -149,7 +149,7 @@ void NativeAdapter::Load(PluginProcessData const& data) {
     unclaimed.Release();
     Connect(file.documents);
 
-    if (auto* const network = AdapterRecord::Of(*this).network) return network->Add(std::move(file));
+    if (auto* const all = AdapterRecord::Of(*this).references) return all->Add(std::move(file));
     ReferenceResolver references(options, *resolver.Get());
     references.GetPackages().Use(GetPrevious());
     references.Add(std::move(file));

@@ -30,7 +30,7 @@ struct AdapterRecord : Allocator {
   /// The document whose reference had the adapter's chain built.
   Object* currentDocument = nullptr;
   /// That resolves the references of what the adapter loads; null when the load does so itself.
-  ReferenceResolver* network = nullptr;
+  ReferenceResolver* references = nullptr;
   /// With which the files take their places that the adapter opens for writing; null when each does by
   /// itself.
   FileReplacements* replacements = nullptr;

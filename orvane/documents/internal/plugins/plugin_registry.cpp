@@ -173,7 +173,7 @@ void* PluginRegistry::Lookup(int type, String const& name, Object* holder, bool*
 void PluginRegistry::ReturnAdapter(Adapter& adapter) {
   AdapterRecord& record = AdapterRecord::Of(adapter);
   record.currentDocument = nullptr;
-  record.network = nullptr;
+  record.references = nullptr;
   record.isBorrowed = false;
 }
 

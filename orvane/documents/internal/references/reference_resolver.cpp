@@ -235,7 +235,7 @@ void ReferenceResolver::LoadDocuments(Destination& destination, ReferenceSite si
     if (!chain.IsValid()) return result.Merge(chain.GetResult());
     AdapterRecord& record = AdapterRecord::Of(*chain.GetAdapter());
     record.currentDocument = site.owner;
-    record.network = this;
+    record.references = this;
     PluginProcessData data(ORVANE_OP_ADAPTER_LOAD);
     data.Set(kResultKey, &result);
     data.Set(kConfigurationKey, options_);

@@ -137,7 +137,7 @@ class SavedNetwork {
   String leftPackage_;           // from which the first goes elsewhere
   DequeOf<Document> documents_;  // in the order in which they were reached
   MapOf<Object*, Document*> byRoot_;
-  MapOf<Object*, NamedFile> namedFiles_;  // by the first that is known to refer to the document
+  MapOf<Object*, NamedFile> namedFiles_;  // by root: what the first that is known to refer there names
   MultimapOf<String, Document*> byFile_;
   MapOf<DocumentPlace const*, DocumentCopy const*> lastCopies_;  // of documents that are gone
   DequeOf<Document*> open_;                                      // whose need to be written isn't clear
