@@ -39,7 +39,6 @@ constexpr FieldTable kFields[] = {
 FieldPlace places[kFieldCount];
 
 constexpr ClassTable kClasses[] = {{.name = "Configuration",
-                                    .typeName = "Configuration",
                                     .classValue = &orvaneClassConfiguration,
                                     .make = []() -> Object* { return New<Configuration>(); },
                                     .fields = kFields,

@@ -44,14 +44,12 @@ constexpr FieldTable kHammerFields[] = {
 };
 constexpr ClassTable kToolClasses[] = {
     {.name = "Tool",
-     .typeName = "ToolBase",
      .isAbstract = true,
      .classValue = &classTool,
      .make = nullptr,
      .fields = kToolFields,
      .places = toolPlaces},
     {.name = "Hammer",
-     .typeName = "HammerType",
      .base = "Tool",
      .baseNamespace = &kTools,
      .equivalent = "Tool",

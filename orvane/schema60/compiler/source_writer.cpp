@@ -273,8 +273,7 @@ class SourceWriter {
   }
 
   void WriteClassTable(Class const& written) {
-    out_ << "    {.name = " << Quote(written.name) << ",\n"
-         << "     .typeName = " << Quote(written.typeName) << ",\n";
+    out_ << "    {.name = " << Quote(written.name) << ",\n";
     if (written.base.target) out_ << "     .base = " << Quote(written.base.name) << ",\n";
     if (HasNamespace(written.base, module_)) {
       out_ << "     .baseNamespace = &" << NamespaceConstant(XmlNamespace(written.base.space, module_))

@@ -41,7 +41,6 @@ struct FieldTable {
 
 struct ClassTable {
   char const* name;
-  char const* typeName;  // of the XML Schema type
   char const* base = "Object";
   NamespaceTable const* baseNamespace = nullptr;  // null for `Object`
   char const* equivalent = "";
