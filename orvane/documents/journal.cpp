@@ -14,7 +14,6 @@
 #include "orvane/documents/library.h"
 #include "orvane/documents/plugin.h"
 #include "orvane/documents/uri_resolver.h"
-#include "orvane/model/internal/classes/namespace.h"
 #include "orvane/model/internal/idle/idle_stores.h"
 #include "orvane/model/object.h"
 

@@ -1,5 +1,4 @@
 #include "orvane/java/internal/native_call.h"
-#include "orvane/java/internal/peer_classes.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/trees/children.h"
 #include "orvane/model/internal/values/values.h"

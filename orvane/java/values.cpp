@@ -4,7 +4,6 @@
 #include "orvane/core/exception.h"
 #include "orvane/java/internal/conversions.h"
 #include "orvane/java/internal/java_members.h"
-#include "orvane/model/internal/encoding/value_text.h"
 
 namespace orvane_api {
 

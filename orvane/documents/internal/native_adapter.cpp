@@ -13,7 +13,6 @@
 #include "orvane/documents/internal/references/document_places.h"
 #include "orvane/documents/internal/references/document_uses.h"
 #include "orvane/documents/internal/references/reference_resolver.h"
-#include "orvane/documents/internal/references/referred_files.h"
 #include "orvane/documents/internal/writing/native_save.h"
 #include "orvane/documents/uri_resolver.h"
 #include "orvane/model/internal/objects/document_network.h"

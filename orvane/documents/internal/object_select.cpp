@@ -1,7 +1,6 @@
 #include <memory>
 
 #include "orvane/core/internal/codes.h"
-#include "orvane/core/internal/memory.h"
 #include "orvane/core/selection.h"
 #include "orvane/documents/adapter.h"
 #include "orvane/documents/configuration.h"

@@ -5,7 +5,6 @@
 #include <set>
 
 #include "orvane/core/exception.h"
-#include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/replacing_file_stream.h"
 #include "orvane/core/internal/unicode.h"
 #include "orvane/core/internal/writing.h"

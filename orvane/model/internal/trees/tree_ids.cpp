@@ -6,7 +6,6 @@
 
 #include "orvane/core/containers.h"
 #include "orvane/core/internal/codes.h"
-#include "orvane/core/internal/memory.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/objects/tree_walker.h"
 
