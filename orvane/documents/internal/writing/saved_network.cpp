@@ -165,7 +165,6 @@ DocumentCopy* SavedNetwork::ChooseCopy(Document const& document, DocumentPlace c
   Side const side = named ? GetSide(place, *named) : Side::kLater;
   bool const canStay = side <= Side::kOwn || (side == Side::kOlder && IsUpToDate(document.root, *named));
   if (canStay) return named;
-  if (chosen) return nullptr;
   // What else has come there since; if the document is new to the first, also what others have placed.
   return place.FindLatest([&](DocumentCopy const& copy) {
     Side const other = GetSide(place, copy);
