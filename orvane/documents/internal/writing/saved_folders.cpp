@@ -5,6 +5,14 @@ namespace {
 
 std::u16string_view GetName(std::u16string_view file) { return file.substr(file.rfind(u'/') + 1); }
 
+/// What lies in folders that are called alike was copied with them.
+void LeaveFoldersCalledAlike(std::u16string_view& one, std::u16string_view& other) {
+  while (GetName(one) == GetName(other) && !GetFolder(one).empty() && !GetFolder(other).empty()) {
+    one = GetFolder(one);
+    other = GetFolder(other);
+  }
+}
+
 }  // namespace
 
 std::u16string_view GetFolder(std::u16string_view file) {
@@ -12,7 +20,7 @@ std::u16string_view GetFolder(std::u16string_view file) {
   return file.substr(0, end == file.npos ? 0 : end);
 }
 
-SavedFolders::SavedFolders(DocumentPlace const& document, DocumentCopy const& here) {
+SavedFolders::SavedFolders(DocumentPlace const& document, DocumentCopy const& here, String const& file) {
   std::u16string_view const folder = GetFolder(here.file.View());
   for (auto const& copy : document.GetCopies()) {
     if (copy.get() == &here || copy->isLeft || copy->IsLost()) continue;
@@ -20,15 +28,16 @@ SavedFolders::SavedFolders(DocumentPlace const& document, DocumentCopy const& he
     isCopy_ |= isOlder && copy->time > here.firstTime;
     std::u16string_view other = GetFolder(copy->file.View()), own = folder;
     if (other == own) continue;
-    // What lies in folders that are called alike was copied with them.
-    while (GetName(other) == GetName(own) && !GetFolder(other).empty() && !GetFolder(own).empty()) {
-      other = GetFolder(other);
-      own = GetFolder(own);
-    }
+    LeaveFoldersCalledAlike(other, own);
     Side& side = sides_.try_emplace(TextOf<char16_t>(other), Side::kLater).first->second;
     if (isOlder && side == Side::kLater) side = Side::kOlder;
     sides_.insert_or_assign(TextOf<char16_t>(own), Side::kOwn);
   }
+  // A new place may lie below another copy.
+  std::u16string_view next = GetFolder(file.View()), own = folder;
+  if (next == own) return;
+  LeaveFoldersCalledAlike(next, own);
+  sides_.insert_or_assign(TextOf<char16_t>(next), Side::kOwn);
 }
 
 SavedFolders::Side SavedFolders::Find(std::u16string_view file) const {

@@ -16,8 +16,8 @@ std::u16string_view GetFolder(std::u16string_view file);
 class SavedFolders {
  public:
   SavedFolders() = default;
-  /// As seen from one of the document's copies.
-  SavedFolders(DocumentPlace const& document, DocumentCopy const& here);
+  /// As seen from one of the document's copies, which goes to a file.
+  SavedFolders(DocumentPlace const& document, DocumentCopy const& here, String const& file);
 
   /// Where a file belongs: to no copy, to the one from which it is seen, to an older one, or to a later one,
   /// which may be removed at any time. A save may change the first two.

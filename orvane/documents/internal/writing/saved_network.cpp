@@ -45,7 +45,7 @@ SavedNetwork::SavedNetwork(Object* object, Pointer const& place, Adapter* transp
   DocumentCopy* const former = record ? record->Find(first.file) : nullptr;
   if (former && !former->IsLost()) first.copy = former;
   if (DocumentCopy const* const model = first.copy ? first.copy : FindModel(record)) {
-    folders_ = SavedFolders(*record, *model);
+    folders_ = SavedFolders(*record, *model, first.file);
     NoteNamedFiles(*model, 0);
   }
   // What was read may have variants, which share what lies beside it.
