@@ -27,6 +27,7 @@ SavedFolders::SavedFolders(DocumentPlace const& document, DocumentCopy const& he
     bool const isOlder = copy->firstTime < here.firstTime;
     isCopy_ |= isOlder && copy->time > here.firstTime;
     std::u16string_view other = GetFolder(copy->file.View()), own = folder;
+    isVariant_ |= isOlder && other == own;
     if (other == own) continue;
     LeaveFoldersCalledAlike(other, own);
     Side& side = sides_.try_emplace(TextOf<char16_t>(other), Side::kLater).first->second;

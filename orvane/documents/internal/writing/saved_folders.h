@@ -26,10 +26,13 @@ class SavedFolders {
 
   /// Whether the document has gone back to an older place since it came here: this is a mere copy then.
   bool IsCopy() const { return isCopy_; }
+  /// Whether the document lay in the same folder before, under another name.
+  bool IsVariant() const { return isVariant_; }
 
  private:
   MapOf<TextOf<char16_t>, Side> sides_;  // by folder
   bool isCopy_ = false;
+  bool isVariant_ = false;
 };
 
 }  // namespace orvane_api

@@ -195,8 +195,11 @@ bool SavedNetwork::BelongsToFormerFolder(DocumentCopy const& copy) const {
 /// Whether a save of the first may change the file in which another document lies.
 bool SavedNetwork::MayUpdate(Document const& document) const {
   if (!GetFirst().copy || !document.copy) return false;
-  bool const isShared = folders_.IsCopy() && document.copy->choiceTime != 0;
-  return !isShared && GetSide(*GetPlaceRecord(document.root), *document.copy) <= Side::kOwn;
+  DocumentPlace const& place = *GetPlaceRecord(document.root);
+  Side const side = GetSide(place, *document.copy);
+  bool const cameAlong = side == Side::kOwn && !folders_.IsVariant() && document.copy != place.GetOldest();
+  bool const isShared = folders_.IsCopy() && document.copy->choiceTime != 0 && !cameAlong;
+  return !isShared && side <= Side::kOwn;
 }
 
 // --- What has to be written ---
