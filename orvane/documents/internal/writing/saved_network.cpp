@@ -165,10 +165,15 @@ DocumentCopy* SavedNetwork::ChooseCopy(Document const& document, DocumentPlace c
   Side const side = named ? GetSide(place, *named) : Side::kLater;
   bool const canStay = side <= Side::kOwn || (side == Side::kOlder && IsUpToDate(document.root, *named));
   if (canStay) return named;
-  // What else has come there since; if the document is new to the first, also what others have placed.
+  // Back from what is a mere copy by now, to where a caller has saved it before. Or to what else has come
+  // there since; if the document is new to the first, also to what others have placed.
+  bool const isBack = named && side == Side::kLater && !folders_.IsVariant();
+  bool const isOriginal = GetFirst().copy && GetFirst().copy == GetPlaceRecord(GetFirst().root)->GetOldest();
   return place.FindLatest([&](DocumentCopy const& copy) {
     Side const other = GetSide(place, copy);
-    return isNew(copy) && (other == Side::kOwn || (other == Side::kNone && !named));
+    bool const wasThere = isBack && copy.choiceTime != 0;
+    if (other == Side::kOwn) return wasThere || isNew(copy);
+    return other == Side::kNone && (named ? wasThere && isOriginal : isNew(copy));
   });
 }
 
