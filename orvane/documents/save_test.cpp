@@ -761,6 +761,19 @@ TEST_F(SaveTest, NamesDocumentsOfOtherFormatsBesideItsOwnFile) {
   EXPECT_THAT(folder.Read("other/copy.xml"), HasSubstr("\"../a.dat#ORVANE(SHAPE-doc)\""));
 }
 
+TEST_F(SaveTest, LeavesOneDocumentToAllWhoReferToItAfterABackup) {
+  URIResolverRef const knowsPlaces(nullptr);
+  std::filesystem::create_directory(folder / "copy");
+  folder.Write("lib.xml", MakeDocument({}));
+  for (char const* name : {"a.xml", "b.xml"}) folder.Write(name, MakeDocument({{"id5", "lib.xml#id100"}}));
+  Object* a = Load(folder / "a.xml");
+  Object* lib = GetTarget(a, "id5");
+  EXPECT_EQ(Save(lib->GetRoot(), folder / "copy/lib.xml"), "");
+  EXPECT_EQ(Save(a, folder / "copy/a.xml"), "");
+  EXPECT_EQ(Save(a, folder / "a.xml"), "");
+  EXPECT_EQ(GetTarget(Load(folder / "b.xml"), "id5"), lib);
+}
+
 TEST_F(SaveTest, GivesTheTextOfAnElement) {
   folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}, {"id6", "#id100"}}));
   folder.Write("lib.xml", MakeDocument({}));

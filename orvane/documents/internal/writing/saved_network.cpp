@@ -430,12 +430,13 @@ bool SavedNetwork::IsHome(Document const& document) {
 void SavedNetwork::Settle(VectorOf<Document*> const& written) {
   for (Document const& document : documents_) {
     if (!GetFirst().copy || !document.copy || &document == &GetFirst()) continue;
-    DocumentPlace const& place = *GetPlaceRecord(document.root);
+    DocumentPlace& place = *GetPlaceRecord(document.root);
     DocumentCopy* const former = place.Find(GetNamedFile(document).file);
     if (former && former != document.copy) former->isLeft = true;
     for (auto const& copy : place.GetCopies()) {
-      bool const wasChosen = copy->choiceTime != 0;
-      if (wasChosen && GetSide(place, *copy) == Side::kLater) copy->choiceTime = 0;  // it is a mere copy
+      if (copy->choiceTime == 0 || GetSide(place, *copy) != Side::kLater) continue;
+      copy->choiceTime = 0;  // it is a mere copy
+      if (copy.get() == place.GetHome()) place.ReturnTo(*document.copy);
     }
   }
   for (Document const* document : written) {

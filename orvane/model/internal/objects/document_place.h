@@ -101,6 +101,8 @@ class DocumentPlace : public Allocator {
   }
   /// Replaces a former copy in the same place.
   void Add(std::unique_ptr<DocumentCopy> copy, Choice choice);
+  /// Must be called when the home turns out to be a mere copy of what lies elsewhere.
+  void ReturnTo(DocumentCopy& copy) { home_ = &copy; }
   /// Must be called when a reference was resolved after the load: from elsewhere its text may lead nowhere.
   void TrustHomeAlone();
 
