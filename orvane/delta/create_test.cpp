@@ -205,6 +205,15 @@ TEST(CreateDeltaTest, WritesTheDifference) {
        "label='1'></ApplicationRef></ExternalReference>",
        "",
        {.labels = "element", .types = "TRUE"}},
+      {"<ProductInstance id='a'/><ProductInstance id='b'><ApplicationRef label='2'/></ProductInstance>"
+       "<ProductRevisionView id='p' instanceRefs='a'><ApplicationRef label='1'/></ProductRevisionView>",
+       "<ProductInstance id='a'/><ProductInstance id='b'><ApplicationRef label='2'/></ProductInstance>"
+       "<ProductRevisionView id='p' instanceRefs='a b'><ApplicationRef label='1'/></ProductRevisionView>",
+       "<Modify op='add' targetRef='#master1' attributeName='instanceRefs' values='b'></Modify>"
+       "<ExternalReference id='b'><ApplicationRef label='2'></ApplicationRef></ExternalReference>"
+       "<ExternalReference id='master1'><ApplicationRef label='1'></ApplicationRef></ExternalReference>",
+       "",
+       {.labels = "element"}},
       {"<ProductDef id='d'><ApplicationRef application='cad' label='1'/></ProductDef>",
        "<ProductDef id='d'><ApplicationRef application='cad' label='2'/></ProductDef>",
        "<Add><ProductDef id='d'><ApplicationRef application='cad' label='2'></ApplicationRef></ProductDef>"

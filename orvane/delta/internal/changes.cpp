@@ -124,6 +124,8 @@ void ChangeFinder::AddReferences(FieldDescriptor* field, FieldData const* master
   if (standIns_.LeadToSame(master, modified)) return;
   bool const was = master && master->IsSet();
   bool const is = modified && modified->IsSet();
+  String const addition = standIns_.GetAddition(master, modified);
+  if (!addition.IsEmpty()) return changes_.push_back({field->GetName(), addition, Change::kAdded});
   Change::Kind const kind = !was ? Change::kAdded : is ? Change::kReplaced : Change::kRemoved;
   changes_.push_back({field->GetName(), standIns_.GetText(modified), kind});
 }

@@ -131,7 +131,8 @@ bool StandIns::IsSame(ExternalRep const* master, ExternalRep const* modified) {
 }
 
 template <class Entry>
-bool StandIns::LeadToSame(std::span<Entry const> masterEntries, std::span<Entry const> modifiedEntries) {
+std::optional<std::span<Entry const>> StandIns::FindRest(std::span<Entry const> masterEntries,
+                                                         std::span<Entry const> modifiedEntries) {
   auto next = modifiedEntries.begin();
   auto const passNameless = [&] {
     while (next != modifiedEntries.end() && IsNameless(modifiedRoot_, *next)) ++next;
@@ -141,19 +142,38 @@ bool StandIns::LeadToSame(std::span<Entry const> masterEntries, std::span<Entry 
     Object* const successor = target ? GetSuccessor(target) : nullptr;
     if ((target && !successor) || IsNameless(masterRoot_, entry)) continue;
     passNameless();
-    if (next == modifiedEntries.end()) return false;
+    if (next == modifiedEntries.end()) return std::nullopt;
     Entry const other = *next++;
     Object* const otherTarget = GetWithin(modified_, GetTarget(modifiedRoot_, other));
-    if (successor != (otherTarget ? Find(otherTarget) : nullptr)) return false;
-    if (!successor && !IsSame(entry, other)) return false;
+    if (successor != (otherTarget ? Find(otherTarget) : nullptr)) return std::nullopt;
+    if (!successor && !IsSame(entry, other)) return std::nullopt;
   }
   passNameless();
-  return next == modifiedEntries.end();
+  return std::span<Entry const>(next, modifiedEntries.end());
 }
 
 bool StandIns::LeadToSame(FieldData const* master, FieldData const* modified) {
-  return LeadToSame(GetEntries<StoredId>(master), GetEntries<StoredId>(modified)) &&
-         LeadToSame(GetEntries<ExternalRep*>(master), GetEntries<ExternalRep*>(modified));
+  auto const ids = FindRest(GetEntries<StoredId>(master), GetEntries<StoredId>(modified));
+  auto const uris = FindRest(GetEntries<ExternalRep*>(master), GetEntries<ExternalRep*>(modified));
+  return ids && ids->empty() && uris && uris->empty();
+}
+
+template <class Entry>
+String StandIns::GetAddition(std::span<Entry const> masterEntries, std::span<Entry const> modifiedEntries) {
+  auto const rest = FindRest(masterEntries, modifiedEntries);
+  if (masterEntries.empty() || !rest) return String();
+  HashSetOf<Object*> targets;  // what a list has already isn't added
+  for (Entry const entry : modifiedEntries) {
+    Object* const target = GetTarget(modifiedRoot_, entry);
+    if (!target || !targets.insert(target).second) return String();
+  }
+  return GetText(*rest, kInMaster);
+}
+
+String StandIns::GetAddition(FieldData const* master, FieldData const* modified) {
+  if (!writer_ || !modified || !modified->GetField()->IsReferenceList()) return String();
+  return GetAddition(GetEntries<StoredId>(master), GetEntries<StoredId>(modified)) +
+         GetAddition(GetEntries<ExternalRep*>(master), GetEntries<ExternalRep*>(modified));
 }
 
 String StandIns::GetText(StoredId id, Place place) {
@@ -201,18 +221,19 @@ String StandIns::GetLocation(ExternalRep const* modified) {
   return text.IsEmpty() ? EscapeLocator(modified->GetString(modifiedRoot_)) : text;
 }
 
-String StandIns::GetText(FieldData const* modified, Place place) {
+template <class Entry>
+String StandIns::GetText(std::span<Entry const> modifiedEntries, Place place) {
   String text;
-  auto const append = [&](auto entries) {
-    for (auto const entry : entries) {
-      String const entryText = IsNameless(modifiedRoot_, entry) ? String() : GetText(entry, place);
-      if (!text.IsEmpty() && !entryText.IsEmpty()) text += u' ';
-      text += entryText;
-    }
-  };
-  append(GetEntries<StoredId>(modified));
-  append(GetEntries<ExternalRep*>(modified));
+  for (Entry const entry : modifiedEntries) {
+    String const entryText = IsNameless(modifiedRoot_, entry) ? String() : GetText(entry, place);
+    if (!text.IsEmpty() && !entryText.IsEmpty()) text += u' ';
+    text += entryText;
+  }
   return text;
+}
+
+String StandIns::GetText(FieldData const* modified, Place place) {  // of its two forms, a field has one
+  return GetText(GetEntries<StoredId>(modified), place) + GetText(GetEntries<ExternalRep*>(modified), place);
 }
 
 void StandIns::ConnectReferences(Object* modified, Object* copy) {

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <optional>
+#include <span>
+
 #include "orvane/core/containers.h"
 #include "orvane/delta/internal/document_names.h"
 #include "orvane/delta/internal/matching.h"
@@ -43,6 +46,9 @@ class StandIns {
   bool LeadToSame(FieldData const* master, FieldData const* modified);
   /// The text by which the field leads to the stand-ins, from an element of the master.
   String GetText(FieldData const* modified) { return GetText(modified, kInMaster); }
+  /// With a writer, which needs much room for a long list: the text of what the modified one only has at its
+  /// end. Empty when anything else differs.
+  String GetAddition(FieldData const* master, FieldData const* modified);
 
   /// Whether two references that lead out of the trees lead to the same.
   bool IsSame(ExternalRep const* master, ExternalRep const* modified);
@@ -67,7 +73,14 @@ class StandIns {
   String GetTextElsewhere(ExternalRep const* uri);
 
   template <class Entry>
-  bool LeadToSame(std::span<Entry const> masterEntries, std::span<Entry const> modifiedEntries);
+  String GetText(std::span<Entry const> modifiedEntries, Place place);
+  template <class Entry>
+  String GetAddition(std::span<Entry const> masterEntries, std::span<Entry const> modifiedEntries);
+
+  /// The modified entries behind those that will lead to the same as the master's. Nothing when some don't.
+  template <class Entry>
+  std::optional<std::span<Entry const>> FindRest(std::span<Entry const> masterEntries,
+                                                 std::span<Entry const> modifiedEntries);
   /// About an entry that leads to no element of the trees.
   static bool IsSame(StoredId master, StoredId modified);
 
