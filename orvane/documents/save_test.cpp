@@ -711,6 +711,19 @@ TEST_F(SaveTest, WritesReferencesAsTheOptionSays) {
   EXPECT_EQ(Save(top, folder / "off.xml"), "520 Object contains an external reference.");
 }
 
+TEST_F(SaveTest, RefersToWhatItMayNotWrite) {
+  std::filesystem::create_directory(folder / "backup");
+  folder.Write("lib.xml", MakeDocument({}));
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
+  Object* const top = Load(folder / "top.xml");
+  options.Set("adapters/ORVANE/references", "off");
+  for (char const* name : {"once", "twice"}) {
+    EXPECT_EQ(Save(top, folder / "backup/top.xml"), "");
+    EXPECT_THAT(folder.Read("backup/top.xml"), HasSubstr("\"../lib.xml#id100\""));
+    GetTarget(top, "id5")->SetAttributeValue("name", String(name));
+  }
+}
+
 /// Documents of another format, each of which is one thing to the library.
 class Shapes : public TestAdapter<Shapes> {
  public:

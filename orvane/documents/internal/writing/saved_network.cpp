@@ -96,7 +96,8 @@ void SavedNetwork::FindPlace(Document& document) {
     return;
   }
 
-  DocumentCopy* const copy = ChooseCopy(document, *record);
+  DocumentCopy* copy = ChooseCopy(document, *record);
+  if (!copy && !followsReferences_) copy = record->GetHome();  // it gets no place of its own now
   if (!copy) return;
   NoteNamedFiles(*copy, GetNamedFile(document).time);
   Pointer const place = GetPlacePointer(*copy);
