@@ -722,6 +722,9 @@ TEST_F(SaveTest, RefersToWhatItMayNotWrite) {
     EXPECT_THAT(folder.Read("backup/top.xml"), HasSubstr("\"../lib.xml#id100\""));
     GetTarget(top, "id5")->SetAttributeValue("name", String(name));
   }
+  delete GetTarget(top, "id5")->GetRoot();
+  options.Set("adapters/ORVANE/references", "follow");
+  EXPECT_TRUE(Resolve(top, "id5")) << "as seen from the backup";
 }
 
 /// Documents of another format, each of which is one thing to the library.

@@ -207,9 +207,9 @@ class NetworkSave {
   void Settle() {
     network_.NoteWriting(written_);
     if (form_.isTransformed) return;
-    if (follows_) texts_.Store();
-    foreign_.Register();
     bool const isWhole = !excerpt_ || excerpt_ == network_.GetFirst().root;
+    if (staysThere_ && isWhole) texts_.Store();
+    foreign_.Register();
     if (staysThere_ && isWhole) network_.Settle(written_);
   }
 
