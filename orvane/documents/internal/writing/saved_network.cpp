@@ -165,7 +165,10 @@ DocumentCopy* SavedNetwork::ChooseCopy(Document const& document, DocumentPlace c
 
   Side const side = named ? GetSide(place, *named) : Side::kLater;
   bool const canStay = side <= Side::kOwn || (side == Side::kOlder && IsUpToDate(document.root, *named));
-  if (canStay) return named;
+  // What lies with an older copy may have got another name there.
+  bool const isRenamed = canStay && side == Side::kOlder && chosen && IsUpToDate(document.root, *chosen) &&
+                         GetFolder(chosen->file.View()) == GetFolder(named->file.View());
+  if (canStay) return isRenamed ? chosen : named;
   // Back from what is a mere copy by now, to where a caller has saved it before. Or to what else has come
   // there since; if the document is new to the first, also to what others have placed.
   bool const isBack = named && side == Side::kLater && !folders_.IsVariant();
