@@ -58,9 +58,10 @@ class ORVANE_EXPORT URIResolver : public Allocator {
   std::unique_ptr<DocumentPlaces> places_;
 };
 
-/// Chooses the resolver for a load or save: the given one, else a new one. Without "multithreading" it serves
-/// whatever else the same thread loads and saves as long as the instance lives, so that no document is read
-/// twice. Instances end in the reverse order of their making.
+/// Chooses the resolver for a load or save: the given one, else the one that serves this thread already, else
+/// a new one. Without "multithreading" it serves whatever else the same thread loads and saves as long as the
+/// instance lives, so that no document is read twice: for copies of its own, a load needs a `URIResolver` of
+/// its own. Instances end in the reverse order of their making.
 class ORVANE_EXPORT URIResolverRef {
  public:
   explicit URIResolverRef(URIResolver* given);
