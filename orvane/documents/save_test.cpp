@@ -727,6 +727,18 @@ TEST_F(SaveTest, RefersToWhatItMayNotWrite) {
   EXPECT_TRUE(Resolve(top, "id5")) << "as seen from the backup";
 }
 
+TEST_F(SaveTest, RefersToTheLastPlaceOfWhatIsLoadedAgain) {
+  folder.Write("lib.xml", MakeDocument({}));
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
+  Object* const top = Load(folder / "top.xml");
+  Object* const lib = GetTarget(top, "id5")->GetRoot();
+  Save(lib, folder / "new.xml");
+  delete lib;
+  EXPECT_TRUE(Resolve(top, "id5"));
+  Save(top, folder / "top.xml");
+  EXPECT_THAT(folder.Read("top.xml"), HasSubstr("\"new.xml#id100\""));
+}
+
 /// Documents of another format, each of which is one thing to the library.
 class Shapes : public TestAdapter<Shapes> {
  public:

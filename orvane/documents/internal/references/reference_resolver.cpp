@@ -46,6 +46,18 @@ Array<Handle> FindElement(Pointer const& place, LocateRequest const& request, Re
   return Array<Handle>();
 }
 
+/// A target that is gone is looked for where its document lay last, as a save would say, not where the text
+/// has it from.
+String GetDestination(ExternalRep const& value, Object* owner) {
+  String const text = value.GetString(owner);
+  DocumentPlace const* const place = owner ? value.GetLastPlace(owner) : nullptr;
+  DocumentCopy const* const last = place ? place->FindLast(String()) : nullptr;
+  if (!last || !IsNative(GetPlacePointer(*last))) return text;
+  StoredId const id = value.GetLastId(*last);
+  String const locator = id.IsEmpty() ? Pointer(text).GetLocatorString() : id.ToString();
+  return EscapeLocator(AddLocator(GetPlacePointer(*last), locator).GetString());
+}
+
 void WarnOfMissingFormat(Object* owner, FieldDescriptor* field, String const& text, Result& result) {
   String message = "Unable to determine URI format of <";
   if (owner) message += owner->GetElementName();
@@ -153,7 +165,7 @@ void ReferenceResolver::ResolveOutside(ExternalRep& value, ReferenceSite site, R
                                        ReferencesMode mode, Result& result) {
   if (mode == ReferencesMode::kOff) return;
   Object* related = nullptr;
-  String const text = value.GetString(site.owner);
+  String const text = GetDestination(value, site.owner);
   String const formatOfOwner = FindOwnerFormat(site, text, &related);
   if (!formatOfOwner.IsEmpty()) value.SetFormat(formatOfOwner);
   ReferenceAddress const address(text, formatOfOwner);
