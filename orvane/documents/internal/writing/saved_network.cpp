@@ -33,6 +33,7 @@ SavedNetwork::SavedNetwork(Object* object, Pointer const& place, Adapter* transp
       resolver_(resolver),
       permission_(resolver, options),
       leftPackage_(GetRealPackage(GetOwnPlace(object->GetRoot()))),
+      neighbourPlaces_(object->GetRoot(), GetRealFile(place), PackageAdapter::Find(transport)),
       places_(place, transport, resolver, refusedFiles) {
   if (leftPackage_ == GetRealPackage(place)) leftPackage_ = String();
   Document& first = documents_.emplace_back();
@@ -41,13 +42,8 @@ SavedNetwork::SavedNetwork(Object* object, Pointer const& place, Adapter* transp
   first.place = place;
   first.file = GetRealFile(place);
   first.isWritten = true;
+  first.copy = neighbourPlaces_.GetFormerCopy();
   DocumentPlace const* const record = GetPlaceRecord(first.root);
-  DocumentCopy* const former = record ? record->Find(first.file) : nullptr;
-  if (former && !former->IsLost()) first.copy = former;
-  if (DocumentCopy const* const model = first.copy ? first.copy : FindModel(record)) {
-    folders_ = SavedFolders(*record, *model, first.file);
-    NoteNamedFiles(*model, 0);
-  }
   // What was read may have variants, which share what lies beside it.
   bool const isExport = !first.copy && !(record && record->WasRead());
   if (isExport) places_.ReplaceNeighboursOf(place);
@@ -96,10 +92,9 @@ void SavedNetwork::FindPlace(Document& document) {
     return;
   }
 
-  DocumentCopy* copy = ChooseCopy(document, *record);
+  DocumentCopy* copy = neighbourPlaces_.Choose(document.root);
   if (!copy && !followsReferences_) copy = record->GetHome();  // it gets no place of its own now
   if (!copy) return;
-  NoteNamedFiles(*copy, GetNamedFile(document).time);
   Pointer const place = GetPlacePointer(*copy);
   // Only the library's own resolver takes places for what they say, and other formats may need no file.
   bool const isGone = !permission_.IsAsked() && IsNative(place) && copy->IsGone();
@@ -109,76 +104,13 @@ void SavedNetwork::FindPlace(Document& document) {
   }
   // What a caller's adapter has made stays as it lies there.
   if (!IsNative(place)) document.canBeWritten = false;
-  if (document.canBeWritten && BelongsToFormerFolder(*copy)) return;
+  if (document.canBeWritten && neighbourPlaces_.GoesAlong(*copy)) return;
   bool const isLeft = IsLeftBehind(place);
   if (isLeft && !IsInPackage(GetFirst().place)) return;
   if (!isLeft) document.copy = copy;
   document.place = Follow(place);
   document.file = GetRealFile(document.place);
   byFile_.emplace(document.file, &document);
-}
-
-/// The copy that has what the first shall have in a new place: one in the same folder, else the oldest.
-DocumentCopy const* SavedNetwork::FindModel(DocumentPlace const* place) const {
-  if (!place) return nullptr;
-  std::u16string_view const folder = GetFolder(GetFirst().file.View());
-  DocumentCopy const* const neighbour =
-      place->FindLatest([&](DocumentCopy const& copy) { return GetFolder(copy.file.View()) == folder; });
-  return neighbour ? neighbour : place->GetOldest();
-}
-
-/// What hasn't changed wasn't written by the last save, but led there all the same: so the time is that of
-/// whatever led to the referrer, if that is later.
-void SavedNetwork::NoteNamedFiles(DocumentCopy const& referrer, std::uint64_t time) {
-  time = std::max(time, referrer.time);
-  for (auto const& [link, file] : referrer.neighbours) {
-    if (link->GetObject()) namedFiles_.try_emplace(link->GetObject()->GetRoot(), NamedFile{file, time});
-  }
-}
-
-SavedNetwork::NamedFile SavedNetwork::GetNamedFile(Document const& document) const {
-  auto const named = namedFiles_.find(document.root);
-  return named == namedFiles_.end() ? NamedFile() : named->second;
-}
-
-/// To which copy of the first a document belongs in one of its places. Where it came from, it was before any.
-SavedNetwork::Side SavedNetwork::GetSide(DocumentPlace const& place, DocumentCopy const& copy) const {
-  Side const side = folders_.Find(copy.file.View());
-  if (side != Side::kLater) return side;
-  bool const isAtOrigin = GetFolder(copy.file.View()) == GetFolder(place.GetOldest()->file.View());
-  return isAtOrigin ? Side::kNone : side;
-}
-
-/// Where the first finds a document: where a caller has saved it since, else where it was. Null when it has
-/// to get a place of its own, since all that is left lies with other copies of the first.
-DocumentCopy* SavedNetwork::ChooseCopy(Document const& document, DocumentPlace const& place) const {
-  NamedFile const former = GetNamedFile(document);
-  DocumentCopy* const named = place.Find(former.file);
-  auto const isNew = [&](DocumentCopy const& copy) { return copy.firstTime > former.time; };
-  // What was written for the first alone stays, unless the document gets a new place.
-  bool const needsNewPlace = named && named->choiceTime == 0;
-  DocumentCopy* const chosen = place.FindLatest([&](DocumentCopy const& copy) {
-    bool const isChosen = copy.choiceTime > former.time && (isNew(copy) || !needsNewPlace);
-    return isChosen && GetSide(place, copy) != Side::kLater;
-  });
-  if (chosen && GetSide(place, *chosen) <= Side::kOwn) return chosen;
-
-  Side const side = named ? GetSide(place, *named) : Side::kLater;
-  bool const canStay = side <= Side::kOwn || (side == Side::kOlder && IsUpToDate(document.root, *named));
-  // What lies with an older copy may have got another name there.
-  bool const isRenamed = canStay && side == Side::kOlder && chosen && IsUpToDate(document.root, *chosen) &&
-                         GetFolder(chosen->file.View()) == GetFolder(named->file.View());
-  if (canStay) return isRenamed ? chosen : named;
-  // Back from what is a mere copy by now, to where a caller has saved it before. Or to what else has come
-  // there since; if the document is new to the first, also to what others have placed.
-  bool const isBack = named && side == Side::kLater && !folders_.IsVariant();
-  bool const isOriginal = GetFirst().copy && GetFirst().copy == GetPlaceRecord(GetFirst().root)->GetOldest();
-  return place.FindLatest([&](DocumentCopy const& copy) {
-    Side const other = GetSide(place, copy);
-    bool const wasThere = isBack && copy.choiceTime != 0;
-    if (other == Side::kOwn) return wasThere || isNew(copy);
-    return other == Side::kNone && (named ? wasThere && isOriginal : isNew(copy));
-  });
 }
 
 /// Whether the first leaves a package that holds a place, too. What lies in one file stays together.
@@ -189,26 +121,6 @@ bool SavedNetwork::IsLeftBehind(Pointer const& place) const {
 Pointer SavedNetwork::Follow(Pointer const& place) {
   if (!IsLeftBehind(place) || !IsInPackage(GetFirst().place)) return place;
   return Pointer(GetPackage(GetFirst().place).GetString() + GetPlaceWithin(place).GetString());
-}
-
-/// Whether the first leaves a folder in which the document lies only because the first was saved there. Who
-/// removes such a folder doesn't expect to lose anything.
-bool SavedNetwork::BelongsToFormerFolder(DocumentCopy const& copy) const {
-  bool const leaves = !GetFirst().copy && GetHome(GetFirst().root);
-  // Who gets a package doesn't get what an earlier save has written beside it.
-  bool const canStay =
-      !PackageAdapter::Find(transport_) && GetFolder(GetFirst().file.View()) == GetFolder(copy.file.View());
-  return leaves && copy.choiceTime == 0 && !canStay;
-}
-
-/// Whether a save of the first may change the file in which another document lies.
-bool SavedNetwork::MayUpdate(Document const& document) const {
-  if (!GetFirst().copy || !document.copy) return false;
-  DocumentPlace const& place = *GetPlaceRecord(document.root);
-  Side const side = GetSide(place, *document.copy);
-  bool const cameAlong = side == Side::kOwn && !folders_.IsVariant() && document.copy != place.GetOldest();
-  bool const isShared = folders_.IsCopy() && document.copy->choiceTime != 0 && !cameAlong;
-  return !isShared && side <= Side::kOwn;
 }
 
 // --- What has to be written ---
@@ -325,7 +237,8 @@ bool SavedNetwork::MayBeWritten(Document& document, Result& result) {
 /// Whether the document is written to the file in which it lies.
 bool SavedNetwork::TakesItsFile(Document& document, Result& result) {
   if (PackageAdapter::Find(transport_)) return TakesItsMember(document, result);
-  if (!MayUpdate(document) || document.place.GetAdapterCount() != 1) return false;
+  bool const mayUpdate = document.copy && neighbourPlaces_.MayUpdate(document.root, *document.copy);
+  if (!mayUpdate || document.place.GetAdapterCount() != 1) return false;
   if (!document.copy->isPartial && places_.Take(document.file)) return true;
   LeaveItsFile(document, result);
   return false;
@@ -364,7 +277,7 @@ void SavedNetwork::WarnOfChange(Document const& document, Result& result) const 
 
 /// Who saves a document elsewhere may mean a copy, which others had better not refer to.
 void SavedNetwork::WarnOfNewPlace(Document const& document, Result& result) const {
-  String const former = GetNamedFile(document).file;
+  String const former = neighbourPlaces_.GetNamedFile(document.root);
   if (!GetFirst().copy || !document.copy || former.IsEmpty() || document.copy->file == former) return;
   result.AddError(kDocumentFailure, ErrorSeverity::Warning,
                   "From now on references lead to \"" + document.place.GetString() + "\".");
@@ -433,15 +346,8 @@ bool SavedNetwork::IsHome(Document const& document) {
 
 void SavedNetwork::Settle(VectorOf<Document*> const& written) {
   for (Document const& document : documents_) {
-    if (!GetFirst().copy || !document.copy || &document == &GetFirst()) continue;
-    DocumentPlace& place = *GetPlaceRecord(document.root);
-    DocumentCopy* const former = place.Find(GetNamedFile(document).file);
-    if (former && former != document.copy) former->isLeft = true;
-    for (auto const& copy : place.GetCopies()) {
-      if (copy->choiceTime == 0 || GetSide(place, *copy) != Side::kLater) continue;
-      copy->choiceTime = 0;  // it is a mere copy
-      if (copy.get() == place.GetHome()) place.ReturnTo(*document.copy);
-    }
+    bool const liesThere = document.copy && &document != &GetFirst();
+    if (GetFirst().copy && liesThere) neighbourPlaces_.Settle(document.root, *document.copy);
   }
   for (Document const* document : written) {
     DocumentCopy* const copy =

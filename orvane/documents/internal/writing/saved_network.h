@@ -1,13 +1,12 @@
 #pragma once
 
-#include <cstdint>
 #include <set>
 
 #include "orvane/core/containers.h"
 #include "orvane/core/pointer.h"
 #include "orvane/core/result.h"
 #include "orvane/documents/internal/plugins/permission.h"
-#include "orvane/documents/internal/writing/saved_folders.h"
+#include "orvane/documents/internal/writing/neighbour_places.h"
 #include "orvane/documents/internal/writing/saved_places.h"
 #include "orvane/documents/internal/writing/tree_survey.h"
 #include "orvane/model/internal/objects/document_place.h"
@@ -88,25 +87,9 @@ class SavedNetwork {
   SavedPlaces& GetPlaces() { return places_; }
 
  private:
-  using Side = SavedFolders::Side;
-
-  /// Where a document lay when the file of the first that refers to it was written or read; empty when it's
-  /// new there.
-  struct NamedFile {
-    String file;
-    std::uint64_t time = 0;
-  };
-
   Document& Add(Object* root, Document& referrer);
   void FindPlace(Document& document);
-  DocumentCopy const* FindModel(DocumentPlace const* place) const;
-  void NoteNamedFiles(DocumentCopy const& referrer, std::uint64_t time);
-  NamedFile GetNamedFile(Document const& document) const;
-  Side GetSide(DocumentPlace const& place, DocumentCopy const& copy) const;
-  DocumentCopy* ChooseCopy(Document const& document, DocumentPlace const& place) const;
   bool IsLeftBehind(Pointer const& place) const;
-  bool BelongsToFormerFolder(DocumentCopy const& copy) const;
-  bool MayUpdate(Document const& document) const;
 
   void Reopen(Document& document);
   void Decide(Document& document, Result& result);
@@ -133,14 +116,13 @@ class SavedNetwork {
   Adapter* transport_;
   URIResolver& resolver_;
   Permission permission_;
-  SavedFolders folders_;
   String leftPackage_;           // from which the first goes elsewhere
   DequeOf<Document> documents_;  // in the order in which they were reached
   MapOf<Object*, Document*> byRoot_;
-  MapOf<Object*, NamedFile> namedFiles_;  // by root: what the first that is known to refer there names
   MultimapOf<String, Document*> byFile_;
   MapOf<DocumentPlace const*, DocumentCopy const*> lastCopies_;  // of documents that are gone
   DequeOf<Document*> open_;                                      // whose need to be written isn't clear
+  NeighbourPlaces neighbourPlaces_;
   SavedPlaces places_;
 };
 

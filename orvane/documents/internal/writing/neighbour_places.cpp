@@ -1,0 +1,120 @@
+#include "orvane/documents/internal/writing/neighbour_places.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "orvane/model/object.h"
+
+namespace orvane_api {
+namespace {
+
+/// What the first goes by in a new place: what it has left in the same folder, else the original.
+DocumentCopy const* FindModel(DocumentPlace const& place, String const& file) {
+  std::u16string_view const folder = GetFolder(file.View());
+  DocumentCopy const* const neighbour =
+      place.FindLatest([&](DocumentCopy const& copy) { return GetFolder(copy.file.View()) == folder; });
+  return neighbour ? neighbour : place.GetOldest();
+}
+
+}  // namespace
+
+NeighbourPlaces::NeighbourPlaces(Object* first, String const& file, bool isPacked)
+    : file_(file), isPacked_(isPacked) {
+  DocumentPlace const* const place = GetPlaceRecord(first);
+  if (!place || !place->GetHome()) return;
+  DocumentCopy* const former = place->Find(file);
+  if (former && !former->IsLost()) former_ = former;
+  goesElsewhere_ = !former_;
+  isOriginal_ = former_ && former_ == place->GetOldest();
+  DocumentCopy const& model = former_ ? *former_ : *FindModel(*place, file);
+  folders_ = SavedFolders(*place, model, file);
+  NoteNames(model, 0);
+}
+
+/// What hasn't changed wasn't written by the last save, but led there all the same: so the time is that of
+/// whatever led to the referrer, if that is later.
+void NeighbourPlaces::NoteNames(DocumentCopy const& referrer, std::uint64_t time) {
+  time = std::max(time, referrer.time);
+  for (auto const& [link, file] : referrer.neighbours) {
+    if (link->GetObject()) names_.try_emplace(link->GetObject()->GetRoot(), Name{file, time});
+  }
+}
+
+NeighbourPlaces::Name NeighbourPlaces::GetName(Object* document) const {
+  auto const known = names_.find(document);
+  return known == names_.end() ? Name() : known->second;
+}
+
+/// To which copy of the first a place belongs. Where the document came from, it was before any.
+NeighbourPlaces::Side NeighbourPlaces::GetSide(DocumentPlace const& place, DocumentCopy const& copy) const {
+  Side const side = folders_.Find(copy.file.View());
+  if (side != Side::kLater) return side;
+  bool const isAtOrigin = GetFolder(copy.file.View()) == GetFolder(place.GetOldest()->file.View());
+  return isAtOrigin ? Side::kNone : side;
+}
+
+DocumentCopy* NeighbourPlaces::Choose(Object* document) {
+  DocumentCopy* const chosen = Find(document);
+  if (chosen) NoteNames(*chosen, GetName(document).time);
+  return chosen;
+}
+
+DocumentCopy* NeighbourPlaces::Find(Object* document) const {
+  DocumentPlace const& place = *GetPlaceRecord(document);
+  Name const name = GetName(document);
+  auto const isNew = [&](DocumentCopy const& copy) { return copy.firstTime > name.time; };
+
+  // Where a caller has saved it since. What was written for the first alone stays, unless the place is new.
+  DocumentCopy* const named = place.Find(name.file);
+  bool const wasMade = named && named->choiceTime == 0;
+  DocumentCopy* const moved = place.FindLatest([&](DocumentCopy const& copy) {
+    return copy.choiceTime > name.time && (isNew(copy) || !wasMade) && GetSide(place, copy) != Side::kLater;
+  });
+  if (moved && GetSide(place, *moved) <= Side::kOwn) return moved;
+  // Else where references find it, unless that is another copy's and no longer the same.
+  Side const side = named ? GetSide(place, *named) : Side::kLater;
+  if (side <= Side::kOwn) return named;
+  if (side == Side::kOlder && IsUpToDate(document, *named)) {
+    bool const isRenamed = moved && IsUpToDate(document, *moved) &&
+                           GetFolder(moved->file.View()) == GetFolder(named->file.View());
+    return isRenamed ? moved : named;
+  }
+  // Else back from what is a mere copy by now, to where a caller has saved it before: to what the first had
+  // there before others. Or to what has come to the folder since; if it's new to the first, to any place.
+  bool const isBack = named && side == Side::kLater;
+  return place.FindLatest([&](DocumentCopy const& copy) {
+    Side const other = GetSide(place, copy);
+    bool const wasThere = isBack && copy.choiceTime != 0;
+    if (other == Side::kOwn) return isNew(copy) || (wasThere && !folders_.IsVariant());
+    return other == Side::kNone && (!named || (wasThere && isOriginal_));
+  });
+}
+
+bool NeighbourPlaces::GoesAlong(DocumentCopy const& chosen) const {
+  // Who gets a package doesn't get what an earlier save has written beside it.
+  bool const staysNearby = !isPacked_ && GetFolder(file_.View()) == GetFolder(chosen.file.View());
+  return goesElsewhere_ && chosen.choiceTime == 0 && !staysNearby;
+}
+
+bool NeighbourPlaces::MayUpdate(Object* document, DocumentCopy const& chosen) const {
+  if (!former_) return false;
+  DocumentPlace const& place = *GetPlaceRecord(document);
+  Side const side = GetSide(place, chosen);
+  // A mere copy of the first changes only what was written for it, or came along to its folder.
+  bool const cameAlong = side == Side::kOwn && !folders_.IsVariant() && &chosen != place.GetOldest();
+  bool const isShared = folders_.IsCopy() && chosen.choiceTime != 0 && !cameAlong;
+  return !isShared && side <= Side::kOwn;
+}
+
+void NeighbourPlaces::Settle(Object* document, DocumentCopy& chosen) const {
+  DocumentPlace& place = *GetPlaceRecord(document);
+  DocumentCopy* const named = place.Find(GetNamedFile(document));
+  if (named && named != &chosen) named->isLeft = true;
+  for (auto const& copy : place.GetCopies()) {
+    if (copy->choiceTime == 0 || GetSide(place, *copy) != Side::kLater) continue;
+    copy->choiceTime = 0;  // it is a mere copy
+    if (copy.get() == place.GetHome()) place.ReturnTo(chosen);
+  }
+}
+
+}  // namespace orvane_api
