@@ -1,6 +1,5 @@
 #include "orvane/documents/internal/writing/neighbour_places.h"
 
-#include <algorithm>
 #include <string_view>
 
 #include "orvane/model/object.h"
@@ -28,15 +27,12 @@ NeighbourPlaces::NeighbourPlaces(Object* first, String const& file, bool isPacke
   isOriginal_ = former_ && former_ == place->GetOldest();
   DocumentCopy const& model = former_ ? *former_ : *FindModel(*place, file);
   folders_ = SavedFolders(*place, model, file);
-  NoteNames(model, 0);
+  NoteNames(model);
 }
 
-/// What hasn't changed wasn't written by the last save, but led there all the same: so the time is that of
-/// whatever led to the referrer, if that is later.
-void NeighbourPlaces::NoteNames(DocumentCopy const& referrer, std::uint64_t time) {
-  time = std::max(time, referrer.time);
+void NeighbourPlaces::NoteNames(DocumentCopy const& referrer) {
   for (auto const& [link, file] : referrer.neighbours) {
-    if (link->GetObject()) names_.try_emplace(link->GetObject()->GetRoot(), Name{file, time});
+    if (link->GetObject()) names_.try_emplace(link->GetObject()->GetRoot(), Name{file, referrer.time});
   }
 }
 
@@ -55,7 +51,7 @@ NeighbourPlaces::Side NeighbourPlaces::GetSide(DocumentPlace const& place, Docum
 
 DocumentCopy* NeighbourPlaces::Choose(Object* document) {
   DocumentCopy* const chosen = Find(document);
-  if (chosen) NoteNames(*chosen, GetName(document).time);
+  if (chosen) NoteNames(*chosen);
   return chosen;
 }
 

@@ -45,7 +45,7 @@ class NeighbourPlaces {
     std::uint64_t time = 0;  ///< When what refers there was read or written.
   };
 
-  void NoteNames(DocumentCopy const& referrer, std::uint64_t time);
+  void NoteNames(DocumentCopy const& referrer);
   Name GetName(Object* document) const;
   DocumentCopy* Find(Object* document) const;
   Side GetSide(DocumentPlace const& place, DocumentCopy const& copy) const;

@@ -34,7 +34,6 @@ SavedFolders::SavedFolders(DocumentPlace const& document, DocumentCopy const& he
     if (side != Side::kOlder) side = isOlder ? Side::kOlder : Side::kLater;
     sides_.try_emplace(TextOf<char16_t>(own), Side::kOwn);
   }
-  if (!sides_.empty()) sides_.insert_or_assign(TextOf<char16_t>(folder), Side::kOwn);
   // A new place may lie below another copy.
   std::u16string_view next = GetFolder(file.View()), own = folder;
   if (next == own) return;
