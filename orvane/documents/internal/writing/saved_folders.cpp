@@ -5,9 +5,10 @@ namespace {
 
 std::u16string_view GetName(std::u16string_view file) { return file.substr(file.rfind(u'/') + 1); }
 
-/// What lies in folders that are called alike was copied with them.
+/// What lies in folders that are called alike was copied with them, unless one of these lies in the other.
 void LeaveFoldersCalledAlike(std::u16string_view& one, std::u16string_view& other) {
-  while (GetName(one) == GetName(other) && !GetFolder(one).empty() && !GetFolder(other).empty()) {
+  while (GetName(one) == GetName(other) && GetFolder(one) != other && GetFolder(other) != one) {
+    if (GetFolder(one).empty() || GetFolder(other).empty()) return;
     one = GetFolder(one);
     other = GetFolder(other);
   }
