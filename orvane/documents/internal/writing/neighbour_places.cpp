@@ -22,7 +22,11 @@ NeighbourPlaces::NeighbourPlaces(Object* first, String const& file, bool isPacke
   DocumentPlace const* const place = GetPlaceRecord(first);
   if (!place || !place->GetHome()) return;
   DocumentCopy* const former = place->Find(file);
-  if (former && !former->IsLost()) former_ = former;
+  if (former && !former->IsLost()) {
+    // Who removes a copy, and makes one there again, has a new one.
+    bool const isRemoved = former->IsGone() && former != place->GetHome() && former != place->GetOldest();
+    (isRemoved ? removed_ : former_) = former;
+  }
   goesElsewhere_ = !former_;
   isOriginal_ = former_ && former_ == place->GetOldest();
   DocumentCopy const& model = former_ ? *former_ : *FindModel(*place, file);

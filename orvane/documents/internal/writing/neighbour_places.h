@@ -22,6 +22,8 @@ class NeighbourPlaces {
 
   /// What the first has left in that file before; null in a new place.
   DocumentCopy* GetFormerCopy() const { return former_; }
+  /// What it has left there before the file was removed.
+  DocumentCopy* GetRemovedCopy() const { return removed_; }
 
   /// The place that counts; null when the document needs one of its own. It must lie somewhere, and what
   /// leads there must have been asked for before.
@@ -55,6 +57,7 @@ class NeighbourPlaces {
   bool goesElsewhere_ = false;  // from where it lies so far
   bool isOriginal_ = false;     // it goes where it lay before all others
   DocumentCopy* former_ = nullptr;
+  DocumentCopy* removed_ = nullptr;
   SavedFolders folders_;
   MapOf<Object*, Name> names_;  // given by the first that is known to refer there
 };

@@ -345,6 +345,9 @@ bool SavedNetwork::IsHome(Document const& document) {
 }
 
 void SavedNetwork::Settle(VectorOf<Document*> const& written) {
+  if (DocumentCopy* const removed = neighbourPlaces_.GetRemovedCopy()) {
+    removed->firstTime = DocumentPlace::GetNextTime();  // what lies there now is later than other copies
+  }
   for (Document const& document : documents_) {
     bool const liesThere = document.copy && &document != &GetFirst();
     if (GetFirst().copy && liesThere) neighbourPlaces_.Settle(document.root, *document.copy);
