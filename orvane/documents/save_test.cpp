@@ -789,6 +789,20 @@ TEST_F(SaveTest, NamesDocumentsOfOtherFormatsBesideItsOwnFile) {
   EXPECT_THAT(folder.Read("other/copy.xml"), HasSubstr("\"../a.dat#ORVANE(SHAPE-doc)\""));
 }
 
+/// Each document that refers to it gets a copy of its own.
+TEST_F(SaveTest, WarnsInEachDocumentThatNoLongerRefersToASharedOne) {
+  URIResolverRef const knowsPlaces(nullptr);
+  folder.Write("lib.xml", MakeDocument({}));
+  for (char const* name : {"a.xml", "b.xml"}) folder.Write(name, MakeDocument({{"id5", "lib.xml#id100"}}));
+  Object* const a = Load(folder / "a.xml");
+  Object* const b = Load(folder / "b.xml");
+  folder.Write("lib.xml", MakeDocument({{"id5", ""}}));
+  Change(GetTarget(a, "id5")->GetRoot(), "new");
+  EXPECT_THAT(Save(a, folder / "a.xml"), HasSubstr("4 Can't update"));
+  EXPECT_THAT(Save(b, folder / "b.xml"), HasSubstr("4 Can't update"));
+  EXPECT_EQ(Save(b, folder / "b.xml"), "");
+}
+
 TEST_F(SaveTest, LeavesOneDocumentToAllWhoReferToItAfterABackup) {
   URIResolverRef const knowsPlaces(nullptr);
   std::filesystem::create_directory(folder / "copy");

@@ -316,9 +316,12 @@ void SavedNetwork::ChoosePlace(Document& document, Result& result) {
   document.file = GetRealFile(place);
   document.name = adapter->GetContext();
   document.isNew = isNew;
-  if (GetFirst().copy && document.lostCopy && document.lostCopy->IsGone()) {
+  DocumentCopy const* const lost = GetFirst().copy ? document.lostCopy : nullptr;
+  bool const isGone = lost && lost->IsGone();
+  // Whose save found out that a file can't take its document was told. Whoever else refers there wasn't.
+  if (isGone || (lost && lost->isLost)) {
     result.AddError(kDocumentFailure, ErrorSeverity::Warning,
-                    "Can't find \"" + Pointer(document.lostCopy->locator).GetString() +
+                    (isGone ? "Can't find \"" : "Can't update \"") + Pointer(lost->locator).GetString() +
                         "\" any more. Its document goes to \"" + place.GetString() + "\".");
   }
   if (referrer) return;
