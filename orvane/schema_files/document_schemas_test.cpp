@@ -228,5 +228,46 @@ TEST_F(DocumentSchemasTest, DocumentsMayDisagreeOnElements) {
   delete copy;
 }
 
+/// One document's schema has <m:Note> as a child of its own, the other one in place of any <m:Item>.
+TEST_F(DocumentSchemasTest, DocumentsMayDisagreeOnWhatAnElementReplaces) {
+  std::string const item =
+      "<xsd:complexType name=\"ItemType\"><xsd:attribute name=\"text\" type=\"xsd:string\"/>"
+      "</xsd:complexType><xsd:element name=\"Item\" type=\"m:ItemType\"/>";
+  std::string const note =
+      "<xsd:element name=\"Note\" type=\"m:NoteType\" substitutionGroup=\"m:Item\"/>"
+      "<xsd:complexType name=\"NoteType\"><xsd:complexContent><xsd:extension base=\"m:ItemType\"/>"
+      "</xsd:complexContent></xsd:complexType>";
+  auto const load = [&](std::string const& types, std::string const& child, std::string const& notes) {
+    std::string schema = MakeSchema("size");
+    schema.insert(schema.find("<xsd:element"), types);
+    schema.insert(schema.find("<xsd:attribute name=\"size"),
+                  "<xsd:sequence><xsd:element " + child + "/></xsd:sequence>");
+    std::string text = MakeDocument("<Schema>" + schema + "</Schema>", "size");
+    Object* const document = Load(folder.Write("a.xml", text.insert(text.find("</m:Data>"), notes)));
+    EXPECT_EQ(messages, "") << child;
+    return document;
+  };
+  auto const expectSaved = [&](Object* document, std::string const& notes) {
+    EXPECT_EQ(Save(document, folder / "b.xml"), "");
+    EXPECT_NE(folder.Read("b.xml").find(notes), std::string::npos) << folder.Read("b.xml");
+  };
+  std::string const texts = "\n<m:Note>a</m:Note>";
+  std::string const elements = "\n<m:Note text=\"a\"></m:Note>\n<m:Note text=\"b\"></m:Note>";
+  struct {
+    char const* child;
+    std::string notes;
+  } const cases[] = {{"name=\"Note\" type=\"m:ItemType\"", "\n<m:Note text=\"a\"></m:Note>"},
+                     {"name=\"Note\" type=\"xsd:string\"", texts},
+                     {"name=\"Note\" type=\"xsd:string\" maxOccurs=\"unbounded\"", texts + texts}};
+  for (auto const& [child, notes] : cases) {
+    Object* const open = load(item, child, notes);
+    expectSaved(load(item + note, "ref=\"m:Item\" maxOccurs=\"unbounded\"", elements), elements);
+    expectSaved(load(item, child, notes), notes);
+    expectSaved(load(item + note, "ref=\"m:Note\" maxOccurs=\"unbounded\"", elements), elements);
+    expectSaved(open, notes);
+    ForgetClasses();
+  }
+}
+
 }  // namespace
 }  // namespace orvane_api

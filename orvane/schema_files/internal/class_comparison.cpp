@@ -75,6 +75,18 @@ void HoldElements(ClassDescriptorImpl& registered, FieldDescriptor const& elemen
   }
 }
 
+/// An element that comes once for one document may come several times for another, which has it in place of
+/// others.
+void HoldSeveral(ClassDescriptorImpl& registered, ClassDescriptorImpl& described) {
+  for (FieldDescriptor* field : registered.GetOwnFields()) {
+    if (field->GetType() != kElementField || FindOwnField(described, *field)) continue;
+    registered.ChangeField(*field, [](FieldDescriptor& changed) {
+      changed.HoldAnything();
+      return true;
+    });
+  }
+}
+
 template <class Compare>
 bool HasAllFields(ClassDescriptorImpl& registered, ClassDescriptorImpl& described, Compare compare) {
   return std::ranges::all_of(registered.GetOwnFields(), [&](FieldDescriptor* field) {
@@ -111,6 +123,7 @@ void Reconcile(ClassDescriptorImpl& registered, ClassDescriptorImpl& described) 
     registered.SetEquivalenceClass(replaced);  // its elements follow, and stand there
   DemandLess(registered, described);
   DemandLess(described, registered);
+  HoldSeveral(registered, described);
   for (FieldDescriptor* field : described.GetOwnFields()) {
     HoldElements(registered, *field);
     FieldDescriptor* const known = FindOwnField(registered, *field);

@@ -81,6 +81,13 @@ ElementRule KeepBoundPart(BoundPart const& part) {
   return rule;
 }
 
+/// Whether a document's schema has the elements as texts.
+bool HoldsTextsOfDocument(FieldDescriptor& field) {
+  if (!field.GetOwner()->IsFromDocument()) return false;
+  ClassDescriptorImpl const* const fieldClass = field.GetFieldClass();
+  return field.GetType() == kContentElementField || (fieldClass && !fieldClass->IsGeneric());
+}
+
 /// A field that takes any element; of several the one of the farthest base.
 FieldDescriptor* FindFieldForAny(ClassDescriptorImpl& parentClass) {
   FieldDescriptor* found = nullptr;
@@ -182,13 +189,16 @@ ElementRule ElementRules::Make(ClassDescriptorImpl& parentClass, Object* parent,
     return KeepBoundPart(*part);
   }
 
-  if (FieldDescriptor* field = FindFieldByName(parentClass, element)) {
-    ElementRule rule = MakeForField(field, UseFieldClass(field, element), element);
-    if (field->DeclaresElements()) rule.elementName = ElementName::kNameOfField;  // in its namespace
-    return rule;
-  }
+  FieldDescriptor* const named = FindFieldByName(parentClass, element);
   ClassDescriptorImpl* objectClass = FindClass(element, parentClass.GetSearch(String(element.name)));
   FieldDescriptor* field = objectClass ? FindFieldByEquivalence(parentClass, *objectClass) : nullptr;
+  // What one document's schema has in place of other elements may be a text for that of another one.
+  bool const isMoreThanText = field && objectClass->IsFromDocument();
+  if (named && !(isMoreThanText && HoldsTextsOfDocument(*named))) {
+    ElementRule rule = MakeForField(named, UseFieldClass(named, element), element);
+    if (named->DeclaresElements()) rule.elementName = ElementName::kNameOfField;  // in its namespace
+    return rule;
+  }
   if (field) return MakeForField(field, objectClass, element);
 
   if (parentClass.IsGeneric()) return MakeForRunTimeParent(parentClass, objectClass, element);

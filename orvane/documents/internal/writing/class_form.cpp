@@ -89,7 +89,9 @@ TagForm const& ClassForm::GetTag(FieldDescriptor* field, ElementName name, Resul
   }
   auto const [written, namespaceClass] = GetElementTag(class_, *field, name);
   ClassDescriptorImpl* readClass = field->GetFieldClass();
-  if (readClass && readClass != &class_ && !(written == class_.GetOutputName())) {
+  // Another document's schema may have a type for what this one holds as texts: that takes them, too.
+  bool const isTaken = !readClass || readClass == &class_ || (readClass->IsGeneric() && !class_.IsGeneric());
+  if (!isTaken && !(written == class_.GetOutputName())) {
     result.AddError(kUnfitContent, ErrorSeverity::Warning,
                     "Each " + class_.GetName() + " is written as <" + written + ">, without its class.");
   }
