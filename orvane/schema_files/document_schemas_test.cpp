@@ -218,14 +218,23 @@ TEST_F(DocumentSchemasTest, DocumentsMayDisagreeOnElements) {
     ForgetClasses();
   }
 
-  // Documents that are open go on as before.
-  Object* const open = Load(folder.Write("a.xml", MakeDocument(make(text, "UserData", "size"), "size")));
-  Load(folder.Write("b.xml", MakeDocument(make(type, "Vendor", "size"), "size")));
+  // Documents that are open go on as before, also when a newer schema comes.
+  auto const loadNewer = [&](std::string const& note) {
+    std::string newer = MakeDocument(make(note, "Vendor", "size"), "size");
+    Load(folder.Write("b.xml", newer.replace(newer.find("version=\"1"), 10, "version=\"2")));
+  };
+  Object* open = Load(folder.Write("a.xml", MakeDocument(make(text, "UserData", "size"), "size")));
+  loadNewer(type);
   EXPECT_TRUE(open->ResolveId("id3")->SetAttributeValue("Note", "a").Ok());
   Object* copy = nullptr;
   open->Copy(copy, Object::kCopyDeep);
   EXPECT_EQ(Save(copy, folder / "c.xml"), "");
   delete copy;
+  ForgetClasses();
+  open = Load(folder.Write("a.xml", own));
+  loadNewer(text);
+  Array<Object*> notes;
+  EXPECT_TRUE(open->ResolveId("id3")->GetElementsByField("Note", notes).Ok());
 }
 
 /// One document's schema has <m:Note> as a child of its own, the other one in place of any <m:Item>.
@@ -267,6 +276,13 @@ TEST_F(DocumentSchemasTest, DocumentsMayDisagreeOnWhatAnElementReplaces) {
     expectSaved(open, notes);
     ForgetClasses();
   }
+}
+
+TEST_F(DocumentSchemasTest, OpenDocumentsKeepWhatANewerSchemaLacks) {
+  Object* const open =
+      Load(folder.Write("a.xml", MakeDocument("<Schema>" + MakeSchema("size") + "</Schema>", "size")));
+  Load(folder.Write("b.xml", MakeDocument("<Schema>" + MakeSchema("weight", "2.0") + "</Schema>", "weight")));
+  EXPECT_EQ(GetNumber(open, "size"), 7);
 }
 
 }  // namespace

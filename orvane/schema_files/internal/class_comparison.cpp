@@ -59,18 +59,18 @@ void DemandLess(ClassDescriptorImpl& registered, ClassDescriptorImpl& described)
 
 /// Elements whose class a schema describes take all that documents write there. So a child that another
 /// document has as a text, or as an element of the library's own, is read as one of these from now on.
-void HoldElements(ClassDescriptorImpl& registered, FieldDescriptor const& elements) {
+void HoldElements(ClassDescriptorImpl& owner, FieldDescriptor const& elements) {
   if (!elements.IsElement()) return;
-  FieldDescriptor* const known = FindOwnField(registered, elements);
-  FieldDescriptor const* const text = registered.FindExactField(elements.GetName().View(), kAttributes);
+  FieldDescriptor* const known = FindOwnField(owner, elements);
+  FieldDescriptor const* const text = owner.FindExactField(elements.GetName().View(), kAttributes);
   if (known) {
     ClassDescriptorImpl* const knownClass = known->GetFieldClass();
     if (!knownClass || knownClass->IsGeneric()) return;
-    registered.ChangeField(
+    owner.ChangeField(
         *known, [&](FieldDescriptor& changed) { return changed.SetClass(elements.GetClassName(), false); });
-  } else if (text && text->GetOwner() == &registered) {
+  } else if (text && text->GetOwner() == &owner) {
     // In front, where a load finds it first. Open documents keep the text.
-    registered.AddField(elements.GetName(), elements.GetType(), elements.GetNamespacePrefix(), false)
+    owner.AddField(elements.GetName(), elements.GetType(), elements.GetNamespacePrefix(), false)
         .SetOptions(elements);
   }
 }
@@ -124,6 +124,7 @@ void Reconcile(ClassDescriptorImpl& registered, ClassDescriptorImpl& described) 
   DemandLess(registered, described);
   DemandLess(described, registered);
   HoldSeveral(registered, described);
+  for (FieldDescriptor* field : registered.GetOwnFields()) HoldElements(described, *field);
   for (FieldDescriptor* field : described.GetOwnFields()) {
     HoldElements(registered, *field);
     FieldDescriptor* const known = FindOwnField(registered, *field);

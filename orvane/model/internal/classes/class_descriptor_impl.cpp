@@ -389,12 +389,14 @@ void ClassDescriptorImpl::TakeFields(ClassDescriptorImpl& newer) {
     }
     fields_.back()->SetPlace(place);
   }
-  // A class without a version was made for what a document holds: that says nothing against the other fields.
-  // And accessors rely on those of a generated class.
-  bool keepsOthers = newer.IsGeneric() && (newer.GetVersion().IsEmpty() || table_);
+  // Neither what a document holds, whose class has no version, nor its schema says anything against the other
+  // fields: other documents may have them. And accessors rely on those of a generated class.
+  bool keepsOthers = newer.IsGeneric() && (newer.GetVersion().IsEmpty() || newer.IsFromDocument() || table_);
   for (FieldPointer& old : former) {
     if (!old) continue;
-    auto isThere = [&](FieldPointer const& taken) { return taken->GetName() == old->GetName(); };
+    auto isThere = [&](FieldPointer const& taken) {
+      return taken->GetName() == old->GetName() && taken->IsElement() == old->IsElement();
+    };
     if (keepsOthers && std::none_of(fields_.begin(), fields_.end(), isThere)) {
       fields_.push_back(std::move(old));
       continue;
