@@ -285,5 +285,16 @@ TEST_F(DocumentSchemasTest, OpenDocumentsKeepWhatANewerSchemaLacks) {
   EXPECT_EQ(GetNumber(open, "size"), 7);
 }
 
+TEST_F(DocumentSchemasTest, ProgramsMayDescribeWhatADocumentDid) {
+  Load(folder.Write("a.xml", MakeDocument("<Schema>" + MakeSchema("size") + "</Schema>", "size")));
+  Array<Handle> classes;
+  ::orvane_api::Load(folder.Write("m.xsd", MakeSchema("size", "1.0", "string")).c_str(), classes, &options);
+  Object* const document = Load(folder.Write("b.xml", MakeDocument("", "size", "large")));
+  EXPECT_EQ(messages, "");
+  EXPECT_EQ(Save(document, folder / "c.xml"), "");
+  EXPECT_NE(folder.Read("c.xml").find("size=\"large\""), std::string::npos);
+  for (Handle& handle : classes) handle.Destroy();
+}
+
 }  // namespace
 }  // namespace orvane_api

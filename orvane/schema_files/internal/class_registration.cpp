@@ -50,6 +50,10 @@ void ClassRegistration::CountFields(ClassDescriptorImpl* known, ClassDescriptorI
 
 void ClassRegistration::Compare(ClassDescriptorImpl& known, ClassDescriptorImpl& described, bool isNewer,
                                 SchemaElement const& type) {
+  if (mode_ != Mode::kTest && known.IsFromDocument()) {
+    if (!known.IsForeign()) Reconcile(known, described);
+    return;
+  }
   String const conflict = Show("complexType", {{"name", type.Get(u"name")}}) +
                           " conflicts with an existing ClassDescriptor name=\"" + known.GetName() + "\"";
   if (mode_ != Mode::kDocument) {
@@ -57,10 +61,8 @@ void ClassRegistration::Compare(ClassDescriptorImpl& known, ClassDescriptorImpl&
                              ? IsSameClass(known, described)
                              : !isNewer || known.IsGeneric() || KeepsFields(known, described);
     if (!isRight) throw RefuseSchema(conflict);
-  } else if (!known.IsFromDocument()) {
-    if (!AgreeOnValues(known, described)) result_.AddError(kUnfitContent, ErrorSeverity::Warning, conflict);
-  } else if (!known.IsForeign()) {
-    Reconcile(known, described);
+  } else if (!AgreeOnValues(known, described)) {
+    result_.AddError(kUnfitContent, ErrorSeverity::Warning, conflict);
   }
 }
 
