@@ -295,6 +295,7 @@ String const& GetElementName(Object const* object) {
   if (store->GetOwner()) return GetChildElementName(store->GetOwner(), object);
   ClassDescriptorImpl* objectClass = store->GetClass();
   if (!objectClass) return String::EmptyString();
+  // Callers know requests by their class, though these are written as <ORVANERequest>.
   return objectClass->GetName() == u"Document" ? GetDocumentElementName(*objectClass)
                                                : objectClass->GetOutputName();
 }
