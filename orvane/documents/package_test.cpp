@@ -178,8 +178,10 @@ TEST_F(PackageTest, HoldsWhatAnotherSaveHasWrittenBesideIt) {
   folder.Write("part.xml", MakeDocument({}));
   Object* const top = Load(folder / "top.xml");
   Change(GetTarget(top, "id5")->GetRoot(), "new");
-  for (char const* name : {"variant.xml", "a.vlb"}) EXPECT_EQ(Save(top, folder / name), "");
-  EXPECT_THAT(GetMembers("a.vlb"), UnorderedElementsAre("RootDef", "part"));
+  for (char const* name : {"variant.xml", "a.vlb", "b.vlb"}) EXPECT_EQ(Save(top, folder / name), "");
+  for (char const* name : {"a.vlb", "b.vlb"}) {
+    EXPECT_THAT(GetMembers(name), UnorderedElementsAre("RootDef", "part")) << name;
+  }
 }
 
 TEST_F(PackageTest, KeepsTheTextOfReferencesThatNameNoMember) {

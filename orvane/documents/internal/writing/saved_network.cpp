@@ -104,9 +104,9 @@ void SavedNetwork::FindPlace(Document& document) {
   }
   // What a caller's adapter has made stays as it lies there.
   if (!IsNative(place)) document.canBeWritten = false;
-  if (document.canBeWritten && neighbourPlaces_.GoesAlong(*copy)) return;
   bool const isLeft = IsLeftBehind(place);
   if (isLeft && !IsInPackage(GetFirst().place)) return;
+  if (!isLeft && document.canBeWritten && neighbourPlaces_.GoesAlong(*copy)) return;
   if (!isLeft) document.copy = copy;
   document.place = Follow(place);
   document.file = GetRealFile(document.place);
