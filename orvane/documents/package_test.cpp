@@ -2,9 +2,12 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <functional>
 #include <string>
+#include <utility>
 
 #include "orvane/core/file_stream.h"
+#include "orvane/core/internal/replacing_file_stream.h"
 #include "orvane/core/memory_stream.h"
 #include "orvane/core/pointer.h"
 #include "orvane/core/storage.h"
@@ -194,6 +197,31 @@ TEST_F(PackageTest, KeepsTheTextOfReferencesThatNameNoMember) {
     Save(top, folder / "lib/top.xml");
     EXPECT_THAT(folder.Read("lib/top.xml"), HasSubstr("\"" + text + "\"")) << messages;
   }
+}
+
+TEST_F(PackageTest, TellsWhenItReplacesWhatOthersChangeMeanwhile) {
+  struct LateStream : ReplacingFileStream {
+    LateStream(String const& path, std::function<void()> change)
+        : ReplacingFileStream(path, kReadMode | kWriteMode), change(std::move(change)) {}
+    int Close() override {
+      std::exchange(change, [] {})();
+      return ReplacingFileStream::Close();
+    }
+    std::function<void()> change;
+  };
+  struct : URIResolver {
+    void Process(PluginProcessData* data) override {
+      bool const writes = data->operation == kOpen && *data->Get<unsigned>(kModeKey) & kWriteMode;
+      if (!writes) return URIResolver::Process(data);
+      *data->Get<Stream*>(kStreamKey) = new LateStream(*data->Get<String>(kPathKey), change);
+    }
+    std::function<void()> change = [] {};
+  } colleague;
+  Write("a.vlb", {{"RootDef", MakeDocument({})}});
+  options.Set("uri_resolver/instance", "", &colleague);
+  Object* const top = LoadPackage(folder / "a.vlb");
+  colleague.change = [&] { folder.Write("a.vlb", "theirs"); };
+  EXPECT_THAT(Save(top, folder / "a.vlb"), HasSubstr("was changed by somebody else"));
 }
 
 TEST_F(PackageTest, KeepsWhatIsNotWritten) {

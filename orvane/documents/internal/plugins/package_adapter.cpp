@@ -5,6 +5,7 @@
 
 #include "orvane/core/exception.h"
 #include "orvane/core/internal/codes.h"
+#include "orvane/core/internal/replacing_file_stream.h"
 #include "orvane/core/internal/storage/member_streams.h"
 #include "orvane/core/internal/writing.h"
 #include "orvane/core/memory_stream.h"
@@ -253,7 +254,9 @@ bool PackageAdapter::OpenStorage(Result& result) {
   return false;
 }
 
-bool PackageAdapter::Finish(Result& result) {
+bool PackageAdapter::Finish(Result& result, FileReplacements* others) {
+  auto* const file = dynamic_cast<ReplacingFileStream*>(stream_.get());
+  if (file && others) file->WaitFor(*others);
   Result finished = std::exchange(lateResult_, Result());
   if (isIncomplete_) finished.AddError(kFailure);
   finished.Merge(storage_->Close());

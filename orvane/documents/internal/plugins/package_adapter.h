@@ -10,6 +10,7 @@
 
 namespace orvane_api {
 
+class FileReplacements;
 class Object;
 
 /// Reads and writes packages: files that hold several documents, each as a member. The adapter above has the
@@ -37,8 +38,9 @@ class PackageAdapter : public OwnAdapter<PackageAdapter> {
   bool HasMember(String const& name) const;
   /// Whether members stay that aren't written.
   bool KeepsMembers() const { return keepsMembers_; }
-  /// Puts the new file in place of the old one. Answers false when that fails, and the result says why.
-  bool Finish(Result& result);
+  /// Completes the new file, which takes the place of the old one, or waits with others for that. Answers
+  /// false when that fails, and the result says why.
+  bool Finish(Result& result, FileReplacements* others = nullptr);
 
  private:
   friend class MemberStream;

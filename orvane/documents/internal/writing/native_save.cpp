@@ -115,9 +115,11 @@ class NetworkSave {
       if (network_.IsOvertaken(*document)) refusedFiles_.insert(document->file);
     }
     if (refusedFiles_.size() > refused) return false;
-    if (staysThere_) network_.WarnOfReplacement(result_);
     FileReplacements& all = foreign_.GetFiles();
     all.Add(files_);
+    PackageAdapter* const package = PackageAdapter::Find(transport_);
+    if (package && !package->Finish(result_, &all)) return true;
+    if (staysThere_) network_.WarnOfReplacement(result_);
     switch (all.PutInPlace()) {
       case FileReplacements::Outcome::kTaken:
         return false;
@@ -126,8 +128,7 @@ class NetworkSave {
       case FileReplacements::Outcome::kDone:
         break;
     }
-    PackageAdapter* const package = PackageAdapter::Find(transport_);
-    if (!package || package->Finish(result_)) Settle();
+    Settle();
     return true;
   }
 
