@@ -471,6 +471,25 @@ TEST_F(SaveTest, TellsWhenItReplacesWhatOthersChangeMeanwhile) {
   EXPECT_THAT(Save(top, path), HasSubstr("was changed by somebody else"));
 }
 
+TEST_F(SaveTest, TellsWhenOthersReplaceWhatItHasJustWritten) {
+  folder.Write("lib.xml", MakeDocument({}));
+  std::string const path = folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
+  struct : URIResolver {
+    Result RegisterObject(Handle const& document, Pointer const& place) override {
+      std::exchange(change, [] {})();
+      return URIResolver::RegisterObject(document, place);
+    }
+    std::function<void()> change = [] {};
+  } colleague;
+  options.Set("uri_resolver/instance", "", &colleague);
+  Object* const top = Load(path);
+  Change(GetTarget(top, "id5")->GetRoot(), "mine");
+  // All files are in place when the library is registered.
+  colleague.change = [&] { folder.Write("top.xml", MakeDocument({})); };
+  EXPECT_EQ(Save(top, path), "");
+  EXPECT_THAT(Save(top, path), HasSubstr("was changed by somebody else"));
+}
+
 TEST_F(SaveTest, KeepsOddReferences) {
   Object* top = Load(MakeDocument({{"id5", ""}}));
   for (char const* id : {"a b", "50%41", "a#b", "part.1", "id=7", "a\nb"}) {

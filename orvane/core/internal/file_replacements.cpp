@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdio>
 #include <iterator>
@@ -23,17 +24,43 @@ bool RenameToFreeName(fs::path const& from, fs::path const& to) {
   return errno != EEXIST && access(to.c_str(), F_OK) != 0 && std::rename(from.c_str(), to.c_str()) == 0;
 }
 
+// Puts a new file in place of an old one, which gets its name.
+bool Exchange(fs::path const& written, fs::path const& target) {
+  fs::path const former = written.native() + "-former";
+  unlink(former.c_str());  // a killed process with the same number may have left one
+  std::error_code isUnsupported;
+  // In one step: so nobody can write there in between, and be lost unseen.
+  if (fs::is_regular_file(target, isUnsupported) &&
+      renameat2(AT_FDCWD, written.c_str(), AT_FDCWD, target.c_str(), RENAME_EXCHANGE) == 0) {
+    return true;
+  }
+  fs::create_hard_link(target, former, isUnsupported);
+  if (std::rename(written.c_str(), target.c_str()) != 0) {
+    unlink(former.c_str());
+    return false;
+  }
+  std::rename(former.c_str(), written.c_str());
+  return true;
+}
+
 }  // namespace
 
 void FileReplacements::Add(fs::path written, fs::path target, bool isNew) {
-  fs::path former = written.native() + "-former";
-  files_.push_back({std::move(written), std::move(target), std::move(former), isNew});
+  files_.push_back({std::move(written), std::move(target), isNew});
 }
 
 void FileReplacements::Add(FileReplacements& others) {
   files_.insert(files_.end(), std::make_move_iterator(others.files_.begin()),
                 std::make_move_iterator(others.files_.end()));
   others.files_.clear();
+}
+
+fs::path FileReplacements::Find(fs::path const& target) const {
+  std::error_code isUnreachable;
+  auto const found = std::find_if(files_.rbegin(), files_.rend(), [&](File const& file) {
+    return fs::weakly_canonical(fs::absolute(file.target), isUnreachable) == target;
+  });
+  return found == files_.rend() ? fs::path() : found->written;
 }
 
 FileReplacements::Outcome FileReplacements::PutInPlace() {
@@ -43,32 +70,24 @@ FileReplacements::Outcome FileReplacements::PutInPlace() {
     while (file != files_.begin()) (--file)->GiveBack();
     return outcome;
   }
-  Discard();  // what was replaced
   return Outcome::kDone;
 }
 
 void FileReplacements::Discard() {
-  for (File const& file : files_) {
-    unlink(file.written.c_str());
-    unlink(file.former.c_str());
-  }
+  for (File const& file : files_) unlink(file.written.c_str());
   files_.clear();
 }
 
 bool FileReplacements::File::Place() {
   hasReplacedNone = RenameToFreeName(written, target);
-  if (hasReplacedNone || isNew) return hasReplacedNone;
-  std::error_code isUnsupported;
-  unlink(former.c_str());  // a killed process with the same number may have left one
-  fs::create_hard_link(target, former, isUnsupported);
-  return std::rename(written.c_str(), target.c_str()) == 0;
+  return hasReplacedNone || (!isNew && Exchange(written, target));
 }
 
 void FileReplacements::File::GiveBack() {
   if (hasReplacedNone) {
     std::rename(target.c_str(), written.c_str());
   } else {
-    std::rename(former.c_str(), target.c_str());
+    std::rename(written.c_str(), target.c_str());
   }
 }
 

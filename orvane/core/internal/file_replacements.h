@@ -24,10 +24,12 @@ class FileReplacements {
   void Add(std::filesystem::path written, std::filesystem::path target, bool isNew = false);
   /// The same for all that the others hold, which come behind.
   void Add(FileReplacements& others);
-  /// Puts the files in place in the order in which they came. When one can't take its place, those before it
-  /// give theirs back, as far as the file system can keep what they replaced.
+  /// Where the file waits that belongs at a path without links; empty when none does.
+  std::filesystem::path Find(std::filesystem::path const& target) const;
+  /// Puts the files in place in the order in which they came. What they replaced then lies where they waited,
+  /// as far as the file system can keep it. When one can't take its place, those before it give theirs back.
   Outcome PutInPlace();
-  /// Removes those that aren't in place.
+  /// Removes those that aren't in place, and what the others replaced.
   void Discard();
 
  private:
@@ -37,7 +39,6 @@ class FileReplacements {
 
     std::filesystem::path written;
     std::filesystem::path target;
-    std::filesystem::path former;  // names what was replaced, until all are in place
     bool isNew;
     bool hasReplacedNone = false;
   };

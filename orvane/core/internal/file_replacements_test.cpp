@@ -28,8 +28,11 @@ TEST(FileReplacements, TakeTheirPlacesTogetherOrNotAtAll) {
     for (auto const& [name, mustBeNew] : {std::pair{"replaced", false}, {"new", true}, {last, isNew}}) {
       files.Add(folder.Write(std::string("written-") + name, "new"), folder / name, mustBeNew);
     }
+    std::string const waiting = files.Find(std::filesystem::canonical(folder / "replaced")).filename();
+    EXPECT_EQ(waiting, "written-replaced");
     EXPECT_EQ(files.PutInPlace(), outcome) << last;
     bool const isDone = outcome == Outcome::kDone;
+    EXPECT_EQ(folder.Read(waiting), isDone ? "old" : "") << last;
     EXPECT_EQ(folder.Read("replaced"), isDone ? "new" : "old") << last;
     EXPECT_EQ(folder.Read("new"), isDone ? "new" : "") << last;
     files.Discard();

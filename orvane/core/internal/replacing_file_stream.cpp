@@ -6,6 +6,7 @@
 
 #include <atomic>
 #include <cerrno>
+#include <chrono>
 #include <cstdlib>
 #include <filesystem>
 #include <string>
@@ -133,6 +134,11 @@ bool ReplacingFile::IsComplete() {
 
 bool ReplacingFile::Replace() {
   if (written_.empty()) return true;
+  // The system's own times are coarse: of two files that are written at once, one would seem to be the other.
+  // Network drives round finer ones than these.
+  auto const now = std::chrono::floor<std::chrono::microseconds>(fs::file_time_type::clock::now());
+  std::error_code isUnsupported;
+  fs::last_write_time(written_, now, isUnsupported);
   if (others_) {
     others_->Add(written_, target_, isNew_);
   } else if (std::rename(written_.c_str(), target_.c_str()) != 0) {

@@ -119,15 +119,7 @@ class NetworkSave {
     all.Add(files_);
     PackageAdapter* const package = PackageAdapter::Find(transport_);
     if (package && !package->Finish(result_, &all)) return true;
-    if (staysThere_) network_.WarnOfReplacement(result_);
-    switch (all.PutInPlace()) {
-      case FileReplacements::Outcome::kTaken:
-        return false;
-      case FileReplacements::Outcome::kFailed:
-        FailToWrite();
-      case FileReplacements::Outcome::kDone:
-        break;
-    }
+    if (!PutInPlace(all)) return false;
     Settle();
     return true;
   }
@@ -167,6 +159,26 @@ class NetworkSave {
       ReportFailedSave(adapter.GetContext(), result_);
       return false;
     }
+  }
+
+  /// Answers false when a chosen name was taken meanwhile.
+  bool PutInPlace(FileReplacements& files) {
+    String const path = IsFile(place_) ? GetRealPath(place_) : String();
+    String const aside = files.Find(ToUtf8(path.View())).c_str();
+    network_.GetFirst().state = FileState::Of(aside);
+    FileState replaced = aside.IsEmpty() ? FileState() : FileState::Of(path);
+    switch (files.PutInPlace()) {
+      case FileReplacements::Outcome::kTaken:
+        return false;
+      case FileReplacements::Outcome::kFailed:
+        FailToWrite();
+      case FileReplacements::Outcome::kDone:
+        break;
+    }
+    // Others may have written there until the last moment. Not every file system keeps what was replaced.
+    if (FileState const kept = FileState::Of(aside); kept != FileState()) replaced = kept;
+    if (staysThere_) network_.WarnOfReplacement(replaced, result_);
+    return true;
   }
 
   void Write(SavedNetwork::Document& document, Stream& stream) {

@@ -283,9 +283,10 @@ void SavedNetwork::WarnOfNewPlace(Document const& document, Result& result) cons
                   "From now on references lead to \"" + document.place.GetString() + "\".");
 }
 
-void SavedNetwork::WarnOfReplacement(Result& result) const {
+void SavedNetwork::WarnOfReplacement(FileState const& replaced, Result& result) const {
   DocumentCopy const* const copy = GetFirst().copy;
-  if (!copy || copy->IsGone() || !(copy->isPartial || copy->IsOverwritten())) return;
+  bool const isOverwritten = copy && replaced != FileState() && replaced != copy->state;
+  if (!copy || !(copy->isPartial || isOverwritten)) return;
   result.AddError(kDocumentFailure, ErrorSeverity::Warning,
                   "\"" + GetFirst().place.GetString() +
                       (copy->isPartial ? "\" had more than was read. The rest is lost."
@@ -357,7 +358,8 @@ void SavedNetwork::Settle(VectorOf<Document*> const& written) {
   }
   for (Document const* document : written) {
     DocumentCopy* const copy =
-        SettleDocument(document->root, document->place, resolver_, GetChoice(*document));
+        SettleDocument(document->root, document->place, resolver_, GetChoice(*document),
+                       document->state == FileState() ? nullptr : &document->state);
     for (TreeSurvey::Exit const& exit : document->survey.exits) {
       if (copy && exit.document) copy->AddNeighbour(exit.document, Find(exit.document)->file);
     }

@@ -26,9 +26,10 @@ class SavedNetwork {
   struct Document {
     Object* root;
     TreeSurvey survey;
-    Pointer place;  ///< Once everything is saved; invalid for a document that lies nowhere.
-    String file;    ///< The same as `GetRealFile` gives it.
-    String name;    ///< Beside the first, or in its package; empty for one that is written elsewhere.
+    Pointer place;    ///< Once everything is saved; invalid for a document that lies nowhere.
+    String file;      ///< The same as `GetRealFile` gives it.
+    String name;      ///< Beside the first, or in its package; empty for one that is written elsewhere.
+    FileState state;  ///< Of the new file, if that is known before others can replace it.
     bool isWritten = false;
     bool isNew = false;  ///< Nothing is there, and nothing may be replaced.
 
@@ -69,8 +70,9 @@ class SavedNetwork {
     return &document != &GetFirst() && document.name.IsEmpty() && document.copy->IsOverwritten();
   }
 
-  /// Whoever names a file means to write it, but may not know that others did.
-  void WarnOfReplacement(Result& result) const;
+  /// Whoever names a file means to write it, but may not know that others did. The state is that of the file
+  /// which lay there; all zeros if there was none, or nobody knows.
+  void WarnOfReplacement(FileState const& replaced, Result& result) const;
 
   /// Must be called once everything is in place, and before anything is settled: whoever lay in the files
   /// that were written has to know.
