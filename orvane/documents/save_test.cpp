@@ -391,6 +391,13 @@ TEST_F(SaveTest, UpdatesAFileWithWordsThatArentAllowed) {
   EXPECT_THAT(folder.Read("lib.xml"), AllOf(HasSubstr("new"), HasSubstr("casting")));
 }
 
+TEST_F(SaveTest, LosesNothingWhereIdsComeTwice) {
+  std::string const path = folder.Write("a.xml", MakeDocument({}, {"id100", "id100"}));
+  Object* const document = Load(path);
+  EXPECT_THAT(messages, HasSubstr("Duplicate id"));
+  EXPECT_EQ(Save(document, path), "");
+}
+
 TEST_F(SaveTest, LeavesTheNeighboursOfOthersThatAreSavedAtTheSameTime) {
   folder.Write("lib.xml", MakeDocument({}));
   auto const save = [&](std::string const& name) {

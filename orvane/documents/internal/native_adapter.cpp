@@ -52,18 +52,10 @@ void Connect(Array<Object*> const& documents) {
   }
 }
 
-/// Whether a document isn't all that its file has, because no class has a place for something, or a style
-/// sheet made it of that. Whoever writes it there loses the rest.
-bool IsPartial(Result const& read, Configuration const* options) {
+/// Whether style sheets make documents of what their files have.
+bool IsTransformed(Configuration const* options) {
   String ignored;
-  if (options && options->Get("adapters/ORVANE/import/transform", ignored)) return true;
-  for (int i = 0; i < read.NumberOfErrors(); ++i) {
-    Error const& error = *read.GetError(i);
-    int const code = error.GetCode();
-    bool const isFlaw = code == kFlawedDocument || code == kDuplicateId || code == kWrongWord;
-    if (!isFlaw && error.GetSeverity() >= ErrorSeverity::Warning) return true;
-  }
-  return false;
+  return options && options->Get("adapters/ORVANE/import/transform", ignored);
 }
 
 /// An object that belongs to another stays.
@@ -133,7 +125,8 @@ void NativeAdapter::Load(PluginProcessData const& data) {
     UnclaimedDocuments unclaimed(file.documents);
     URIResolverRef resolver(FindResolver(data));
     DocumentSchemas const schemas(file.place, options, *resolver.Get());
-    LoadStream(stream.get(), options, file.documents, file.references, file.result, &schemas);
+    bool const isWhole =
+        LoadStream(stream.get(), options, file.documents, file.references, file.result, &schemas);
     if (file.documents.GetSize() == 0) ExplainPackage(*stream, file.place, file.result);
     stream.reset();
 
@@ -141,7 +134,7 @@ void NativeAdapter::Load(PluginProcessData const& data) {
     for (Object* document : file.documents) {
       DocumentCopy* const copy =
           SettleDocument(document, file.place, *resolver.Get(), DocumentPlace::Choice::kByLoad, &state);
-      if (copy) copy->isPartial = IsPartial(file.result, options);
+      if (copy) copy->isPartial = !isWhole || IsTransformed(options);
       documents.Add(Handle(document));
     }
     loaded->Add(documents.GetSize(), documents.GetData());

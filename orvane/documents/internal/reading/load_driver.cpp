@@ -29,13 +29,24 @@ UnclaimedDocuments::~UnclaimedDocuments() {
   for (Object* document : *documents_) delete document;
 }
 
-void LoadStream(Stream* stream, Configuration* configuration, Array<Object*>& roots,
+/// Whether something was left out, because it can't be read or no class has a place for it.
+static bool IsPartial(Result const& read) {
+  for (int i = 0; i < read.NumberOfErrors(); ++i) {
+    Error const& error = *read.GetError(i);
+    int const code = error.GetCode();
+    bool const isFlaw = code == kFlawedDocument || code == kDuplicateId || code == kWrongWord;
+    if (!isFlaw && error.GetSeverity() >= ErrorSeverity::Warning) return true;
+  }
+  return false;
+}
+
+bool LoadStream(Stream* stream, Configuration* configuration, Array<Object*>& roots,
                 ReferenceList& references, Result& result, DocumentSchemas const* schemas) {
   try {
     std::unique_ptr<Parser> parser(static_cast<Parser*>(PluginDescriptor::GetInstance(kParserPlugin)));
     if (!parser) {
       result.AddError(kNoParser, "Unable to initialise parser.");
-      return;
+      return false;
     }
     ParserImpl& reader = *parser->GetImplementation();
     reader.Begin(ReadOptions(configuration), roots, references, schemas);
@@ -47,10 +58,12 @@ void LoadStream(Stream* stream, Configuration* configuration, Array<Object*>& ro
     parser->Process(&data);
     reader.End();
 
+    bool const isWhole = !IsPartial(result);
     if (roots.GetSize() == 0) result.AddError(kDocumentFailure, "No suitable root element found");
     if (!result.Ok() && roots.GetSize() > 0 && !reader.GetLastId().empty()) {
       result.AddError(kDocumentFailure, " ( last id read was: " + String(reader.GetLastId()) + " ) ");
     }
+    return isWhole;
   } catch (...) {
     throw Exception(kFailure, "Internal Exception");
   }

@@ -58,8 +58,9 @@ inline constexpr unsigned kUtf8TextMode = 0x100000;
 /// Reads the documents of a stream and appends them to `roots`; they are the caller's own, also those that
 /// were begun when an error ended the reading. Their references are recorded in the order of the text, to be
 /// resolved once everything is there. The schemas that they bring along stay unread when `schemas` is null.
-/// Throws `Exception` 2 when the reader itself fails.
-void LoadStream(Stream* stream, Configuration* configuration, Array<Object*>& roots,
+/// Answers whether the documents have all that the stream has: of some flaws, like ids that come twice,
+/// nothing gets lost. Throws `Exception` 2 when the reader itself fails.
+bool LoadStream(Stream* stream, Configuration* configuration, Array<Object*>& roots,
                 ReferenceList& references, Result& result, DocumentSchemas const* schemas = nullptr);
 
 }  // namespace orvane_api
