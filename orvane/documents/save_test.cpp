@@ -758,11 +758,18 @@ TEST_F(SaveTest, RefersToTheLastPlaceOfWhatIsLoadedAgain) {
   folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
   Object* const top = Load(folder / "top.xml");
   Object* const lib = GetTarget(top, "id5")->GetRoot();
-  Save(lib, folder / "new.xml");
+  Save(lib, folder / "100% new.xml");
   delete lib;
-  EXPECT_TRUE(Resolve(top, "id5"));
+  Object* const again = Resolve(top, "id5");
+  ASSERT_TRUE(again) << messages;
   Save(top, folder / "top.xml");
-  EXPECT_THAT(folder.Read("top.xml"), HasSubstr("\"new.xml#id100\""));
+  EXPECT_THAT(folder.Read("top.xml"), HasSubstr("\"100%25%20new.xml#id100\""));
+
+  again->SetAttributeValue("name", String("next"));
+  Save(again->GetRoot(), folder / "next.xml");
+  delete again->GetRoot();
+  std::filesystem::rename(folder / "next.xml", folder / "100% new.xml");
+  EXPECT_TRUE(Resolve(top, "id5")) << "was renamed by hand";
 }
 
 /// Documents of another format, each of which is one thing to the library.

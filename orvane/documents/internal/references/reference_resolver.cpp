@@ -47,15 +47,15 @@ Array<Handle> FindElement(Pointer const& place, LocateRequest const& request, Re
 }
 
 /// A target that is gone is looked for where its document lay last, as a save would say, not where the text
-/// has it from.
+/// has it from. That helps only as long as it's still there: its file may have been renamed by hand.
 String GetDestination(ExternalRep const& value, Object* owner) {
   String const text = value.GetString(owner);
   DocumentPlace const* const place = owner ? value.GetLastPlace(owner) : nullptr;
   DocumentCopy const* const last = place ? place->FindLast(String()) : nullptr;
-  if (!last || !IsNative(GetPlacePointer(*last))) return text;
+  if (!last || last->IsLost() || last->IsGone() || !IsNative(GetPlacePointer(*last))) return text;
   StoredId const id = value.GetLastId(*last);
   String const locator = id.IsEmpty() ? Pointer(text).GetLocatorString() : id.ToString();
-  return EscapeLocator(AddLocator(GetPlacePointer(*last), locator).GetString());
+  return AddLocator(GetPlacePointer(*last), locator).GetString();
 }
 
 void WarnOfMissingFormat(Object* owner, FieldDescriptor* field, String const& text, Result& result) {
