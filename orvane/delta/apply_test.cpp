@@ -349,7 +349,8 @@ TEST(ApplyDeltaTest, LeadsToOtherDocumentsWhereverTheTargetIsSaved) {
   };
   std::unique_ptr<Object> const target =
       load(folder.Write("a.xml", WrapElements("<ProductInstance id='i'/>")));
-  char const kOperations[] = R"(<Add><ProductInstance partRef="lib.xml#bolt"/></Add>
+  char const kOperations[] = R"(<Add><ProductInstance partRef="lib.xml#bolt"/><ProductRevisionView>
+                                  <Representation location="lib.xml"/></ProductRevisionView></Add>
                                 <Modify targetRef="#i" attributeName="partRef" values="lib.xml#bolt"/>)";
   EXPECT_EQ(JoinMessages(LoadDeltaOf(kOperations)->Apply(target.get(), nullptr)), "");
   EXPECT_EQ(JoinMessages(target->Save((folder / "new/a.xml").c_str(), nullptr)), "");

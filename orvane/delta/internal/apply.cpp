@@ -213,7 +213,7 @@ class Application {
   void FollowReferences(Configuration* options) {
     ReferenceList references;
     auto const gather = [&](Object* element, FieldData const& value) {
-      if (!value.HoldsURIs() || value.GetField()->GetType() == kExternalField) return;
+      if (!value.HoldsURIs()) return;
       int index = 0;
       for (ExternalRep* uri : value.GetURIs()) {
         bool const leadsOut = uri->GetFragment(element).IsUnset() || IsInPackage(uri->GetString(element));
