@@ -49,12 +49,12 @@ Array<Handle> FindElement(Pointer const& place, LocateRequest const& request, Re
 /// A target that is gone is looked for where its document lay last, as a save would say, not where the text
 /// has it from. That helps only as long as it's still there: its file may have been renamed by hand.
 String GetDestination(ExternalRep const& value, Object* owner) {
-  String const text = value.GetString(owner);
   DocumentPlace const* const place = owner ? value.GetLastPlace(owner) : nullptr;
   DocumentCopy const* const last = place ? place->FindLast(String()) : nullptr;
-  if (!last || last->IsLost() || last->IsGone() || !IsNative(GetPlacePointer(*last))) return text;
+  bool const isThere = last && !last->IsLost() && !last->IsGone();
+  if (!isThere || !IsNative(GetPlacePointer(*last))) return value.GetString(owner);
   StoredId const id = value.GetLastId(*last);
-  String const locator = id.IsEmpty() ? Pointer(text).GetLocatorString() : id.ToString();
+  String const locator = id.IsEmpty() ? Pointer(value.GetString(owner)).GetLocatorString() : id.ToString();
   return AddLocator(GetPlacePointer(*last), locator).GetString();
 }
 
