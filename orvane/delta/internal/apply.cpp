@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <memory>
+#include <utility>
 
 #include "orvane/core/internal/codes.h"
 #include "orvane/delta/internal/carried_elements.h"
@@ -216,18 +217,20 @@ class Application {
       if (!value.HoldsURIs()) return;
       int index = 0;
       for (ExternalRep* uri : value.GetURIs()) {
-        bool const leadsOut = uri->GetFragment(element).IsUnset() || IsInPackage(uri->GetString(element));
+        bool const leadsOut = uri->GetFragment(element).IsUnset() ||
+                              (uri->MayContain('(') && IsInPackage(uri->GetString(element)));
         if (uri->HasText() && leadsOut) references.push_back({element, value.GetField(), index});
         ++index;
       }
     };
+    SetOf<std::pair<Object*, FieldDescriptor*>> known;  // a list may have got each entry by itself
     for (Operations::Modification const& modification : operations_.modifications) {
       Object* const element = placer_.GetPlaced(modification.element);
       if (element->GetRoot() != target_->GetRoot()) continue;
       ObjectAccessGuard const store(element);
       FieldDescriptor* const field = FindField(*store, modification.modify->GetAttributeName(), kAttributes);
       FieldData const* const value = field ? store->FindValue(field) : nullptr;
-      if (value) gather(element, *value);
+      if (value && known.emplace(element, field).second) gather(element, *value);
     }
     for (Arrival const& arrival : operations_.arrivals) {
       Object* const top = placer_.GetPlaced(arrival.element);
