@@ -772,6 +772,19 @@ TEST_F(SaveTest, RefersToTheLastPlaceOfWhatIsLoadedAgain) {
   EXPECT_TRUE(Resolve(top, "id5")) << "was renamed by hand";
 }
 
+TEST_F(SaveTest, RefersToWhatWasBackedUpRatherThanToTheBackup) {
+  std::filesystem::create_directory(folder / "backup");
+  folder.Write("lib.xml", MakeDocument({}));
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
+  Object* const top = Load(folder / "top.xml");
+  Object* const lib = GetTarget(top, "id5")->GetRoot();
+  for (char const* file : {"lib.xml", "backup/lib.xml"}) Save(lib, folder / file);
+  delete lib;
+  EXPECT_TRUE(Resolve(top, "id5"));
+  Save(top, folder / "top.xml");
+  EXPECT_THAT(folder.Read("top.xml"), HasSubstr("\"lib.xml#id100\""));
+}
+
 /// Documents of another format, each of which is one thing to the library.
 class Shapes : public TestAdapter<Shapes> {
  public:

@@ -46,15 +46,27 @@ Array<Handle> FindElement(Pointer const& place, LocateRequest const& request, Re
   return Array<Handle>();
 }
 
+bool IsThere(DocumentCopy const& copy) { return !copy.IsLost() && !copy.IsGone(); }
+
+/// Whether a document was saved in one place, and then to another folder as it was.
+bool IsBackedUp(DocumentPlace const& place, DocumentCopy const& original, DocumentCopy const& last) {
+  bool const wasSaved = original.time != original.firstTime && place.IsSameSince(original);
+  return wasSaved && IsThere(original) &&
+         GetPlacePointer(original).GetBasePath() != GetPlacePointer(last).GetBasePath();
+}
+
 /// A target that is gone is looked for where its document lay last, as a save would say, not where the text
-/// has it from. That helps only as long as it's still there: its file may have been renamed by hand.
+/// has it from. But that file may have been renamed by hand, or be a mere backup.
 String GetDestination(ExternalRep const& value, Object* owner) {
   DocumentPlace const* const place = owner ? value.GetLastPlace(owner) : nullptr;
   DocumentCopy const* const last = place ? place->FindLast(String()) : nullptr;
-  bool const isThere = last && !last->IsLost() && !last->IsGone();
-  if (!isThere || !IsNative(GetPlacePointer(*last))) return value.GetString(owner);
+  if (!last || !IsThere(*last) || !IsNative(GetPlacePointer(*last))) return value.GetString(owner);
+  String const text = value.GetString(owner);
+  DocumentCopy const* const named =
+      place->Find(GetReferredFile(text, GetPlacePointer(ObjectAccessGuard(owner)->GetRoot())));
+  if (named && IsBackedUp(*place, *named, *last)) return text;
   StoredId const id = value.GetLastId(*last);
-  String const locator = id.IsEmpty() ? Pointer(value.GetString(owner)).GetLocatorString() : id.ToString();
+  String const locator = id.IsEmpty() ? Pointer(text).GetLocatorString() : id.ToString();
   return AddLocator(GetPlacePointer(*last), locator).GetString();
 }
 
