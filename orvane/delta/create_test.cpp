@@ -267,6 +267,26 @@ TEST(CreateDeltaTest, GoesByLabelsWhateverIdsTheTargetHas) {
             CanonicalForm::Of(*expected, CanonicalForm::kHideIds));
 }
 
+TEST(CreateDeltaTest, GoesByPlacesToWhatLacksALabel) {
+  auto const load = [](std::string const& bolt, std::string const& nut, std::string const& partRef) {
+    return LoadDocumentOf("<ProductRevisionView id='" + bolt + "' name='bolt'/><ProductRevisionView id='" +
+                          nut + "' name='nut'/><ProductInstance partRef='" + partRef +
+                          "'><ApplicationRef label='use'/></ProductInstance>");
+  };
+  for (std::string const nut : {"b", "5/8"}) {
+    SCOPED_TRACE(nut);
+    std::unique_ptr<Object> const master = load("a", nut, "#a"), modified = load("a", nut, "#" + nut),
+                                  target = load(nut, "c", "#" + nut), expected = load(nut, "c", "#c");
+    Configuration options;
+    options.Set("delta/compare/label/type", "element");
+    orvane60::ORVANEDelta* delta = nullptr;
+    orvane60::ORVANEDelta::Create(master.get(), modified.get(), delta, &options);
+    delta->Apply(target.get(), nullptr);
+    EXPECT_EQ(CanonicalForm::Of(*target, CanonicalForm::kHideIds),
+              CanonicalForm::Of(*expected, CanonicalForm::kHideIds));
+  }
+}
+
 TEST(CreateDeltaTest, KnowsDefaultNumbersHoweverTheyAreWritten) {
   std::unique_ptr<Object> const unset = LoadDocumentOf("<Material id='m'/>"),
                                 set = LoadDocumentOf("<Material id='m' specular='0 0 0' shininess='0'/>");

@@ -86,8 +86,7 @@ String LabelReferenceWriter::Write(Object* element) {
 }
 
 String LabelReferenceWriter::WriteId(Object* element) {
-  bool needsType;
-  if (!IsFoundById(element) || !labels_.IsFound(element, needsType)) return String();
+  if (!IsFoundById(element)) return Write(element).Substring(1);
   if (explained_.insert(element).second) Explain(element->GetId(), element);
   return element->GetId();
 }

@@ -51,8 +51,8 @@ class LabelReferenceWriter : public ReferenceWriter {
         freeIds_(freeIds),
         paths_(hasNamedUserData) {}
   String Write(Object* element) override;
-  /// The master's id of a labelled element, for a value: whoever knows no better finds it there. An
-  /// `ExternalReference` of that id says which element it means. Empty for an element that lacks either.
+  /// The id of an element, for a value. It is the master's where it can be: whoever knows no better finds the
+  /// element there. An `ExternalReference` of that id says which element it means.
   String WriteId(Object* element);
 
  private:

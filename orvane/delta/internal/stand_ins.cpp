@@ -100,9 +100,7 @@ void StandIns::AddCopy(Object* modified, Object* copy) {
 
 String StandIns::GetId(Object* standIn, Place place) {
   if (writer_ && !IsCopy(standIn)) {
-    String const written =
-        place == kInCopy ? writer_->Write(standIn).Substring(1) : writer_->WriteId(standIn);
-    if (!written.IsEmpty()) return written;
+    return place == kInCopy ? writer_->Write(standIn).Substring(1) : writer_->WriteId(standIn);
   }
   String const id = standIn->GetId();
   if (!id.IsEmpty()) return id;

@@ -16,8 +16,7 @@ namespace orvane_api {
 /// targets.
 class StandIns {
  public:
-  /// With a writer, references lead to elements of the master by what it writes instead of their ids: those
-  /// of new elements always, others where it has names.
+  /// With a writer, references lead to elements of the master by what it writes instead of their ids.
   StandIns(Object* master, Object* modified, Object& delta, FreeIds& freeIds,
            LabelReferenceWriter* writer = nullptr)
       : master_(master),
