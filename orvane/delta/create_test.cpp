@@ -276,7 +276,8 @@ TEST(CreateDeltaTest, GoesByPlacesToWhatLacksALabel) {
   for (std::string const nut : {"b", "5/8"}) {
     SCOPED_TRACE(nut);
     std::unique_ptr<Object> const master = load("a", nut, "#a"), modified = load("a", nut, "#" + nut),
-                                  target = load(nut, "c", "#" + nut), expected = load(nut, "c", "#c");
+                                  target = load(nut, "a%20b", "#" + nut),
+                                  expected = load(nut, "a%20b", "#a%2520b");
     Configuration options;
     options.Set("delta/compare/label/type", "element");
     orvane60::ORVANEDelta* delta = nullptr;

@@ -13,6 +13,8 @@
 namespace orvane_api {
 namespace {
 
+String MakeFragment(String const& id) { return EscapeLocator("#" + id); }
+
 /// Replaces one entry of a field; an empty text takes it out.
 void SetReference(ClassData& store, FieldDescriptor* field, int index, String const& text) {
   if (field->IsReferenceList()) {
@@ -34,8 +36,7 @@ String IdChanges::Translate(String const& text) const {
     bool const isChanged = change != changes_.end();
     if (isChanged && change->second.IsEmpty()) return;
     if (!translated.IsEmpty()) translated += u' ';
-    if (isChanged && isFragment) translated += u'#';
-    translated += isChanged ? change->second : String(token);
+    translated += !isChanged ? String(token) : isFragment ? MakeFragment(change->second) : change->second;
   });
   return translated;
 }
@@ -59,7 +60,7 @@ void IdChanges::Apply(Object* element) const {
         String const* const changed = find(value.GetURIs()[i]->GetFragment(element));
         if (changed)
           SetReference(*store, field, static_cast<int>(i),
-                       changed->IsEmpty() ? *changed : EscapeLocator("#" + *changed));
+                       changed->IsEmpty() ? *changed : MakeFragment(*changed));
       }
     }
   }
