@@ -268,16 +268,20 @@ TEST(CreateDeltaTest, GoesByLabelsWhateverIdsTheTargetHas) {
 }
 
 TEST(CreateDeltaTest, GoesByPlacesToWhatLacksALabel) {
-  auto const load = [](std::string const& bolt, std::string const& nut, std::string const& partRef) {
-    return LoadDocumentOf("<ProductRevisionView id='" + bolt + "' name='bolt'/><ProductRevisionView id='" +
-                          nut + "' name='nut'/><ProductInstance partRef='" + partRef +
-                          "'><ApplicationRef label='use'/></ProductInstance>");
+  auto const write = [](std::string const& bolt, std::string const& nut, std::string const& partRef) {
+    return "<ProductRevisionView id='" + bolt + "' name='bolt'/><ProductRevisionView id='" + nut +
+           "' name='nut'/><ProductInstance partRef='" + partRef +
+           "'><ApplicationRef label='use'/></ProductInstance>";
   };
+  // Others don't count, wherever they lie.
+  std::string const labelled =
+      "<ProductRevisionView id='w'><ApplicationRef label='washer'/></ProductRevisionView>";
   for (std::string const nut : {"b", "5/8"}) {
     SCOPED_TRACE(nut);
-    std::unique_ptr<Object> const master = load("a", nut, "#a"), modified = load("a", nut, "#" + nut),
-                                  target = load(nut, "a%20b", "#" + nut),
-                                  expected = load(nut, "a%20b", "#a%2520b");
+    std::unique_ptr<Object> const master = LoadDocumentOf(labelled + write("a", nut, "#a")),
+                                  modified = LoadDocumentOf(labelled + write("a", nut, "#" + nut)),
+                                  target = LoadDocumentOf(write(nut, "a%20b", "#" + nut) + labelled),
+                                  expected = LoadDocumentOf(write(nut, "a%20b", "#a%2520b") + labelled);
     Configuration options;
     options.Set("delta/compare/label/type", "element");
     orvane60::ORVANEDelta* delta = nullptr;

@@ -52,6 +52,7 @@ TEST(ReferencesTest, CanBeAnyExpression) {
     return (found ? ToUtf8(found->GetElementName().View()) : "") + " " + JoinMessages(result);
   };
   EXPECT_EQ(describe("#ORVANE(ORVANE-doc///UserValue[@title='b'])"), "UserValue ");
+  EXPECT_EQ(describe("#ORVANE(ORVANE-doc/ProductDef[@id='def'][1])"), "ProductDef ");
   EXPECT_EQ(describe("#ORVANE(ORVANE-doc///UserValue[@title='c'])"),
             " 526 No objects selected: #ORVANE(ORVANE-doc///UserValue[@title='c'])");
   EXPECT_EQ(describe("#x"), "UserValue 2 Missing ApplicationRef in Master Document, element id x");

@@ -37,9 +37,22 @@ std::size_t GetStepLength(std::u16string_view path) {
   return std::min(path.find(u'/', path.find(path[end], end + 1)), path.size());
 }
 
-/// Splits "UserValue[3]"; answers false for anything else.
+/// Behind the name of an element in a step that counts those without labels alone.
+constexpr std::u16string_view kUnlabelled = u"[not(ApplicationRef)]";
+
+VectorOf<Object*> GetUnlabelled(VectorOf<Object*> elements) {
+  std::erase_if(elements, [](Object* element) { return !GetApplicationRefs(element).empty(); });
+  return elements;
+}
+
+std::u16string MakeStep(std::u16string const& name, std::size_t place) {
+  std::string const digits = std::to_string(place);
+  return (name + u'[').append(digits.begin(), digits.end()) += u']';
+}
+
+/// Splits "UserValue[3]", where the name can have the condition above; answers false for anything else.
 bool ReadStep(std::u16string_view step, std::u16string& name, std::size_t& place) {
-  std::size_t const bracket = step.find(u'[');
+  std::size_t const bracket = step.rfind(u'[');
   if (bracket == 0 || bracket == step.npos || step.back() != u']') return false;
   std::u16string_view const digits = step.substr(bracket + 1, step.size() - bracket - 2);
   if (digits.empty() || digits.size() > 9 || digits.find_first_not_of(u"0123456789") != digits.npos)
@@ -47,7 +60,8 @@ bool ReadStep(std::u16string_view step, std::u16string& name, std::size_t& place
   place = 0;
   for (char16_t digit : digits) place = 10 * place + (digit - u'0');
   name = step.substr(0, bracket);
-  return place > 0;
+  std::size_t const condition = name.find(u'[');
+  return place > 0 && (condition == name.npos || name.substr(condition) == kUnlabelled);
 }
 
 }  // namespace
@@ -62,14 +76,30 @@ ElementPaths::Children& ElementPaths::GetChildren(Object* owner) {
     std::u16string const name = GetName(owner, child);
     VectorOf<Object*>& siblings = children.byName[name];
     siblings.push_back(child);
-    String const place = String::Format("[%d]", static_cast<int>(siblings.size()));
-    children.steps[child] = name + std::u16string(place.View());
+    children.steps[child] = MakeStep(name, siblings.size());
+  }
+  if (skipsLabelled_) {
+    for (auto const& [name, siblings] : children.byName) {
+      VectorOf<Object*> const unlabelled = GetUnlabelled(siblings);
+      if (unlabelled.size() == siblings.size()) continue;
+      std::size_t place = 0;
+      for (Object* child : unlabelled)
+        children.steps[child] = MakeStep(name + std::u16string(kUnlabelled), ++place);
+    }
   }
   if (!hasNamedUserData_) return children;
   for (auto const& [step, elements] : GetUserData(children)) {
     if (elements.size() == 1) children.steps[elements[0]] = step;
   }
   return children;
+}
+
+VectorOf<Object*> const& ElementPaths::GetSiblings(Children& children, std::u16string const& name) {
+  if (name.ends_with(kUnlabelled) && !children.byName.contains(name)) {
+    std::u16string const plainName = name.substr(0, name.size() - kUnlabelled.size());
+    children.byName[name] = GetUnlabelled(children.byName[plainName]);
+  }
+  return children.byName[name];
 }
 
 ElementPaths::Index& ElementPaths::GetUserData(Children& children) {
@@ -106,7 +136,7 @@ Object* ElementPaths::Follow(Object*& start, std::u16string_view path, bool& isP
     std::size_t place;
     isPath = ReadStep(step, name, place);
     if (isPath && element) {
-      VectorOf<Object*> const& siblings = GetChildren(element).byName[name];
+      VectorOf<Object*> const& siblings = GetSiblings(GetChildren(element), name);
       element = place <= siblings.size() ? siblings[place - 1] : nullptr;
     } else if (!isPath) {
       element = element ? FindUserData(element, step) : nullptr;

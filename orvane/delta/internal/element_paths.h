@@ -14,8 +14,10 @@ namespace orvane_api {
 /// "UserData". They mean the same as XPath expressions. The elements must stay where they are meanwhile.
 class ElementPaths {
  public:
-  /// User data can go by its types and titles: "UserData[@type='t']/UserValue[@title='a']".
-  explicit ElementPaths(bool hasNamedUserData = false) : hasNamedUserData_(hasNamedUserData) {}
+  /// User data can go by its types and titles: "UserData[@type='t']/UserValue[@title='a']". Between elements
+  /// with labels, the others can have places of their own: "ProductInstance[not(ApplicationRef)][2]".
+  explicit ElementPaths(bool hasNamedUserData = false, bool skipsLabelled = false)
+      : hasNamedUserData_(hasNamedUserData), skipsLabelled_(skipsLabelled) {}
 
   /// The path to an element from one of its owners. It is empty for the same element.
   String Write(Object const* from, Object* to);
@@ -32,11 +34,14 @@ class ElementPaths {
     std::optional<Index> userData = {};  // by steps that tell its types and titles; made when first needed
   };
   Children& GetChildren(Object* owner);
+  /// Those among which a step counts.
+  static VectorOf<Object*> const& GetSiblings(Children& children, std::u16string const& name);
   static Index& GetUserData(Children& children);
   /// Null when a step tells no type or title, or several elements have that.
   Object* FindUserData(Object* owner, std::u16string_view step);
 
   bool hasNamedUserData_;
+  bool skipsLabelled_;
   HashMapOf<Object const*, Children> known_;
 };
 

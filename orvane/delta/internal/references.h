@@ -49,7 +49,7 @@ class LabelReferenceWriter : public ReferenceWriter {
         delta_(delta),
         writesTypes_(writesTypes),
         freeIds_(freeIds),
-        paths_(hasNamedUserData) {}
+        paths_(hasNamedUserData, true) {}
   String Write(Object* element) override;
   /// The id of an element, for a value. It is the master's where it can be: whoever knows no better finds the
   /// element there. An `ExternalReference` of that id says which element it means.
