@@ -80,12 +80,15 @@ DocumentCopy* NeighbourPlaces::Find(Object* document) const {
     return isRenamed ? moved : named;
   }
   // Else back from what is a mere copy by now, to where a caller has saved it before: to what the first had
-  // there before others. Or to what has come to the folder since; if it's new to the first, to any place.
+  // there before others, or what is still the same. Or to what has come to the folder since; if it's new to
+  // the first, to any place.
   bool const isBack = named && side == Side::kLater;
   return place.FindLatest([&](DocumentCopy const& copy) {
     Side const other = GetSide(place, copy);
     bool const wasThere = isBack && copy.choiceTime != 0;
-    if (other == Side::kOwn) return isNew(copy) || (wasThere && !folders_.IsVariant());
+    if (other == Side::kOwn) {
+      return isNew(copy) || (wasThere && (!folders_.IsVariant() || IsUpToDate(document, copy)));
+    }
     return other == Side::kNone && (!named || (wasThere && isOriginal_));
   });
 }
