@@ -38,7 +38,9 @@ SavedFolders::SavedFolders(DocumentPlace const& document, DocumentCopy const& he
   // A new place may lie below another copy.
   std::u16string_view next = GetFolder(file.View()), own = folder;
   if (next == own) return;
+  std::u16string_view below = next;
   LeaveFoldersCalledAlike(next, own);
+  for (; below != next; below = GetFolder(below)) sides_.try_emplace(TextOf<char16_t>(below), Side::kOwn);
   sides_.insert_or_assign(TextOf<char16_t>(next), Side::kOwn);
 }
 
