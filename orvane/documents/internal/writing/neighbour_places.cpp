@@ -45,11 +45,14 @@ NeighbourPlaces::Name NeighbourPlaces::GetName(Object* document) const {
   return known == names_.end() ? Name() : known->second;
 }
 
-/// To which copy of the first a place belongs. Where the document came from, it was before any.
+/// To which copy of the first a place belongs. Where the document came from, it was before any, unless it was
+/// written there for the first alone.
 NeighbourPlaces::Side NeighbourPlaces::GetSide(DocumentPlace const& place, DocumentCopy const& copy) const {
   Side const side = folders_.Find(copy.file.View());
   if (side != Side::kLater) return side;
-  bool const isAtOrigin = GetFolder(copy.file.View()) == GetFolder(place.GetOldest()->file.View());
+  DocumentCopy const& origin = *place.GetOldest();
+  bool const isAtOrigin =
+      origin.choiceTime != 0 && GetFolder(copy.file.View()) == GetFolder(origin.file.View());
   return isAtOrigin ? Side::kNone : side;
 }
 
