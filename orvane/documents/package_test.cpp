@@ -177,7 +177,7 @@ TEST_F(PackageTest, RefersToFilesBesideIt) {
 }
 
 TEST_F(PackageTest, HoldsWhatAnotherSaveHasWrittenBesideIt) {
-  folder.Write("top.xml", MakeDocument({{"id5", "part.xml#id100"}}));
+  folder.Write("top.xml", MakeDocument({{"id5", "part.xml#id100"}, {"id6", ""}}));
   folder.Write("part.xml", MakeDocument({}));
   Object* const top = Load(folder / "top.xml");
   Change(GetTarget(top, "id5")->GetRoot(), "new");
@@ -185,6 +185,10 @@ TEST_F(PackageTest, HoldsWhatAnotherSaveHasWrittenBesideIt) {
   for (char const* name : {"a.vlb", "b.vlb"}) {
     EXPECT_THAT(GetMembers(name), UnorderedElementsAre("RootDef", "part")) << name;
   }
+
+  Connect(top, Load(MakeDocument({})), "id6");
+  for (char const* name : {"variant.xml", "a.vlb"}) EXPECT_EQ(Save(top, folder / name), "");
+  EXPECT_EQ(GetMembers("a.vlb").size(), 3u);
 }
 
 TEST_F(PackageTest, KeepsTheTextOfReferencesThatNameNoMember) {

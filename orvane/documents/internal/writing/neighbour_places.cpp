@@ -97,9 +97,10 @@ DocumentCopy* NeighbourPlaces::Find(Object* document) const {
 }
 
 bool NeighbourPlaces::GoesAlong(DocumentCopy const& chosen) const {
+  if (chosen.choiceTime != 0) return false;
   // Who gets a package doesn't get what an earlier save has written beside it.
-  bool const staysNearby = !isPacked_ && GetFolder(file_.View()) == GetFolder(chosen.file.View());
-  return goesElsewhere_ && chosen.choiceTime == 0 && !staysNearby;
+  if (isPacked_) return !former_ || chosen.occupied != former_->occupied;
+  return goesElsewhere_ && GetFolder(file_.View()) != GetFolder(chosen.file.View());
 }
 
 bool NeighbourPlaces::MayUpdate(Object* document, DocumentCopy const& chosen) const {

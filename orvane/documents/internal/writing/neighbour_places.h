@@ -28,8 +28,8 @@ class NeighbourPlaces {
   /// The place that counts; null when the document needs one of its own. It must lie somewhere, and what
   /// leads there must have been asked for before.
   DocumentCopy* Choose(Object* document);
-  /// Whether the document lies there only because the first was saved nearby. Who goes on in another folder
-  /// may remove that one.
+  /// Whether the document lies there only because another was saved nearby. Who goes on in another folder may
+  /// remove that one.
   bool GoesAlong(DocumentCopy const& chosen) const;
   /// Whether the save may change what lies there.
   bool MayUpdate(Object* document, DocumentCopy const& chosen) const;
