@@ -776,13 +776,15 @@ TEST_F(SaveTest, RefersToWhatWasBackedUpRatherThanToTheBackup) {
   std::filesystem::create_directory(folder / "backup");
   folder.Write("lib.xml", MakeDocument({}));
   folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));
-  Object* const top = Load(folder / "top.xml");
-  Object* const lib = GetTarget(top, "id5")->GetRoot();
-  for (char const* file : {"lib.xml", "backup/lib.xml"}) Save(lib, folder / file);
-  delete lib;
-  EXPECT_TRUE(Resolve(top, "id5"));
-  Save(top, folder / "top.xml");
-  EXPECT_THAT(folder.Read("top.xml"), HasSubstr("\"lib.xml#id100\""));
+  for (bool const isOpenedAgain : {true, false}) {
+    Object* const top = Load(folder / "top.xml");
+    Object* const lib = GetTarget(top, "id5")->GetRoot();
+    for (char const* file : {"lib.xml", "backup/lib.xml"}) Save(lib, folder / file);
+    delete lib;
+    EXPECT_TRUE(!isOpenedAgain || Resolve(top, "id5"));
+    for (char const* file : {"top.xml", "backup/top.xml", "top.xml"}) EXPECT_EQ(Save(top, folder / file), "");
+    EXPECT_THAT(folder.Read("top.xml"), HasSubstr("\"lib.xml#id100\"")) << isOpenedAgain;
+  }
 }
 
 /// Documents of another format, each of which is one thing to the library.

@@ -59,7 +59,7 @@ bool IsBackedUp(DocumentPlace const& place, DocumentCopy const& original, Docume
 /// has it from. But that file may have been renamed by hand, or be a mere backup.
 String GetDestination(ExternalRep const& value, Object* owner) {
   DocumentPlace const* const place = owner ? value.GetLastPlace(owner) : nullptr;
-  DocumentCopy const* const last = place ? place->FindLast(String()) : nullptr;
+  DocumentCopy const* const last = place ? place->FindLast([](auto&) { return true; }) : nullptr;
   if (!last || !IsThere(*last) || !IsNative(GetPlacePointer(*last))) return value.GetString(owner);
   String const text = value.GetString(owner);
   DocumentCopy const* const named =

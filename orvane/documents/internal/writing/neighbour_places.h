@@ -31,6 +31,10 @@ class NeighbourPlaces {
   /// Whether the document lies there only because another was saved nearby. Who goes on in another folder may
   /// remove that one.
   bool GoesAlong(DocumentCopy const& chosen) const;
+  /// Whether a document that may be gone lies there with a later copy of the first.
+  bool IsMereCopy(DocumentPlace const& place, DocumentCopy const& copy) const {
+    return GetSide(place, copy) == Side::kLater;
+  }
   /// Whether the save may change what lies there.
   bool MayUpdate(Object* document, DocumentCopy const& chosen) const;
   /// The file that references name so far; empty for a document that is new to them.

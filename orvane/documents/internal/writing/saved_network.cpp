@@ -61,8 +61,10 @@ SavedNetwork::Document* SavedNetwork::Find(Object* root) {
 DocumentCopy const* SavedNetwork::FindLast(DocumentPlace const& place) {
   auto const [known, isNew] = lastCopies_.try_emplace(&place);
   if (isNew) {
-    bool const isOfFirst = &place == GetPlaceRecord(GetFirst().root);
-    known->second = place.FindLast(isOfFirst ? String() : places_.GetReplacedPath());
+    String const replaced = &place == GetPlaceRecord(GetFirst().root) ? String() : places_.GetReplacedPath();
+    known->second = place.FindLast([&](DocumentCopy const& copy) {
+      return !(copy.file == replaced) && !neighbourPlaces_.IsMereCopy(place, copy);
+    });
   }
   return known->second;
 }

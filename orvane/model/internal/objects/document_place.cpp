@@ -30,16 +30,6 @@ void DocumentCopy::AddNeighbour(Object* document, String const& file) {
 
 // --- DocumentPlace ---
 
-DocumentCopy* DocumentPlace::FindLast(String const& replacedFile) const {
-  auto const hasLastState = [&](DocumentCopy const* copy) {
-    bool const isThere = !copy->IsLost() && !copy->IsGone() && !(copy->file == replacedFile);
-    return isThere && lastChange_ <= copy->time;
-  };
-  if (!home_ || hasLastState(home_)) return home_;
-  auto const other = std::ranges::find_if(copies_, hasLastState, &std::unique_ptr<DocumentCopy>::get);
-  return other == copies_.end() ? home_ : other->get();
-}
-
 DocumentCopy* DocumentPlace::Find(String const& file) const {
   auto const found = std::ranges::find_if(copies_, [&](auto const& copy) { return copy->file == file; });
   return found == copies_.end() ? nullptr : found->get();

@@ -73,8 +73,16 @@ class DocumentPlace : public Allocator {
   bool WasChosen() const { return home_ && home_->choiceTime != 0; }
   /// Whether the document was read from somewhere, rather than made by the program.
   bool WasRead() const { return wasRead_; }
-  /// Where a document that is gone has left its last state. One file is about to be replaced.
-  DocumentCopy* FindLast(String const& replacedFile) const;
+  /// Where a document that is gone has left its last state, if possible in a place that counts.
+  template <class Test>
+  DocumentCopy* FindLast(Test const& counts) const {
+    auto const hasLastState = [&](DocumentCopy const* copy) {
+      return lastChange_ <= copy->time && !copy->IsLost() && !copy->IsGone() && counts(*copy);
+    };
+    if (!home_ || hasLastState(home_)) return home_;
+    auto const other = std::ranges::find_if(copies_, hasLastState, &std::unique_ptr<DocumentCopy>::get);
+    return other == copies_.end() ? home_ : other->get();
+  }
   /// Null for a file in which the document doesn't lie.
   DocumentCopy* Find(String const& file) const;
   /// Where the document lay first, whatever has become of the file.
