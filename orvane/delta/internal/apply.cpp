@@ -26,8 +26,21 @@ using orvane60::DeltaModify;
 using orvane60::ORVANEDelta;
 using Arrival = Operations::Arrival;
 
-/// Applies a delta in four steps: it finds the elements that all operations mean; takes out what is deleted,
-/// replaced or moved; puts in what is new or moved; and sets values.
+/// Adds what a value refers to in other documents.
+void AddReferencesOut(Object* element, FieldData const& value, ReferenceList& references) {
+  if (!value.HoldsURIs()) return;
+  int index = 0;
+  for (ExternalRep* uri : value.GetURIs()) {
+    bool const leadsOut =
+        uri->GetFragment(element).IsUnset() || (uri->MayContain('(') && IsInPackage(uri->GetString(element)));
+    if (uri->HasText() && leadsOut) references.push_back({element, value.GetField(), index});
+    ++index;
+  }
+}
+
+/// Applies a delta in five steps: it finds the elements that all operations mean; takes out what is deleted,
+/// replaced or moved; puts in what is new or moved; sets values; and loads other documents to which these
+/// refer.
 class Application {
  public:
   Application(Object* target, ORVANEDelta& delta)
@@ -209,20 +222,9 @@ class Application {
         NameAttribute(*owner, emptied.field) + " is gone: the delta deletes \"" + emptied.reference + "\".");
   }
 
-  /// What the delta refers to in other documents is loaded, as by a load of the target. So the references
-  /// still lead there when that is saved in another folder.
+  /// As a load of the target would. So the references still lead there when that is saved in another folder.
   void FollowReferences(Configuration* options) {
     ReferenceList references;
-    auto const gather = [&](Object* element, FieldData const& value) {
-      if (!value.HoldsURIs()) return;
-      int index = 0;
-      for (ExternalRep* uri : value.GetURIs()) {
-        bool const leadsOut = uri->GetFragment(element).IsUnset() ||
-                              (uri->MayContain('(') && IsInPackage(uri->GetString(element)));
-        if (uri->HasText() && leadsOut) references.push_back({element, value.GetField(), index});
-        ++index;
-      }
-    };
     SetOf<std::pair<Object*, FieldDescriptor*>> known;  // a list may have got each entry by itself
     for (Operations::Modification const& modification : operations_.modifications) {
       Object* const element = placer_.GetPlaced(modification.element);
@@ -230,14 +232,14 @@ class Application {
       ObjectAccessGuard const store(element);
       FieldDescriptor* const field = FindField(*store, modification.modify->GetAttributeName(), kAttributes);
       FieldData const* const value = field ? store->FindValue(field) : nullptr;
-      if (value && known.emplace(element, field).second) gather(element, *value);
+      if (value && known.emplace(element, field).second) AddReferencesOut(element, *value, references);
     }
     for (Arrival const& arrival : operations_.arrivals) {
       Object* const top = placer_.GetPlaced(arrival.element);
       if (!arrival.isNew || top->GetRoot() != target_->GetRoot()) continue;
       ForEachInTree(top, [&](Object* element) {
         ObjectAccessGuard const store(element);
-        for (FieldData const& value : store->GetValues()) gather(element, value);
+        for (FieldData const& value : store->GetValues()) AddReferencesOut(element, value, references);
       });
     }
     ResolveReferences(target_->GetRoot(), std::move(references), options, result_);
