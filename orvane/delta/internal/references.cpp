@@ -1,7 +1,5 @@
 #include "orvane/delta/internal/references.h"
 
-#include <algorithm>
-
 #include "orvane/core/internal/codes.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/writing/native_writer.h"
@@ -22,8 +20,6 @@ constexpr std::u16string_view kIdEnd = u"']";
 bool IsUnambiguous(std::u16string_view id) {
   return !id.empty() && id.find_first_of(u" \t\r\n%#/\\()[]'\"") == id.npos && id.find(u"-doc") == id.npos;
 }
-
-String MakeFragment(Object const* element) { return "#" + element->GetId(); }
 
 String MakeLocator(std::u16string_view path) {
   return EscapeLocator(String(std::u16string(kLocatorStart).append(path).append(kLocatorEnd)));
@@ -61,7 +57,7 @@ void WarnOfMissingTargets(ClassData const& owner, FieldData const& value, Object
 // --- Writing ---
 
 String IdReferenceWriter::Write(Object* element) {
-  if (IsFoundById(element)) return MakeFragment(element);
+  if (IsFoundById(element)) return "#" + element->GetId();
   if (element == master_) return MakeLocator(u".");
   Object* base = element->GetOwner();
   while (base != master_ && !IsFoundById(base)) base = base->GetOwner();

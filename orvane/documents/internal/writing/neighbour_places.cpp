@@ -71,7 +71,7 @@ DocumentCopy* NeighbourPlaces::Find(Object* document) const {
   DocumentCopy* const named = place.Find(name.file);
   bool const wasMade = named && named->choiceTime == 0;
   DocumentCopy* const moved = place.FindLatest([&](DocumentCopy const& copy) {
-    return copy.choiceTime > name.time && (isNew(copy) || !wasMade) && GetSide(place, copy) != Side::kLater;
+    return copy.choiceTime > name.time && (isNew(copy) || !wasMade) && !IsMereCopy(place, copy);
   });
   if (moved && GetSide(place, *moved) <= Side::kOwn) return moved;
   // Else where references find it, unless that is another copy's and no longer the same.
@@ -118,8 +118,8 @@ void NeighbourPlaces::Settle(Object* document, DocumentCopy& chosen) const {
   DocumentCopy* const named = place.Find(GetNamedFile(document));
   if (named && named != &chosen) named->isLeft = true;
   for (auto const& copy : place.GetCopies()) {
-    if (copy->choiceTime == 0 || GetSide(place, *copy) != Side::kLater) continue;
-    copy->choiceTime = 0;  // it is a mere copy
+    if (copy->choiceTime == 0 || !IsMereCopy(place, *copy)) continue;
+    copy->choiceTime = 0;
     if (copy.get() == place.GetHome()) place.ReturnTo(chosen);
   }
 }

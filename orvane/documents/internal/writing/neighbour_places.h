@@ -31,7 +31,7 @@ class NeighbourPlaces {
   /// Whether the document lies there only because another was saved nearby. Who goes on in another folder may
   /// remove that one.
   bool GoesAlong(DocumentCopy const& chosen) const;
-  /// Whether a document that may be gone lies there with a later copy of the first.
+  /// Whether a document, which may be gone, lies there with a later copy of the first.
   bool IsMereCopy(DocumentPlace const& place, DocumentCopy const& copy) const {
     return GetSide(place, copy) == Side::kLater;
   }
