@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "orvane/structure/internal/steps.h"
 #include "orvane/structure/resolve.h"
 

@@ -1,7 +1,5 @@
 #include "orvane/delta/internal/carried_elements.h"
 
-#include <algorithm>
-
 #include "orvane/core/internal/codes.h"
 #include "orvane/documents/internal/reading/element_rules.h"
 #include "orvane/documents/internal/reading/run_time_classes.h"

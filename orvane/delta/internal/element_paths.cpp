@@ -1,8 +1,6 @@
 #include "orvane/delta/internal/element_paths.h"
 
-#include "orvane/core/internal/unicode.h"
 #include "orvane/delta/internal/labels.h"
-#include "orvane/model/internal/encoding/value_text.h"
 #include "orvane/model/internal/objects/tree_walker.h"
 #include "orvane/model/internal/trees/children.h"
 #include "orvane/schema60/main.h"

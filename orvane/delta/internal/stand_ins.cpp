@@ -1,7 +1,5 @@
 #include "orvane/delta/internal/stand_ins.h"
 
-#include <utility>
-
 #include "orvane/documents/internal/locators.h"
 #include "orvane/model/internal/objects/id_value.h"
 #include "orvane/model/internal/objects/object_access_guard.h"

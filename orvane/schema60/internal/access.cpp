@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdint>
-#include <vector>
 
 #include "orvane/core/containers.h"
 #include "orvane/core/exception.h"

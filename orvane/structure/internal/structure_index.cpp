@@ -1,10 +1,8 @@
 #include "orvane/structure/internal/structure_index.h"
 
 #include <functional>
-#include <memory>
 #include <string_view>
 
-#include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/objects/tree_walker.h"
 #include "orvane/structure/internal/steps.h"
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <limits>
 
-#include "orvane/core/internal/unicode.h"
 #include "orvane/model/internal/objects/id_table.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/trees/children.h"

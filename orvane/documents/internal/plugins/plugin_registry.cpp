@@ -1,8 +1,5 @@
 #include "orvane/documents/internal/plugins/plugin_registry.h"
 
-#include <algorithm>
-#include <vector>
-
 #include "orvane/core/containers.h"
 #include "orvane/core/internal/memory.h"
 #include "orvane/documents/adapter.h"

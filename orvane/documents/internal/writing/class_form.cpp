@@ -1,7 +1,5 @@
 #include "orvane/documents/internal/writing/class_form.h"
 
-#include <algorithm>
-
 #include "orvane/core/internal/codes.h"
 #include "orvane/core/internal/unicode.h"
 #include "orvane/model/internal/trees/children.h"

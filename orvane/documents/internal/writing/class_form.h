@@ -2,7 +2,6 @@
 
 #include <cstdint>
 #include <span>
-#include <vector>
 
 #include "orvane/core/allocator.h"
 #include "orvane/core/containers.h"

@@ -4,7 +4,6 @@
 
 #include "orvane/core/handle.h"
 #include "orvane/core/internal/file_replacements.h"
-#include "orvane/documents/internal/writing/document_name.h"
 #include "orvane/documents/internal/writing/reference_texts.h"
 
 namespace orvane_api {

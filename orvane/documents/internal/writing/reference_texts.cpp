@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "orvane/core/internal/unicode.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/plugins/plugin_registry.h"
 #include "orvane/documents/internal/references/owner_format.h"

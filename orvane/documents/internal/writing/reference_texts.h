@@ -1,7 +1,5 @@
 #pragma once
 
-#include <utility>
-
 #include "orvane/documents/internal/writing/saved_network.h"
 #include "orvane/model/internal/encoding/value_text.h"
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <memory>
-#include <utility>
 
 #include "orvane/core/containers.h"
 #include "orvane/core/internal/codes.h"
