@@ -46,12 +46,10 @@ Array<Handle> FindElement(Pointer const& place, LocateRequest const& request, Re
   return Array<Handle>();
 }
 
-bool IsThere(DocumentCopy const& copy) { return !copy.IsLost() && !copy.IsGone(); }
-
 /// Whether a document was saved in one place, and then to another folder as it was.
 bool IsBackedUp(DocumentPlace const& place, DocumentCopy const& original, DocumentCopy const& last) {
   bool const wasSaved = original.time != original.firstTime && place.IsSameSince(original);
-  return wasSaved && IsThere(original) &&
+  return wasSaved && original.IsThere() &&
          GetPlacePointer(original).GetBasePath() != GetPlacePointer(last).GetBasePath();
 }
 
@@ -60,8 +58,8 @@ bool IsBackedUp(DocumentPlace const& place, DocumentCopy const& original, Docume
 String GetDestination(ExternalRep const& value, Object* owner) {
   DocumentPlace const* const place = owner ? value.GetLastPlace(owner) : nullptr;
   DocumentCopy const* const last = place ? place->FindLast([](auto&) { return true; }) : nullptr;
-  if (!last || !IsThere(*last) || !IsNative(GetPlacePointer(*last))) return value.GetString(owner);
-  String const text = value.GetString(owner);
+  String text = value.GetString(owner);
+  if (!last || !last->IsThere() || !IsNative(GetPlacePointer(*last))) return text;
   DocumentCopy const* const named =
       place->Find(GetReferredFile(text, GetPlacePointer(ObjectAccessGuard(owner)->GetRoot())));
   if (named && IsBackedUp(*place, *named, *last)) return text;

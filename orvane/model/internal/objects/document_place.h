@@ -38,6 +38,7 @@ struct DocumentCopy : Allocator {
   bool IsLost() const { return isLost || (occupied && time < occupied->GetTakingTime()); }
   /// Whether the file was removed.
   bool IsGone() const;
+  bool IsThere() const { return !IsLost() && !IsGone(); }
   /// Whether somebody else has written there since, so that his changes would be lost with the file.
   bool IsOverwritten() const;
   void AddNeighbour(Object* document, String const& file);
@@ -77,7 +78,7 @@ class DocumentPlace : public Allocator {
   template <class Test>
   DocumentCopy* FindLast(Test const& counts) const {
     auto const hasLastState = [&](DocumentCopy const* copy) {
-      return lastChange_ <= copy->time && !copy->IsLost() && !copy->IsGone() && counts(*copy);
+      return lastChange_ <= copy->time && copy->IsThere() && counts(*copy);
     };
     if (!home_ || hasLastState(home_)) return home_;
     auto const other = std::ranges::find_if(copies_, hasLastState, &std::unique_ptr<DocumentCopy>::get);
@@ -91,7 +92,7 @@ class DocumentPlace : public Allocator {
   template <class Test>
   DocumentCopy* FindLatest(Test const& test) const {
     for (auto copy = copies_.rbegin(); copy != copies_.rend(); ++copy) {
-      if (test(**copy) && !(*copy)->IsLost() && !(*copy)->IsGone()) return copy->get();
+      if (test(**copy) && (*copy)->IsThere()) return copy->get();
     }
     return nullptr;
   }
