@@ -322,7 +322,7 @@ void SavedNetwork::ChoosePlace(Document& document, Result& result) {
   DocumentCopy const* const lost = GetFirst().copy ? document.lostCopy : nullptr;
   bool const isGone = lost && lost->IsGone();
   // Whose save found out that a file can't take its document was told. Whoever else refers there wasn't.
-  if (isGone || (lost && lost->isLost)) {
+  if (isGone || (lost && lost->isGivenUp)) {
     result.AddError(kDocumentFailure, ErrorSeverity::Warning,
                     (isGone ? "Can't find \"" : "Can't update \"") + Pointer(lost->locator).GetString() +
                         "\" any more. Its document goes to \"" + place.GetString() + "\".");
@@ -337,7 +337,7 @@ void SavedNetwork::ChoosePlace(Document& document, Result& result) {
 
 void SavedNetwork::NoteWriting(VectorOf<Document*> const& written) {
   for (Document const* document : written) {
-    if (document->lostCopy) document->lostCopy->isLost = true;
+    if (document->lostCopy) document->lostCopy->isGivenUp = true;
     bool const takes = !document->copy || document->copy->isPartial;
     String path = document->file;
     if (document == &GetFirst()) path = places_.GetReplacedPath();

@@ -33,9 +33,8 @@ struct DocumentCopy : Allocator {
   /// The path is that of the file, and empty when the place is none.
   DocumentCopy(String locator, String file, String const& path, FileState const& state);
 
-  /// Whether the document has been written elsewhere because the file couldn't take it, or another one lies
-  /// there by now that didn't come from there.
-  bool IsLost() const { return isLost || (occupied && time < occupied->GetTakingTime()); }
+  /// Whether the place was given up, or another document lies there by now that didn't come from there.
+  bool IsLost() const { return isGivenUp || (occupied && time < occupied->GetTakingTime()); }
   /// Whether the file was removed.
   bool IsGone() const;
   bool IsThere() const { return !IsLost() && !IsGone(); }
@@ -52,8 +51,8 @@ struct DocumentCopy : Allocator {
   std::uint64_t choiceTime = 0;  ///< When a caller last chose the place; 0 if none did, or only for a copy.
   bool isLeft = false;           ///< References have followed the document from there to another place.
   bool isPartial = false;        ///< The file has more than the document took from it.
-  bool isLost = false;
-  bool isOutdated = false;  ///< It has to be written again before anything else relies on it.
+  bool isGivenUp = false;        ///< The document was written elsewhere because the file couldn't take it.
+  bool isOutdated = false;       ///< It has to be written again before anything else relies on it.
   VectorOf<Neighbour> neighbours;
 };
 
