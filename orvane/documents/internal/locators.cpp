@@ -184,11 +184,7 @@ String GetRelativeText(Pointer const& document, Pointer const& referrer) {
 }
 
 String EscapeLocator(String text) {
-  // A document can have as many references as elements, and hardly any needs escapes.
-  auto const mayNeedEscape = [](char16_t unit) {
-    return unit <= u' ' || unit == u'%' || unit == u'?' || unit == u'#';
-  };
-  if (std::ranges::none_of(text.View().substr(text.StartsWith("#")), mayNeedEscape)) return text;
+  if (!MayNeedEscape(text.View())) return text;
   String escaped;
   Pointer::EscapeString(text, escaped, Pointer::kLocator);
   return escaped;
@@ -201,7 +197,7 @@ void AppendFragment(StoredId id, TextBuffer& out) {
   char buffer[16];
   IdValue const value(id);
   for (char const byte : value->GetUTF8(buffer)) {
-    if (byte == '%' || byte == '#' || byte == ' ' || IsControl(byte)) {
+    if (byte == '%' || byte == '#' || (byte >= 0 && byte <= ' ')) {
       out += {'%', digits[byte / 16], digits[byte % 16]};
     } else {
       out += byte;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <string_view>
 
 #include "orvane/core/pointer.h"
@@ -67,8 +68,14 @@ Pointer AddLocator(Pointer document, String const& locator);
 /// absolute; that of the referrer may be empty.
 String GetRelativeText(Pointer const& document, Pointer const& referrer);
 
-/// Whether XML would make a blank of a character, or lose it.
-inline bool IsControl(char byte) { return byte >= 0 && byte < ' '; }
+/// Whether documents may hold the text of a reference otherwise. They can have as many as elements, and
+/// hardly any needs that.
+template <class Unit>
+bool MayNeedEscape(std::basic_string_view<Unit> text) {
+  text.remove_prefix(text.starts_with('#'));
+  return std::ranges::any_of(
+      text, [](char16_t unit) { return unit <= u' ' || unit == u'%' || unit == u'?' || unit == u'#'; });
+}
 /// The text as documents hold it.
 String EscapeLocator(String text);
 /// Appends "#" and the id, as documents hold them.

@@ -1,7 +1,5 @@
 #include "orvane/documents/internal/writing/reference_texts.h"
 
-#include <algorithm>
-
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/plugins/plugin_registry.h"
 #include "orvane/documents/internal/references/owner_format.h"
@@ -18,9 +16,7 @@ namespace {
 void AppendEscaped(Object const* owner, ExternalRep const& value, TextBuffer& out) {
   std::size_t const start = out.size();
   value.AppendText(owner, out);
-  std::string_view const text = std::string_view(out).substr(start);
-  bool const isPlain = text.find_first_of(" %?#", text.starts_with('#')) == text.npos;
-  if (isPlain && std::ranges::none_of(text, IsControl)) return;
+  if (!MayNeedEscape(std::string_view(out).substr(start))) return;
   out.resize(start);
   if (StoredId const id = value.GetFragment(owner); !id.IsUnset()) return AppendFragment(id, out);
   AppendUTF16(EscapeLocator(value.GetString(owner)).View(), out);
