@@ -32,9 +32,9 @@ FreeIds::FreeIds(std::initializer_list<Object const*> trees) : trees_(trees) {
   }
 }
 
-String FreeIds::Take(char const* format) {
+String FreeIds::Take(char const* prefix) {
   while (true) {
-    String const id = String::Format(format, ++lastNumber_);
+    String const id = String::Format("%s%u", prefix, ++lastNumber_);
     if (std::ranges::none_of(trees_, [&](Object const* tree) { return tree->ResolveId(id); })) return id;
   }
 }

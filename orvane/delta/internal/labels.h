@@ -87,7 +87,7 @@ class ApplicationLabels : public Labels {
 class FreeIds {
  public:
   explicit FreeIds(std::initializer_list<Object const*> trees);
-  String Take(char const* format = "id%u");
+  String Take(char const* prefix = "id");
 
  private:
   VectorOf<Object const*> trees_;

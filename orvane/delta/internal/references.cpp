@@ -76,7 +76,7 @@ String LabelReferenceWriter::Write(Object* element) {
   if (!text.IsEmpty()) return text;
   // Programs that look for a number in the document would find another element. `Apply` knows by it as well
   // that references don't follow ids.
-  String const id = freeIds_.Take("master%u");
+  String const id = freeIds_.Take("master");
   Explain(id, element);
   return text = "#" + id;
 }
