@@ -192,8 +192,8 @@ class Application {
   }
 
   /// Whether references to a deleted element lead to a new one that has its id. A delta by labels says itself
-  /// where they lead, since ids can be the same by chance. The library's first ones leave that to the ids,
-  /// and have numbers for those of their `ExternalReference`s.
+  /// where they lead, since ids can be the same by chance. Only those of the library's first versions leave
+  /// it to the ids: one knows them by their `ExternalReference`s, whose own ids are numbers.
   bool FollowsIds() const {
     Array<orvane60::ExternalReference*> externals;
     delta_.GetExternalReferences(externals);

@@ -45,8 +45,8 @@ class StandIns {
   bool LeadToSame(FieldData const* master, FieldData const* modified);
   /// The text by which the field leads to the stand-ins, from an element of the master.
   String GetText(FieldData const* modified) { return GetText(modified, kInMaster); }
-  /// With a writer, which needs much room for a long list: the text of what the modified one only has at its
-  /// end. Empty when anything else differs.
+  /// The text of what the modified list only has at its end. Empty when anything else differs, and without a
+  /// writer: only what that writes needs much room for a long list.
   String GetAddition(FieldData const* master, FieldData const* modified);
 
   /// Whether two references that lead out of the trees lead to the same.

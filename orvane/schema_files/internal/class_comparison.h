@@ -16,7 +16,8 @@ bool KeepsFields(ClassDescriptorImpl& registered, ClassDescriptorImpl& described
 
 /// Whether a document that follows one description can be read by the other, as far as both have a field.
 bool AgreeOnValues(ClassDescriptorImpl& registered, ClassDescriptorImpl& described);
-/// Has them agree: what they give different types holds whatever documents write there.
+/// Has them agree, so that documents of both can be read and saved: where they differ, a field holds whatever
+/// documents write there, and only what both require stays required.
 void Reconcile(ClassDescriptorImpl& registered, ClassDescriptorImpl& described);
 
 }  // namespace orvane_api

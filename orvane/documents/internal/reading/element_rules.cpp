@@ -81,7 +81,8 @@ ElementRule KeepBoundPart(BoundPart const& part) {
   return rule;
 }
 
-/// Whether a document's schema has the elements as texts.
+/// Whether a document's schema has the elements as texts: a single one is a value, several are objects of the
+/// library's own classes.
 bool HoldsTextsOfDocument(FieldDescriptor& field) {
   if (!field.GetOwner()->IsFromDocument()) return false;
   ClassDescriptorImpl const* const fieldClass = field.GetFieldClass();

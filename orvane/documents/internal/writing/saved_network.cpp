@@ -321,7 +321,7 @@ void SavedNetwork::ChoosePlace(Document& document, Result& result) {
   document.isNew = isNew;
   DocumentCopy const* const lost = GetFirst().copy ? document.lostCopy : nullptr;
   bool const isGone = lost && lost->IsGone();
-  // Whose save found out that a file can't take its document was told. Whoever else refers there wasn't.
+  // One document was told when its save gave the file up. Others that refer there are told now.
   if (isGone || (lost && lost->isGivenUp)) {
     result.AddError(kDocumentFailure, ErrorSeverity::Warning,
                     (isGone ? "Can't find \"" : "Can't update \"") + Pointer(lost->locator).GetString() +
