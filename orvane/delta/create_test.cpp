@@ -159,9 +159,9 @@ TEST(CreateDeltaTest, WritesTheDifference) {
        "value='2'/></UserData></ProductDef>",
        "<ProductDef id='d'><UserData type='t'><UserValue title='a' value='3'/><UserValue title='a' "
        "value='4'/></UserData></ProductDef>",
-       "<Modify targetRef='#ORVANE(ORVANE-doc///*[@id='d']/UserData[@type='t']/UserValue[1])' "
+       "<Modify targetRef='#ORVANE(ORVANE-doc///*[@id='d']/UserData[@type='t']/UserValue[@title='a'][1])' "
        "attributeName='value' values='3'></Modify>"
-       "<Modify targetRef='#ORVANE(ORVANE-doc///*[@id='d']/UserData[@type='t']/UserValue[2])' "
+       "<Modify targetRef='#ORVANE(ORVANE-doc///*[@id='d']/UserData[@type='t']/UserValue[@title='a'][2])' "
        "attributeName='value' values='4'></Modify>",
        "!2 A UserValue with title, \"a\", already exists.",
        {.userData = "single"}},
@@ -175,6 +175,13 @@ TEST(CreateDeltaTest, WritesTheDifference) {
        "values='2'></Modify>",
        "",
        {.userData = "single"}},
+      // Of several labels, others can have come first in a copy
+      {"<ProductDef id='d'><ApplicationRef application='a' label='1/2' version='3'/><ApplicationRef "
+       "label='4'/></ProductDef>",
+       "<ProductDef id='d'><ApplicationRef application='a' label='1/2' version='3'/></ProductDef>",
+       "<Delete targetRefs='#ORVANE(ORVANE-doc///*[@id='d']/ApplicationRef[not(@application)])'></Delete>",
+       "",
+       {}},
       // By labels, whatever the ids are
       {"<ProductDef id='d'><ApplicationRef application='cad' label='1'/><UserData id='u' "
        "type='a'/></ProductDef>",

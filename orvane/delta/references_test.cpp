@@ -11,6 +11,7 @@ constexpr char kElements[] = R"(
 <ProductDef id="def" xmlns:m="urn:m">
  <UserData><UserValue title="a"/><UserValue title="b"/></UserData>
  <UserData type="it's"><UserValue title="1/2&quot;"/><UserValue title="twice"/><UserValue title="twice"/></UserData>
+ <ApplicationRef application="a/b" label="1/2" version="it's"/><ApplicationRef label="1/2"/>
  <UserList id="list"><Item value="1"/><Item value="2"/></UserList>
  <InstanceGraph id="it's"><ProductRevisionView id="a b"><UserData/><UserData id="last"/></ProductRevisionView></InstanceGraph>
 </ProductDef>

@@ -16,13 +16,15 @@ std::u16string GetName(Object const* owner, Object const* child) {
   return written += name.View();
 }
 
-/// What finds user data by its name, or by having none. Empty for other elements, and for a name that XPath
-/// can't quote.
+/// What finds user data by its name, and an `ApplicationRef` by its application, or by having none. Empty for
+/// other elements, and for a name that XPath can't quote.
 std::u16string GetCondition(Object* element) {
   bool const isValue = element->Is(orvane60::orvaneClassUserValue);
-  if (!isValue && !element->Is(orvane60::orvaneClassUserData)) return {};
-  std::u16string const attribute = isValue ? u"@title" : u"@type";
-  std::u16string const name(GetUserDataName(element).View());
+  bool const isLabel = IsApplicationRef(element);
+  if (!isValue && !isLabel && !element->Is(orvane60::orvaneClassUserData)) return {};
+  std::u16string const attribute = isValue ? u"@title" : isLabel ? u"@application" : u"@type";
+  std::u16string const name(
+      (isLabel ? ApplicationLabels::Label(element).application : GetUserDataName(element)).View());
   if (name.empty()) return u"[not(" + attribute + u")]";
   char16_t const quote = name.find(u'\'') == name.npos ? u'\'' : u'"';
   return name.find(quote) == name.npos ? u"[" + attribute + u"=" + quote + name + quote + u"]" : u"";
@@ -48,7 +50,7 @@ std::u16string MakeStep(std::u16string const& name, std::size_t place) {
   return (name + u'[').append(digits.begin(), digits.end()) += u']';
 }
 
-/// Splits "UserValue[3]", where the name can have the condition above; answers false for anything else.
+/// Splits "UserValue[3]", where the name can have conditions; answers false for anything else.
 bool ReadStep(std::u16string_view step, std::u16string& name, std::size_t& place) {
   std::size_t const bracket = step.rfind(u'[');
   if (bracket == 0 || bracket == step.npos || step.back() != u']') return false;
@@ -58,8 +60,13 @@ bool ReadStep(std::u16string_view step, std::u16string& name, std::size_t& place
   place = 0;
   for (char16_t digit : digits) place = 10 * place + (digit - u'0');
   name = step.substr(0, bracket);
+  return place > 0;
+}
+
+/// Whether a step's name says no more of an element than what it is called, and that it has no label.
+bool IsPlain(std::u16string_view name) {
   std::size_t const condition = name.find(u'[');
-  return place > 0 && (condition == name.npos || name.substr(condition) == kUnlabelled);
+  return condition == name.npos || name.substr(condition) == kUnlabelled;
 }
 
 }  // namespace
@@ -85,9 +92,10 @@ ElementPaths::Children& ElementPaths::GetChildren(Object* owner) {
         children.steps[child] = MakeStep(name + std::u16string(kUnlabelled), ++place);
     }
   }
-  if (!hasNamedUserData_) return children;
-  for (auto const& [step, elements] : GetUserData(children)) {
-    if (elements.size() == 1) children.steps[elements[0]] = step;
+  for (auto const& [step, elements] : GetNamed(children)) {
+    if (!hasNamedUserData_ && !IsApplicationRef(elements[0])) continue;
+    for (std::size_t i = 0; i < elements.size(); ++i)
+      children.steps[elements[i]] = elements.size() == 1 ? step : MakeStep(step, i + 1);
   }
   return children;
 }
@@ -100,16 +108,16 @@ VectorOf<Object*> const& ElementPaths::GetSiblings(Children& children, std::u16s
   return children.byName[name];
 }
 
-ElementPaths::Index& ElementPaths::GetUserData(Children& children) {
-  if (children.userData) return *children.userData;
-  Index& userData = children.userData.emplace();
+ElementPaths::Index& ElementPaths::GetNamed(Children& children) {
+  if (children.named) return *children.named;
+  Index& named = children.named.emplace();
   for (auto const& [name, elements] : children.byName) {
     for (Object* element : elements) {
       std::u16string const condition = GetCondition(element);
-      if (!condition.empty()) userData[name + condition].push_back(element);
+      if (!condition.empty()) named[name + condition].push_back(element);
     }
   }
-  return userData;
+  return named;
 }
 
 String ElementPaths::Write(Object const* from, Object* to) {
@@ -132,23 +140,27 @@ Object* ElementPaths::Follow(Object*& start, std::u16string_view path, bool& isP
     path.remove_prefix(std::min(step.size() + 1, path.size()));
     std::u16string name;
     std::size_t place;
-    isPath = ReadStep(step, name, place);
+    isPath = ReadStep(step, name, place) && IsPlain(name);
     if (isPath && element) {
       VectorOf<Object*> const& siblings = GetSiblings(GetChildren(element), name);
       element = place <= siblings.size() ? siblings[place - 1] : nullptr;
     } else if (!isPath) {
-      element = element ? FindUserData(element, step) : nullptr;
+      element = element ? FindNamed(element, step, start) : nullptr;
       isPath = element;
       if (!isPath) return nullptr;
-      start = element;
     }
   }
   return element;
 }
 
-Object* ElementPaths::FindUserData(Object* owner, std::u16string_view step) {
-  VectorOf<Object*> const& found = GetUserData(GetChildren(owner))[std::u16string(step)];
-  return found.size() == 1 ? found[0] : nullptr;
+Object* ElementPaths::FindNamed(Object* owner, std::u16string_view step, Object*& start) {
+  std::u16string name;
+  std::size_t place;
+  bool const isCounted = ReadStep(step, name, place);
+  if (!isCounted) name = step;
+  VectorOf<Object*> const& found = GetNamed(GetChildren(owner))[name];
+  if (isCounted) return place <= found.size() ? found[place - 1] : nullptr;
+  return found.size() == 1 ? start = found[0] : nullptr;
 }
 
 }  // namespace orvane_api

@@ -11,11 +11,14 @@
 namespace orvane_api {
 
 /// The paths that lead down from an element: "UserData[1]/UserValue[3]" is the third "UserValue" in the first
-/// "UserData". They mean the same as XPath expressions. The elements must stay where they are meanwhile.
+/// "UserData". They mean the same as XPath expressions. An `ApplicationRef` goes by its application, since
+/// new ones come last in a copy, where its place can be another's. The elements must stay where they are
+/// meanwhile.
 class ElementPaths {
  public:
-  /// User data can go by its types and titles: "UserData[@type='t']/UserValue[@title='a']". Between elements
-  /// with labels, the others can have places of their own: "ProductInstance[not(ApplicationRef)][2]".
+  /// User data can go by its types and titles: "UserData[@type='t']/UserValue[@title='a']". Of several with
+  /// one title, the second is "UserValue[@title='a'][2]". Between elements with labels, the others can have
+  /// places of their own: "ProductInstance[not(ApplicationRef)][2]".
   explicit ElementPaths(bool hasNamedUserData = false, bool skipsLabelled = false)
       : hasNamedUserData_(hasNamedUserData), skipsLabelled_(skipsLabelled) {}
 
@@ -31,14 +34,15 @@ class ElementPaths {
   struct Children {
     Index byName;
     HashMapOf<Object const*, std::u16string> steps;
-    std::optional<Index> userData = {};  // by steps that tell its types and titles; made when first needed
+    std::optional<Index> named = {};  // by steps that tell more than places; made when first needed
   };
   Children& GetChildren(Object* owner);
   /// Those among which a step counts.
   static VectorOf<Object*> const& GetSiblings(Children& children, std::u16string const& name);
-  static Index& GetUserData(Children& children);
-  /// Null when a step tells no type or title, or several elements have that.
-  Object* FindUserData(Object* owner, std::u16string_view step);
+  static Index& GetNamed(Children& children);
+  /// Null when a step tells no more than a place, or several elements have what it tells. One that it finds
+  /// without counting these is the new start.
+  Object* FindNamed(Object* owner, std::u16string_view step, Object*& start);
 
   bool hasNamedUserData_;
   bool skipsLabelled_;
