@@ -198,10 +198,10 @@ TEST(CreateDeltaTest, WritesTheDifference) {
        {.labels = "element"}},
       {"<ProductDef id='d'><ApplicationRef application='cad' label='1'/></ProductDef><Option "
        "id='o'><ApplicationRef application='cad' label='1'/></Option>",
-       "<ProductDef id='d'><ApplicationRef application='cad' label='1'/></ProductDef><Option id='o' "
-       "name='x'><ApplicationRef application='cad' label='1'/></Option>",
+       "<ProductDef id='d' name='x'><ApplicationRef application='cad' label='1'/></ProductDef><Option "
+       "id='o'><ApplicationRef application='cad' label='1'/></Option>",
        "<Modify op='add' targetRef='#master1' attributeName='name' values='x'></Modify><ExternalReference "
-       "id='master1' type='Option'><ApplicationRef application='cad' "
+       "id='master1' type='ProductDef'><ApplicationRef application='cad' "
        "label='1'></ApplicationRef></ExternalReference>",
        "",
        {.labels = "element"}},

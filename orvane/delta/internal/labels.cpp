@@ -129,12 +129,29 @@ Object* ApplicationLabels::Find(Label const& label, String const& className) con
   return found ? found->elements[0] : nullptr;
 }
 
-bool ApplicationLabels::IsFound(Object* element, bool& needsType) const {
+template <class Function>
+void ApplicationLabels::ForEachVersion(Label label, Function function) const {
+  label.version = String();
+  for (auto each = labelled_.lower_bound({label, String()}); each != labelled_.end(); ++each) {
+    auto const& [application, text, version] = each->first.label;
+    if (application != label.application || text != label.label) return;
+    function(each->first, each->second);
+  }
+}
+
+bool ApplicationLabels::IsFound(Object* element) const {
   VectorOf<Object*> const applicationRefs = GetApplicationRefs(element);
-  if (applicationRefs.empty()) return false;
-  Label const first(applicationRefs[0]);
-  needsType = Find(first, String()) != element;
-  return !needsType || Find(first, element->GetClassName()) == element;
+  return !applicationRefs.empty() && Find(Label(applicationRefs[0]), element->GetClassName()) == element;
+}
+
+bool ApplicationLabels::NeedsType(Object* element) const {
+  bool isShared = false;
+  for (Object* applicationRef : GetApplicationRefs(element)) {
+    ForEachVersion(Label(applicationRef), [&](Key const& key, Namesakes const&) {
+      isShared = isShared || key.className != element->GetClassName();
+    });
+  }
+  return isShared;
 }
 
 }  // namespace orvane_api

@@ -60,8 +60,10 @@ class ApplicationLabels : public Labels {
   /// The element that a label means, whatever its version. Of several, one with the same version is
   /// preferred, then one of the class. Null when there is none.
   Object* Find(Label const& label, String const& className) const;
-  /// Whether the first label of an element leads to it, and whether that needs its class.
-  bool IsFound(Object* element, bool& needsType) const;
+  /// Whether the first label of an element leads to it.
+  bool IsFound(Object* element) const;
+  /// Whether an element of another class has a label of the given one, whatever its version.
+  bool NeedsType(Object* element) const;
 
  private:
   struct Key {
@@ -78,6 +80,9 @@ class ApplicationLabels : public Labels {
     std::size_t firstFree = 0;  // those before it are nothing for a test
   };
   static Object* Find(Namesakes& namesakes, Test const& test);
+  /// Goes through the elements that have a label, whatever its version.
+  template <class Function>
+  void ForEachVersion(Label label, Function function) const;
 
   MapOf<Key, Namesakes> labelled_;
 };

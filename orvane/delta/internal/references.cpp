@@ -89,8 +89,7 @@ String LabelReferenceWriter::WriteId(Object* element) {
 
 void LabelReferenceWriter::Explain(String const& id, Object* element) {
   Object* base = element;
-  bool needsType = false;
-  while (base != master_ && !labels_.IsFound(base, needsType)) base = base->GetOwner();
+  while (base != master_ && !labels_.IsFound(base)) base = base->GetOwner();
 
   orvane60::ExternalReference* const made = delta_.AddExternalReference();
   made->SetId(id);
@@ -100,7 +99,7 @@ void LabelReferenceWriter::Explain(String const& id, Object* element) {
       applicationRef->Copy(copy, 0);
       made->AddElement(copy);
     }
-    if (needsType || writesTypes_) made->SetType(base->GetClassName());
+    if (writesTypes_ || labels_.NeedsType(base)) made->SetType(base->GetClassName());
   }
   if (base != element) made->SetSelect(paths_.Write(base, element));
 }
@@ -142,10 +141,8 @@ Object* ReferenceReader::Find(Reference const& reference, Use use, Result& resul
   String const id(isPath ? path : text.substr(text.starts_with(u'#')));
   Object* carried = known && known->GetRoot() == &delta_ ? known : delta_.ResolveId(id);
   if (carried && IsExternalReference(carried)) {
-    return Choose(FindByLabel(carried, result), use, reference, result, [&](Object* element) {
-      bool needsType;
-      return labels_->IsFound(element, needsType);
-    });
+    return Choose(FindByLabel(carried, result), use, reference, result,
+                  [&](Object* element) { return labels_->IsFound(element); });
   }
   bool const isOther = carried && !IsCarried(carried);  // an operation, or a group of them
   if (isOther || use == kRemoval) carried = nullptr;
@@ -201,24 +198,32 @@ ReferenceReader::Found ReferenceReader::FindByLabel(Object* externalReference, R
   auto& external = static_cast<orvane60::ExternalReference&>(*externalReference);
   if (!labels_) labels_ = std::make_unique<ApplicationLabels>(target_);
 
+  auto const warnOfMissing = [&] {
+    result.AddError(kFailure, ErrorSeverity::Warning,
+                    "Missing ApplicationRef in Master Document, element id " + externalReference->GetId());
+  };
   Object* base = nullptr;
+  String const type = external.GetType();
   VectorOf<Object*> const applicationRefs = GetApplicationRefs(externalReference);
   for (Object* applicationRef : applicationRefs) {
-    base = labels_->Find(ApplicationLabels::Label(applicationRef), external.GetType());
+    base = labels_->Find(ApplicationLabels::Label(applicationRef), type);
     if (base) break;
   }
   if (!base) {
-    result.AddError(kFailure, ErrorSeverity::Warning,
-                    "Missing ApplicationRef in Master Document, element id " + externalReference->GetId());
+    warnOfMissing();
     if (!applicationRefs.empty()) return {};
     base = target_;
   }
   String const select = external.GetSelect();
-  if (select.IsEmpty()) return known->second = {base, base};
   Result ignored;
-  known->second = FindByPath(base, select, ignored);
-  if (!known->second.element) result.AddError(kFailure, "Failed to select sub-elements.");
-  return known->second;
+  Found found = select.IsEmpty() ? Found{base, base} : FindByPath(base, select, ignored);
+  if (!found.element) {
+    result.AddError(kFailure, "Failed to select sub-elements.");
+  } else if (!type.IsEmpty() && type != base->GetClassName() && type != found.element->GetClassName()) {
+    warnOfMissing();  // the element is gone, and one of another class has its label
+    found = {};
+  }
+  return known->second = found;
 }
 
 }  // namespace orvane_api
