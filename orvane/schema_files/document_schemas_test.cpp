@@ -237,6 +237,53 @@ TEST_F(DocumentSchemasTest, DocumentsMayDisagreeOnElements) {
   EXPECT_TRUE(open->ResolveId("id3")->GetElementsByField("Note", notes).Ok());
 }
 
+TEST_F(DocumentSchemasTest, DocumentsMayDisagreeOnValuesInChildren) {
+  struct {
+    char const* version;
+    char const* note;
+    char const* values;
+  } const cases[] = {
+      {"1.0", "xsd:int\" maxOccurs=\"unbounded", "<m:Note>7</m:Note>\n<m:Note>8</m:Note>"},
+      {"1.1", "xsd:double\" maxOccurs=\"unbounded", "<m:Note>2.25</m:Note>\n<m:Note>0.5</m:Note>"},
+      {"1.0", "f:VectorType\" maxOccurs=\"unbounded", "<m:Note>0 0.5 1</m:Note>"},
+      {"1.0", "xsd:string", "<m:Note>large</m:Note>"},
+      {"1.0", "xsd:double", "<m:Note>0.25</m:Note>"}};
+  auto const make = [&](auto const& one) {
+    std::string const child =
+        "<xsd:sequence><xsd:element name=\"Note\" type=\"" + std::string(one.note) + "\"/></xsd:sequence>";
+    std::string schema = MakeSchema("size", one.version);
+    return schema.insert(schema.find("<xsd:attribute"), child);
+  };
+  auto const load = [&](auto const& one) {
+    std::string text = MakeDocument("<Schema>" + make(one) + "</Schema>", "size");
+    return Load(folder.Write("a.xml", text.insert(text.find("</m:Data>"), one.values)));
+  };
+  auto const expectSaved = [&](Object* document, auto const& one) {
+    EXPECT_EQ(Save(document, folder / "b.xml"), "");
+    EXPECT_NE(folder.Read("b.xml").find(one.values), std::string::npos) << folder.Read("b.xml");
+  };
+  for (auto const& first : cases) {
+    for (auto const& second : cases) {
+      Object* const open = load(first);
+      expectSaved(load(second), second);
+      expectSaved(load(first), first);
+      expectSaved(open, first);
+      ForgetClasses();
+    }
+  }
+  // A program's real numbers hold whole ones, but not the other way round.
+  for (int const program : {0, 1}) {
+    Array<Handle> classes;
+    ::orvane_api::Load(folder.Write("m.xsd", make(cases[program])).c_str(), classes, &options);
+    load(cases[1 - program]);
+    EXPECT_EQ(messages, program == 1 ? ""
+                                     : "520 <complexType name=\"DataType\"> conflicts with an existing "
+                                       "ClassDescriptor name=\"Data\"");
+    for (Handle& handle : classes) handle.Destroy();
+    ForgetClasses();
+  }
+}
+
 /// One document's schema has <m:Note> as a child of its own, the other one in place of any <m:Item>.
 TEST_F(DocumentSchemasTest, DocumentsMayDisagreeOnWhatAnElementReplaces) {
   std::string const item =

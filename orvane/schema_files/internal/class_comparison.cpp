@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "orvane/model/internal/classes/class_registry.h"
+
 namespace orvane_api {
 namespace {
 
@@ -57,22 +59,59 @@ void DemandLess(ClassDescriptorImpl& registered, ClassDescriptorImpl& described)
   }
 }
 
+constexpr char kTexts[] = "StringField";
+
+/// Like the library's classes for children of a simple type.
+bool HoldsValueAlone(ClassDescriptorImpl& fieldClass) {
+  auto const fields = fieldClass.GetOwnFields();
+  return !fieldClass.IsGeneric() && !fieldClass.IsIdObject() && fields.size() == 1 && fields[0]->IsContent();
+}
+
 /// Elements whose class a schema describes take all that documents write there. So a child that another
-/// document has as a text, or as an element of the library's own, is read as one of these from now on.
+/// document has as a text, or as an element of the library's own, is read as one of these from now on. Where
+/// one has numbers and the other something else, texts hold both.
 void HoldElements(ClassDescriptorImpl& owner, FieldDescriptor const& elements) {
   if (!elements.IsElement()) return;
   FieldDescriptor* const known = FindOwnField(owner, elements);
   FieldDescriptor const* const text = owner.FindExactField(elements.GetName().View(), kAttributes);
+  ClassDescriptorImpl* const elementClass = ClassRegistry::Get().Find(elements.GetClassName());
+  bool const isValue = elementClass && HoldsValueAlone(*elementClass);
   if (known) {
     ClassDescriptorImpl* const knownClass = known->GetFieldClass();
-    if (!knownClass || knownClass->IsGeneric()) return;
-    owner.ChangeField(
-        *known, [&](FieldDescriptor& changed) { return changed.SetClass(elements.GetClassName(), false); });
+    if (!knownClass || knownClass->IsGeneric() || knownClass == elementClass) return;
+    String const name = isValue && HoldsValueAlone(*knownClass) ? String(kTexts) : elements.GetClassName();
+    owner.ChangeField(*known, [&](FieldDescriptor& changed) { return changed.SetClass(name, false); });
   } else if (text && text->GetOwner() == &owner) {
     // In front, where a load finds it first. Open documents keep the text.
-    owner.AddField(elements.GetName(), elements.GetType(), elements.GetNamespacePrefix(), false)
-        .SetOptions(elements);
+    FieldDescriptor& added =
+        owner.AddField(elements.GetName(), elements.GetType(), elements.GetNamespacePrefix(), false);
+    added.SetOptions(elements);
+    bool const isSame = isValue && elementClass->GetContentField()->GetValueForm() == text->GetValueForm();
+    if (isValue && !isSame) added.SetClass(kTexts, false);
   }
+}
+
+/// Whether a program has real numbers where a document has whole ones, which these keep.
+bool HoldsWholeNumbers(ClassDescriptorImpl const& owner, FieldDescriptor const& value,
+                       FieldDescriptor const& other) {
+  return !owner.IsFromDocument() && value.GetValueForm() == ValueForm::kDouble &&
+         other.GetValueForm() == ValueForm::kInt && !other.IsLogical();
+}
+
+/// Whether what the class has for children of that name keeps the values that another schema lets them have.
+bool HoldsChildren(ClassDescriptorImpl& owner, FieldDescriptor& other) {
+  bool const isText = other.GetType() == kContentElementField;
+  if (!isText && !other.IsElement()) return true;
+  FieldDescriptor* const elements = owner.FindExactField(other.GetName().View(), kElements);
+  FieldDescriptor const* const text = owner.FindExactField(other.GetName().View(), kAttributes);
+  if (!elements) return isText || !text || text->GetType() != kContentElementField;
+  ClassDescriptorImpl* const known = elements->GetFieldClass();
+  if (!known || !HoldsValueAlone(*known) || known->GetName() == kTexts) return true;
+  FieldDescriptor const& value = *known->GetContentField();
+  if (isText) return value.GetValueForm() == other.GetValueForm() || HoldsWholeNumbers(owner, value, other);
+  ClassDescriptorImpl* const otherClass = other.GetFieldClass();
+  return known == otherClass || (otherClass && HoldsValueAlone(*otherClass) &&
+                                 HoldsWholeNumbers(owner, value, *otherClass->GetContentField()));
 }
 
 /// An element that comes once for one document may come several times for another, which has it in place of
@@ -113,7 +152,8 @@ bool IsSameClass(ClassDescriptorImpl& registered, ClassDescriptorImpl& described
 bool AgreeOnValues(ClassDescriptorImpl& registered, ClassDescriptorImpl& described) {
   return std::ranges::all_of(described.GetOwnFields(), [&](FieldDescriptor* field) {
     FieldDescriptor* const known = FindOwnField(registered, *field);
-    return !known || (HoldSameValues(*known, *field) && HaveSameDefault(*known, *field));
+    bool const isSame = !known || (HoldSameValues(*known, *field) && HaveSameDefault(*known, *field));
+    return isSame && HoldsChildren(registered, *field);
   });
 }
 

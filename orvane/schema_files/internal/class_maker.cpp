@@ -288,7 +288,10 @@ String ClassMaker::GetElementClass(SchemaElement const& declaration, bool isRefe
                                          kXmlSchemaNamespace + String(":string");
   if (isText) return "StringField";
   if (HasValueClass(*type)) return names_.Get(*type).text;
-  String const valueClass = GetValueClass(types_.Get(*type));
+  SimpleType const& value = types_.Get(*type);
+  String const valueClass = GetValueClass(value);
+  bool const isNumber = valueClass != "String";
+  if (isNumber && value.length != 1) return valueClass == "Integer" ? "IntegerFieldList" : "RealFieldList";
   char const* builtIn = valueClass == "Integer" ? "int" : valueClass == "Double" ? "double" : "string";
   return SimpleTypes::GetElementClass({kXmlSchemaNamespace, builtIn});
 }

@@ -87,8 +87,10 @@ TagForm const& ClassForm::GetTag(FieldDescriptor* field, ElementName name, Resul
   }
   auto const [written, namespaceClass] = GetElementTag(class_, *field, name);
   ClassDescriptorImpl* readClass = field->GetFieldClass();
-  // Another document's schema may have a type for what this one holds as texts: that takes them, too.
-  bool const isTaken = !readClass || readClass == &class_ || (readClass->IsGeneric() && !class_.IsGeneric());
+  // Another document's schema may have a type for what this one holds as texts, or texts for its numbers:
+  // that takes them, too.
+  auto const isOfDocuments = [&] { return readClass->IsGeneric() || field->GetOwner()->IsFromDocument(); };
+  bool const isTaken = !readClass || readClass == &class_ || (!class_.IsGeneric() && isOfDocuments());
   if (!isTaken && !(written == class_.GetOutputName())) {
     result.AddError(kUnfitContent, ErrorSeverity::Warning,
                     "Each " + class_.GetName() + " is written as <" + written + ">, without its class.");
