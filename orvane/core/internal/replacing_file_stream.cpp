@@ -9,6 +9,7 @@
 #include <chrono>
 #include <cstdlib>
 #include <filesystem>
+#include <random>
 #include <string>
 #include <system_error>
 
@@ -109,7 +110,9 @@ int ReplacingFile::OpenDescriptor() {
 // since the target's may be as long as names can be.
 int ReplacingFile::CreateBeside(mode_t permissions) {
   static std::atomic<unsigned> counter;
-  std::string const prefix = ".orvane-" + std::to_string(getpid()) + "-";
+  // Containers and machines that share the folder may have given their processes the same number.
+  static unsigned const run = std::random_device()();
+  std::string const prefix = ".orvane-" + std::to_string(getpid()) + "-" + std::to_string(run) + "-";
   int created;
   do {
     written_ = target_.parent_path() / (prefix + std::to_string(counter++));
