@@ -69,6 +69,7 @@ class ReplacingFile : public FileStreamImpl {
   int CreateBeside(mode_t permissions);
   bool IsComplete();
   bool Replace();
+  void SetLaterThanFormer();
   void Discard();
 
   fs::path target_;
@@ -137,11 +138,7 @@ bool ReplacingFile::IsComplete() {
 
 bool ReplacingFile::Replace() {
   if (written_.empty()) return true;
-  // The system's own times are coarse: of two files that are written at once, one would seem to be the other.
-  // Network drives round finer ones than these.
-  auto const now = std::chrono::floor<std::chrono::microseconds>(fs::file_time_type::clock::now());
-  std::error_code isUnsupported;
-  fs::last_write_time(written_, now, isUnsupported);
+  SetLaterThanFormer();
   if (others_) {
     others_->Add(written_, target_, isNew_);
   } else if (std::rename(written_.c_str(), target_.c_str()) != 0) {
@@ -149,6 +146,19 @@ bool ReplacingFile::Replace() {
   }
   written_.clear();
   return true;
+}
+
+// The system's own times are coarse: of two files that are written at once, one would seem to be the other.
+// But what a program writes next mustn't seem to be older: so only such a file gets another time, and that is
+// later by what network drives can still tell.
+void ReplacingFile::SetLaterThanFormer() {
+  using namespace std::chrono_literals;
+  std::error_code isNew;
+  auto const former = fs::last_write_time(target_, isNew);
+  if (isNew) return;
+  std::error_code isUnsupported;
+  auto const ahead = former - fs::last_write_time(written_, isUnsupported);
+  if (ahead >= 0s && ahead < 1s) fs::last_write_time(written_, former + 1us, isUnsupported);
 }
 
 void ReplacingFile::Discard() {

@@ -7,6 +7,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <filesystem>
 #include <thread>
 
@@ -121,6 +122,16 @@ TEST(ReplacingFileStream, KeepsPermissions) {
   struct stat status;
   ASSERT_EQ(0, stat(path.c_str(), &status));
   EXPECT_EQ(0640u, status.st_mode & 07777);
+}
+
+/// Of two files that are written at once, the system may make the second seem to be the first.
+TEST(ReplacingFileStream, SeemsLaterThanWhatItReplaces) {
+  TemporaryFolder folder;
+  fs::path const path = folder.Write("file", "old");
+  auto const time = fs::file_time_type::clock::now() + std::chrono::milliseconds(500);
+  fs::last_write_time(path, time);
+  EXPECT_EQ(1, Save(path, "new"));
+  EXPECT_GT(fs::last_write_time(path), time);
 }
 
 TEST(ReplacingFileStream, RefusesWhatCannotBeWritten) {
