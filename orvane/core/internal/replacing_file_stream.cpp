@@ -1,12 +1,17 @@
 #include "orvane/core/internal/replacing_file_stream.h"
 
 #include <fcntl.h>
+#include <linux/posix_acl.h>
+#include <linux/posix_acl_xattr.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <chrono>
+#include <cstddef>
 #include <cstdlib>
 #include <filesystem>
 #include <random>
@@ -42,11 +47,34 @@ fs::path FollowLinks(fs::path path) {
   return path;
 }
 
+constexpr char kPeople[] = "system.posix_acl_access";
+
+// The list of people who may read a file, as the system keeps it; empty when it has none.
+std::string GetPeople(fs::path const& file) {
+  std::string people(std::max<ssize_t>(0, getxattr(file.c_str(), kPeople, nullptr, 0)), '\0');
+  if (!people.empty() && getxattr(file.c_str(), kPeople, people.data(), people.size()) <= 0) people.clear();
+  return people;
+}
+
+// Takes the group's own permissions from such a list.
+void LeaveOutGroup(std::string& people) {
+  constexpr std::size_t kEntry = sizeof(posix_acl_xattr_entry);
+  for (std::size_t i = sizeof(posix_acl_xattr_header); i + kEntry <= people.size(); i += kEntry) {
+    if (people[i] == ACL_GROUP_OBJ) people[i + offsetof(posix_acl_xattr_entry, e_perm)] = 0;
+  }
+}
+
 // Gives a new file the owner, group and permissions of the old one, as far as the system allows.
-void CopyPermissions(struct stat const& old, int file) {
+void CopyPermissions(struct stat const& old, std::string& people, int file) {
   mode_t permissions = old.st_mode & 0777;
-  if (fchown(file, old.st_uid, old.st_gid) != 0 && fchown(file, -1, old.st_gid) != 0) {
-    permissions &= ~S_IRWXG;  // they were another group's
+  bool const isOthers = fchown(file, old.st_uid, old.st_gid) != 0 && fchown(file, -1, old.st_gid) != 0;
+  if (isOthers) LeaveOutGroup(people);
+  // Where a file has a list of people, the group's permissions are theirs. Without it, the group would get
+  // them.
+  bool const hasPeople = !people.empty() && fsetxattr(file, kPeople, people.data(), people.size(), 0) == 0;
+  if (!hasPeople) {
+    fremovexattr(file, kPeople);  // the folder may have given it one
+    if (isOthers || !people.empty()) permissions &= ~S_IRWXG;
   }
   fchmod(file, permissions);
 }
@@ -102,8 +130,9 @@ int ReplacingFile::OpenDescriptor() {
   if (known && !S_ISREG(status.st_mode)) return old;
   close(old);
   if (!known) return -1;
+  std::string people = GetPeople(target_);
   int const created = CreateBeside(0600);
-  if (created >= 0) CopyPermissions(status, created);
+  if (created >= 0) CopyPermissions(status, people, created);
   return created;
 }
 

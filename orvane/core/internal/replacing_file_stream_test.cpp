@@ -5,10 +5,13 @@
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
 #include <filesystem>
+#include <iterator>
 #include <thread>
 
 #include "orvane/core/exception.h"
@@ -122,6 +125,18 @@ TEST(ReplacingFileStream, KeepsPermissions) {
   struct stat status;
   ASSERT_EQ(0, stat(path.c_str(), &status));
   EXPECT_EQ(0640u, status.st_mode & 07777);
+
+  // The owner and user 5 may read and write it, the group may not.
+  constexpr std::uint16_t kAny = 0xFFFF;
+  std::uint16_t const list[] = {2, 0,    1,    6,  kAny, kAny, 2,    6,  5, 0,    4,
+                                0, kAny, kAny, 16, 6,    kAny, kAny, 32, 0, kAny, kAny};
+  constexpr char kList[] = "system.posix_acl_access";
+  // Not every file system has such lists.
+  if (setxattr(path.c_str(), kList, list, sizeof list, 0) != 0) return;
+  EXPECT_EQ(1, Save(path, "newer"));
+  std::uint16_t kept[std::size(list)];
+  ASSERT_EQ(ssize_t{sizeof list}, getxattr(path.c_str(), kList, kept, sizeof kept));
+  EXPECT_TRUE(std::ranges::equal(list, kept));
 }
 
 /// Of two files that are written at once, the system may make the second seem to be the first.
