@@ -24,29 +24,11 @@ bool RenameToFreeName(fs::path const& from, fs::path const& to) {
   return errno != EEXIST && access(to.c_str(), F_OK) != 0 && std::rename(from.c_str(), to.c_str()) == 0;
 }
 
-// Puts a new file in place of an old one, which gets its name.
-bool Exchange(fs::path const& written, fs::path const& target) {
-  fs::path const former = written.native() + "-former";
-  unlink(former.c_str());  // a killed process with the same number may have left one
-  std::error_code isUnsupported;
-  // In one step: so nobody can write there in between, and be lost unseen.
-  if (fs::is_regular_file(target, isUnsupported) &&
-      renameat2(AT_FDCWD, written.c_str(), AT_FDCWD, target.c_str(), RENAME_EXCHANGE) == 0) {
-    return true;
-  }
-  fs::create_hard_link(target, former, isUnsupported);
-  if (std::rename(written.c_str(), target.c_str()) != 0) {
-    unlink(former.c_str());
-    return false;
-  }
-  std::rename(former.c_str(), written.c_str());
-  return true;
-}
-
 }  // namespace
 
 void FileReplacements::Add(fs::path written, fs::path target, bool isNew) {
-  files_.push_back({std::move(written), std::move(target), isNew});
+  fs::path former = written.native() + "-former";  // no memory may be missing once others are in place
+  files_.push_back({std::move(written), std::move(target), std::move(former), isNew});
 }
 
 void FileReplacements::Add(FileReplacements& others) {
@@ -80,7 +62,21 @@ void FileReplacements::Discard() {
 
 bool FileReplacements::File::Place() {
   hasReplacedNone = RenameToFreeName(written, target);
-  return hasReplacedNone || (!isNew && Exchange(written, target));
+  return hasReplacedNone || (!isNew && Replace());
+}
+
+// An exchange of the two in one step would do the same, but programs that watch the folder would hear that
+// the new file went away.
+bool FileReplacements::File::Replace() {
+  unlink(former.c_str());  // a killed process may have left one
+  std::error_code isUnsupported;
+  fs::create_hard_link(target, former, isUnsupported);
+  if (std::rename(written.c_str(), target.c_str()) != 0) {
+    unlink(former.c_str());
+    return false;
+  }
+  std::rename(former.c_str(), written.c_str());
+  return true;
 }
 
 void FileReplacements::File::GiveBack() {

@@ -35,10 +35,12 @@ class FileReplacements {
  private:
   struct File {
     bool Place();
+    bool Replace();
     void GiveBack();
 
     std::filesystem::path written;
     std::filesystem::path target;
+    std::filesystem::path former;  // names what is replaced, until it can have the name of the new file
     bool isNew;
     bool hasReplacedNone = false;
   };

@@ -1,6 +1,8 @@
 #include "orvane/core/internal/file_replacements.h"
 
 #include <gtest/gtest.h>
+#include <sys/inotify.h>
+#include <unistd.h>
 
 #include "orvane/core/testing/temporary_folder.h"
 
@@ -39,6 +41,28 @@ TEST(FileReplacements, TakeTheirPlacesTogetherOrNotAtAll) {
     EXPECT_EQ(folder.CountFiles(), isDone ? 5 : 3) << last;
   }
   EXPECT_EQ(folder.Read("theirs"), "theirs");
+}
+
+/// Mirrors and editors go by that.
+TEST(FileReplacements, TellWatchersOnlyThatANewFileIsThere) {
+  TemporaryFolder const folder;
+  folder.Write("file", "old");
+  int const watch = inotify_init1(IN_NONBLOCK);
+  ASSERT_LE(0, inotify_add_watch(watch, (folder / "").c_str(), IN_MOVE | IN_DELETE));
+  FileReplacements files;
+  files.Add(folder.Write("written", "new"), folder / "file");
+  EXPECT_EQ(files.PutInPlace(), Outcome::kDone);
+  files.Discard();
+  alignas(inotify_event) char events[4096];
+  ssize_t const end = read(watch, events, sizeof events);
+  close(watch);
+  unsigned heard = 0;
+  for (ssize_t i = 0; i < end;) {
+    auto const& event = reinterpret_cast<inotify_event const&>(events[i]);
+    if (event.name == std::string("file")) heard |= event.mask;
+    i += sizeof event + event.len;
+  }
+  EXPECT_EQ(heard, unsigned{IN_MOVED_TO});
 }
 
 }  // namespace
