@@ -362,6 +362,7 @@ TEST(ApplyDeltaTest, LeadsToOtherDocumentsWhereverTheTargetIsSaved) {
   char const kLost[] =
       R"(<Add><ProductInstance id="j" partRef="gone.xml#a"/><ProductInstance partRef="gone.xml#b"/></Add>)";
   EXPECT_EQ(LoadDeltaOf(kLost)->Apply(target.get(), nullptr).NumberOfErrors(), 1) << "for one document";
+  EXPECT_EQ(JoinMessages(LoadDeltaOf(kLost)->Apply(LoadDocumentOf("").get(), nullptr)), "") << "lies nowhere";
   char const kOther[] = R"(<Modify targetRef="#j" attributeName="name" values="nut"/>)";
   EXPECT_EQ(JoinMessages(LoadDeltaOf(kOther)->Apply(target.get(), nullptr)), "") << "names no document";
 }

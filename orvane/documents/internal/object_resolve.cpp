@@ -63,7 +63,8 @@ void ResolveReference(ExternalRep& value, Object* owner, FieldDescriptor* field,
 }
 
 void ResolveReferences(Object* root, ReferenceList references, Configuration* given, Result& result) {
-  if (references.empty()) return;
+  // What a text refers to is beside the file that the caller makes of it.
+  if (references.empty() || !GetHome(root)) return;
   std::unique_ptr<Configuration> const options = CopyOptions(given);
   URIResolverRef const used(ChooseResolver(options.get(), root));
   ReferenceResolver resolver(options.get(), *used.Get());
