@@ -111,10 +111,7 @@ class NetworkSave {
       }
     }
     // Only now: others may have saved their changes while all that was written.
-    for (SavedNetwork::Document const* document : written_) {
-      if (network_.IsOvertaken(*document)) refusedFiles_.insert(document->file);
-    }
-    if (refusedFiles_.size() > refused) return false;
+    if (FindOvertaken() || refusedFiles_.size() > refused) return false;
     FileReplacements& all = foreign_.GetFiles();
     all.Add(files_);
     PackageAdapter* const package = PackageAdapter::Find(transport_);
@@ -161,12 +158,23 @@ class NetworkSave {
     }
   }
 
-  /// Answers false when a chosen name was taken meanwhile.
+  /// Whether others have changed files that are about to be replaced.
+  bool FindOvertaken() {
+    std::size_t const refused = refusedFiles_.size();
+    for (SavedNetwork::Document const* document : written_) {
+      if (network_.IsOvertaken(*document)) refusedFiles_.insert(document->file);
+    }
+    return refusedFiles_.size() > refused;
+  }
+
+  /// Answers false when others have taken a chosen name or changed a file meanwhile.
   bool PutInPlace(FileReplacements& files) {
     String const path = IsFile(place_) ? GetRealPath(place_) : String();
     String const aside = files.Find(ToUtf8(path.View())).c_str();
     network_.GetFirst().state = FileState::Of(aside);
     FileState replaced = aside.IsEmpty() ? FileState() : FileState::Of(path);
+    // Again, as late as can be: what others save behind this look is lost. A package is complete by now.
+    if (!PackageAdapter::Find(transport_) && FindOvertaken()) return false;
     switch (files.PutInPlace()) {
       case FileReplacements::Outcome::kTaken:
         return false;
