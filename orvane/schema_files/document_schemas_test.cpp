@@ -335,7 +335,8 @@ TEST_F(DocumentSchemasTest, OpenDocumentsKeepWhatANewerSchemaLacks) {
 TEST_F(DocumentSchemasTest, ProgramsMayDescribeWhatADocumentDid) {
   Load(folder.Write("a.xml", MakeDocument("<Schema>" + MakeSchema("size") + "</Schema>", "size")));
   Array<Handle> classes;
-  ::orvane_api::Load(folder.Write("m.xsd", MakeSchema("size", "1.0", "string")).c_str(), classes, &options);
+  std::string const own = folder.Write("m.xsd", MakeSchema("size", "1.0", "string"));
+  EXPECT_EQ(::orvane_api::Load(own.c_str(), classes, &options).NumberOfErrors(), 1) << "has other types";
   Object* const document = Load(folder.Write("b.xml", MakeDocument("", "size", "large")));
   EXPECT_EQ(messages, "");
   EXPECT_EQ(Save(document, folder / "c.xml"), "");

@@ -50,12 +50,15 @@ void ClassRegistration::CountFields(ClassDescriptorImpl* known, ClassDescriptorI
 
 void ClassRegistration::Compare(ClassDescriptorImpl& known, ClassDescriptorImpl& described, bool isNewer,
                                 SchemaElement const& type) {
+  String const conflict = Show("complexType", {{"name", type.Get(u"name")}}) +
+                          " conflicts with an existing ClassDescriptor name=\"" + known.GetName() + "\"";
   if (mode_ != Mode::kTest && known.IsFromDocument()) {
+    // The program can't read as numbers what are texts from now on.
+    if (mode_ != Mode::kDocument && !AgreeOnValues(known, described))
+      result_.AddError(kUnfitContent, ErrorSeverity::Warning, conflict);
     if (!known.IsForeign()) Reconcile(known, described);
     return;
   }
-  String const conflict = Show("complexType", {{"name", type.Get(u"name")}}) +
-                          " conflicts with an existing ClassDescriptor name=\"" + known.GetName() + "\"";
   if (mode_ != Mode::kDocument) {
     bool const isRight = mode_ == Mode::kTest
                              ? IsSameClass(known, described)
