@@ -108,6 +108,7 @@ TEST_F(DocumentSchemasTest, NamedSchemasLieBesideTheDocument) {
   EXPECT_EQ(messages, "");
 
   std::filesystem::remove(folder / "m.xsd");
+  EXPECT_EQ(Save(Load(folder / "a.xml"), folder / "a.xml"), "") << "nothing is lost: the class is there";
   ForgetClasses();
   Load(folder / "a.xml");
   EXPECT_EQ(messages.substr(0, 40), "!520 Unable to load schema: \"m.xsd\".|520") << messages;

@@ -29,15 +29,10 @@ UnclaimedDocuments::~UnclaimedDocuments() {
   for (Object* document : *documents_) delete document;
 }
 
-/// Whether something was left out, because it can't be read or no class has a place for it.
-static bool IsPartial(Result const& read) {
-  for (int i = 0; i < read.NumberOfErrors(); ++i) {
-    Error const& error = *read.GetError(i);
-    int const code = error.GetCode();
-    bool const isFlaw = code == kFlawedDocument || code == kDuplicateId || code == kWrongWord;
-    if (!isFlaw && error.GetSeverity() >= ErrorSeverity::Warning) return true;
-  }
-  return false;
+bool TellsOfLoss(Error const& error) {
+  int const code = error.GetCode();
+  bool const isFlaw = code == kFlawedDocument || code == kDuplicateId || code == kWrongWord;
+  return !isFlaw && error.GetSeverity() >= ErrorSeverity::Warning;
 }
 
 bool LoadStream(Stream* stream, Configuration* configuration, Array<Object*>& roots,
@@ -58,7 +53,9 @@ bool LoadStream(Stream* stream, Configuration* configuration, Array<Object*>& ro
     parser->Process(&data);
     reader.End();
 
-    bool const isWhole = !IsPartial(result);
+    int losses = 0;
+    for (int i = 0; i < result.NumberOfErrors(); ++i) losses += TellsOfLoss(*result.GetError(i));
+    bool const isWhole = losses == reader.CountSchemaErrors();
     if (roots.GetSize() == 0) result.AddError(kDocumentFailure, "No suitable root element found");
     if (!result.Ok() && roots.GetSize() > 0 && !reader.GetLastId().empty()) {
       result.AddError(kDocumentFailure, " ( last id read was: " + String(reader.GetLastId()) + " ) ");

@@ -55,6 +55,9 @@ class UnclaimedDocuments {
 /// The bit in a stream's mode that says: the bytes are UTF-8, whatever encoding the document declares.
 inline constexpr unsigned kUtf8TextMode = 0x100000;
 
+/// Whether something was left out, because it can't be read or no class has a place for it.
+bool TellsOfLoss(Error const& error);
+
 /// Reads the documents of a stream and appends them to `roots`; they are the caller's own, also those that
 /// were begun when an error ended the reading. Their references are recorded in the order of the text, to be
 /// resolved once everything is there. The schemas that they bring along stay unread when `schemas` is null.

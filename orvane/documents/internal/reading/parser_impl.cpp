@@ -205,7 +205,9 @@ void ParserImpl::ReadSchema(Result& result) {
   GetValue(*store, FieldDescriptor::GetSchemaField(), former);
   ReadValue(*store, FieldDescriptor::GetSchemaField(), (former + text).View(), result);
   if (!schemas_) return;
+  int const first = result.NumberOfErrors();
   schemas_->ReadText(owner, text, result);
+  CountSchemaErrors(first, result);
 }
 
 void ParserImpl::ReadNamedSchema(Object* object, Result& result) {
@@ -214,7 +216,16 @@ void ParserImpl::ReadNamedSchema(Object* object, Result& result) {
   String location;
   if (field) GetValue(*ObjectAccessGuard(object), field, location);
   if (location.IsEmpty() || !schemas_) return;
+  int const first = result.NumberOfErrors();
   schemas_->ReadFile({object, field}, location, result);
+  CountSchemaErrors(first, result);
+}
+
+void ParserImpl::CountSchemaErrors(int first, Result const& result) {
+  for (int i = first; i < result.NumberOfErrors(); ++i) {
+    Error const& error = *result.GetError(i);
+    if (error.GetSeverity() == ErrorSeverity::Error && TellsOfLoss(error)) ++schemaErrors_;
+  }
 }
 
 void ParserImpl::End() {

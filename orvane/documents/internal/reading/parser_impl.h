@@ -42,6 +42,8 @@ class ParserImpl : public Allocator {
 
   /// The last value of an attribute "id", which tells where in the document an error lies.
   std::u16string const& GetLastId() const { return lastId_; }
+  /// How many errors only say that a schema can't be read. What can't be kept without it, has its own.
+  int CountSchemaErrors() const { return schemaErrors_; }
 
  private:
   /// An element whose end tag is still to come.
@@ -68,6 +70,7 @@ class ParserImpl : public Allocator {
   void Skip(std::u16string_view name, ErrorSeverity complaint, Result& result);
   void ReadSchema(Result& result);
   void ReadNamedSchema(Object* object, Result& result);
+  void CountSchemaErrors(int first, Result const& result);
 
   void ReadAttributes(ClassData& object, ElementRule& rule, Texts names, Texts values, Result& result);
   void ReadValue(ClassData& object, FieldDescriptor* field, std::u16string_view text, Result& result);
@@ -91,6 +94,7 @@ class ParserImpl : public Allocator {
   int firstRoot_ = 0;  // of this load
   ReferenceList* references_ = nullptr;
   DocumentSchemas const* schemas_ = nullptr;
+  int schemaErrors_ = 0;
 
   DocumentNamespaces namespaces_;
   ElementRules rules_;
