@@ -67,11 +67,16 @@ DocumentCopy* NeighbourPlaces::Find(Object* document) const {
   Name const name = GetName(document);
   auto const isNew = [&](DocumentCopy const& copy) { return copy.firstTime > name.time; };
 
-  // Where a caller has saved it since. What was written for the first alone stays, unless the place is new.
+  // Where a caller has saved it since. What was written for the first alone stays, unless the place is new,
+  // and the document still belongs there or has come along.
   DocumentCopy* const named = place.Find(name.file);
   bool const wasMade = named && named->choiceTime == 0;
+  auto const counts = [&](DocumentCopy const& copy) {
+    bool const isStillThere = &copy == place.GetHome() || GetSide(place, copy) == Side::kOwn;
+    return !wasMade || (isNew(copy) && isStillThere);
+  };
   DocumentCopy* const moved = place.FindLatest([&](DocumentCopy const& copy) {
-    return copy.choiceTime > name.time && (isNew(copy) || !wasMade) && !IsMereCopy(place, copy);
+    return copy.choiceTime > name.time && counts(copy) && !IsMereCopy(place, copy);
   });
   if (moved && GetSide(place, *moved) <= Side::kOwn) return moved;
   // Else where references find it, unless that is another copy's and no longer the same.
