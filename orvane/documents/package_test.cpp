@@ -103,6 +103,18 @@ TEST_F(PackageTest, HoldsADocumentWithAnother) {
   }
 }
 
+TEST_F(PackageTest, IsNotNeededByWhatIsSavedBesideItLater) {
+  std::filesystem::create_directory(folder / "out");
+  folder.Write("end.xml", MakeDocument({}));
+  folder.Write("mid.xml", MakeDocument({{"id5", "end.xml#id100"}}));
+  Object* const top =
+      Load(folder.Write("top.xml", MakeDocument({{"id5", "mid.xml#id100"}, {"id6", "end.xml#id100"}})));
+  Change(GetTarget(top, "id6")->GetRoot(), "changed");
+  EXPECT_EQ(Save(GetTarget(top, "id5")->GetRoot(), folder / "out/mid.vlb"), "");
+  EXPECT_EQ(Save(top, folder / "out/top.xml"), "");
+  EXPECT_EQ(folder.Read("out/top.xml").find(".vlb"), std::string::npos);
+}
+
 TEST_F(PackageTest, HoldsDocumentsWhoseNamesDifferOnlyInCase) {
   std::pair<char const*, char const*> const parts[] = {
       {"id5", "Bolt.xml"}, {"id6", "bolt.xml"}, {"id7", "rootdef.xml"}};

@@ -2,6 +2,7 @@
 
 #include <string_view>
 
+#include "orvane/documents/internal/locators.h"
 #include "orvane/model/object.h"
 
 namespace orvane_api {
@@ -78,6 +79,17 @@ DocumentCopy* NeighbourPlaces::Find(Object* document) const {
   DocumentCopy* const moved = place.FindLatest([&](DocumentCopy const& copy) {
     return copy.choiceTime > name.time && counts(copy) && !IsMereCopy(place, copy);
   });
+  // A new folder takes it from what an earlier save has written there, rather than once more. But packages
+  // are there to be sent away.
+  DocumentCopy const* const present = moved ? moved : named;
+  if (goesElsewhere_ && present && !IsUpToDate(document, *present)) {
+    std::u16string_view const folder = GetFolder(file_.View());
+    DocumentCopy* const there = place.FindLatest([&](DocumentCopy const& copy) {
+      return GetFolder(copy.file.View()) == folder && IsUpToDate(document, copy) &&
+             !IsInPackage(GetPlacePointer(copy));
+    });
+    if (there && GetFolder(present->file.View()) != folder) return there;
+  }
   if (moved && GetSide(place, *moved) <= Side::kOwn) return moved;
   // Else where references find it, unless that is another copy's and no longer the same.
   Side const side = named ? GetSide(place, *named) : Side::kLater;
