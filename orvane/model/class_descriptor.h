@@ -30,7 +30,7 @@ class ORVANE_EXPORT ClassDescriptor {
   static int NumberOfClassDescriptors();
 
   /// Takes away the classes that were made at run time: all, or those of a namespace or name. Objects that
-  /// still belong to one keep working.
+  /// still belong to one keep working. No thread may load meanwhile: it would leave out elements of them.
   static Result Reset();
   static Result Reset(String const& uriOrName);
 
