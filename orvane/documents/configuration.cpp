@@ -231,6 +231,9 @@ ConfigurationRef::ConfigurationRef(Configuration* configuration)
   emptyAttributes.Forget();
   if (!configuration) return;
   try {
+    // Both remember something in the configuration at first, which threads only read from now on.
+    ObjectAccessGuard(configuration)->BindClass();
+    CountsEmptyAttributes();
     ApplySerialisationOptions(*configuration);
     hasObjectsLeave_ = IsOn(configuration, "serialise");
   } catch (...) {
