@@ -326,6 +326,26 @@ TEST_F(DocumentSchemasTest, DocumentsMayDisagreeOnWhatAnElementReplaces) {
   }
 }
 
+/// A newer schema may give an attribute to the base of the type that had it.
+TEST_F(DocumentSchemasTest, AttributesThatMoveAreWrittenOnce) {
+  auto const load = [&](std::string const& version, std::string const& ofBase, std::string const& own) {
+    std::string schema = MakeSchema(ofBase, version);
+    schema.insert(
+        schema.rfind("</xsd:schema>"),
+        "<xsd:element name=\"Bolt\" type=\"m:BoltType\" substitutionGroup=\"m:Data\"/>"
+        "<xsd:complexType name=\"BoltType\"><xsd:complexContent><xsd:extension base=\"m:DataType\">" +
+            own + "</xsd:extension></xsd:complexContent></xsd:complexType>");
+    std::string text = MakeDocument("<Schema>" + schema + "</Schema>", "size");
+    text.replace(text.find("<m:Data "), 8, "<m:Bolt ").replace(text.find("</m:Data>"), 9, "</m:Bolt>");
+    return Load(folder.Write("a.xml", text));
+  };
+  Object* const open = load("1.0", "weight", "<xsd:attribute name=\"size\" type=\"xsd:int\"/>");
+  load("2.0", "size", "");
+  open->ResolveId("id3")->SetAttributeValue("size", "9");
+  EXPECT_EQ(Save(open, folder / "b.xml"), "");
+  EXPECT_NE(folder.Read("b.xml").find("<m:Bolt id=\"id3\" size=\"9\">"), std::string::npos);
+}
+
 TEST_F(DocumentSchemasTest, OpenDocumentsKeepWhatANewerSchemaLacks) {
   Object* const open =
       Load(folder.Write("a.xml", MakeDocument("<Schema>" + MakeSchema("size") + "</Schema>", "size")));

@@ -166,10 +166,17 @@ void UpdateValue(ClassData& store, FieldDescriptor* field) {
   }
 }
 
-/// A new value of a field replaces also one that couldn't be updated.
+/// A new value of a field replaces also one that couldn't be updated, and that of a namesake: a newer schema
+/// may have given the attribute to the base of the class, or taken it from there.
 void ClearFormerValues(ClassData& store, FieldDescriptor const* field) {
   for (FieldDescriptor* former = field->GetFormer(); former; former = former->GetFormer()) {
     if (FieldData* record = store.FindValue(former)) record->Clear();
+  }
+  ClassDescriptorImpl const* const objectClass = store.GetClass();
+  if (field->IsElement() || !objectClass || !objectClass->IsGeneric()) return;
+  for (FieldData& record : store.GetValues()) {
+    FieldDescriptor const* const other = record.GetField();
+    if (other != field && !other->IsElement() && other->GetName() == field->GetName()) record.Clear();
   }
 }
 
@@ -389,7 +396,8 @@ Result StoreValue(ClassData& store, FieldKey key, OwnValue& value, bool markChan
   }
   // The former value goes later: with it can go documents, whose end may reach this object.
   std::swap<FieldData>(*record, value);
-  if (record->GetField()->GetFormer()) ClearFormerValues(store, record->GetField());
+  // A load has each attribute once.
+  if (markChanged || record->GetField()->GetFormer()) ClearFormerValues(store, record->GetField());
   if (markChanged) store.MarkRootChanged();
   return Result();
 }
