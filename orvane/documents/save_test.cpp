@@ -901,7 +901,7 @@ TEST_F(SaveTest, ChangesNothingWhenANeighbourBecomesTooLarge) {
     errors = Save(top, folder / "top.xml");
   }
   EXPECT_THAT(errors,
-              HasSubstr("!4 ORVANE Adapter: Exception whilst saving stream lib.orvane: Failure writing out"));
+              HasSubstr("!4 ORVANE Adapter: Exception whilst saving stream lib.xml: Failure writing out"));
   EXPECT_EQ(GetName(GetTarget(Load(folder / "top.xml"), "id5")->GetRoot()), "id100");
   EXPECT_EQ(folder.CountFiles(), 2);
   EXPECT_EQ(Save(top, folder / "top.xml"), "");

@@ -105,8 +105,8 @@ class NetworkSave {
       if (document == &network_.GetFirst()) {
         Write(*document, stream);
       } else if (!WriteOther(*document)) {
-        // Nothing else is going to take it.
-        if (document->isNew || PackageAdapter::Find(transport_)) return true;
+        // Nothing else is going to take it, or its own file will, once the disk has room again.
+        if (document->isNew || hasFailed_ || PackageAdapter::Find(transport_)) return true;
         refusedFiles_.insert(document->file);
       }
     }
@@ -148,12 +148,14 @@ class NetworkSave {
     Array<Handle> handles(1, &handle);
     PluginProcessData call = call_;
     call.Set(kDocumentsKey, &handles);
+    std::unique_ptr<Stream> stream;
     try {
-      std::unique_ptr<Stream> const stream = Open(adapter, call, files_, document.isNew, result_);
+      stream = Open(adapter, call, files_, document.isNew, result_);
       if (stream) Write(document, *stream);
       return stream != nullptr;
     } catch (...) {
       ReportFailedSave(adapter.GetContext(), result_);
+      hasFailed_ = stream != nullptr;
       return false;
     }
   }
@@ -249,6 +251,7 @@ class NetworkSave {
   ReferenceTexts texts_;
   ForeignSave foreign_;
   VectorOf<SavedNetwork::Document*> written_;
+  bool hasFailed_ = false;  // a file that could be opened didn't take its document
 };
 
 }  // namespace
