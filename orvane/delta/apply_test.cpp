@@ -236,6 +236,28 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
   }
 }
 
+TEST(ApplyDeltaTest, FindsAPartWhoseUseHasItsLabel) {
+  char const kBoth[] = R"(
+<ProductInstance><ApplicationRef application="erp" label="1" version="1"/><ApplicationRef application="old" label="2"/>
+</ProductInstance>
+<ProductRevisionView id="part"><ApplicationRef application="erp" label="1" version="2"/>
+ <ApplicationRef application="pdm" label="3"/></ProductRevisionView>)";
+  for (std::string const labels :
+       {"<ApplicationRef application='erp' label='1' version='1'/>",
+        "<ApplicationRef application='old' label='2'/><ApplicationRef application='pdm' label='3'/>"}) {
+    SCOPED_TRACE(labels);
+    std::unique_ptr<Object> const target = LoadDocumentOf(kBoth);
+    std::string const operations =
+        "<Modify targetRef='#x' attributeName='name' values='nut'/><ExternalReference id='x' "
+        "type='ProductRevisionView'>" +
+        labels + "</ExternalReference>";
+    EXPECT_EQ(JoinMessages(LoadDeltaOf(operations)->Apply(target.get(), nullptr)), "");
+    String name;
+    target->ResolveId("part")->GetAttributeValue("name", name);
+    EXPECT_EQ(name, "nut");
+  }
+}
+
 TEST(ApplyDeltaTest, MovesElements) {
   struct Move {
     char const* element;

@@ -105,28 +105,15 @@ Object* ApplicationLabels::Find(Label const& label, String const& className) con
   auto const exact = labelled_.find({label, className});
   if (exact != labelled_.end()) return exact->second.elements[0];
 
-  // Of several, the first counts, but one of the class comes before all others.
-  auto const findFirst = [&](Label const& start, auto isMeant) {
-    Namesakes const* first = nullptr;
-    bool isOfClass = false;
-    for (auto each = labelled_.lower_bound({start, String()}); each != labelled_.end(); ++each) {
-      if (!isMeant(each->first.label)) break;
-      bool const isBetter = each->first.className == className;
-      if (first && (isOfClass != isBetter ? isOfClass : first->place < each->second.place)) continue;
-      first = &each->second;
-      isOfClass = isBetter;
-    }
-    return first;
-  };
-  Namesakes const* found = findFirst(label, [&](Label const& other) { return other == label; });
-  if (!found) {
-    Label anyVersion = label;
-    anyVersion.version = String();
-    found = findFirst(anyVersion, [&](Label const& other) {
-      return other.application == label.application && other.label == label.label;
-    });
-  }
-  return found ? found->elements[0] : nullptr;
+  Namesakes const* best = nullptr;
+  int bestRank = 0;
+  ForEachVersion(label, [&](Key const& key, Namesakes const& namesakes) {
+    int const rank = 2 * (key.className == className) + (key.label.version == label.version);
+    if (best && (rank == bestRank ? best->place < namesakes.place : rank < bestRank)) return;
+    best = &namesakes;
+    bestRank = rank;
+  });
+  return best ? best->elements[0] : nullptr;
 }
 
 template <class Function>

@@ -57,8 +57,8 @@ class ApplicationLabels : public Labels {
   Object* Find(Object* element, Test const& test) override;
   bool IsLabelled(Object* element) const override;
 
-  /// The element that a label means, whatever its version. Of several, one with the same version is
-  /// preferred, then one of the class. Null when there is none.
+  /// The element that a label means, whatever its version. Of several, one of the class is preferred, then
+  /// one with the same version. Null when there is none.
   Object* Find(Label const& label, String const& className) const;
   /// Whether the first label of an element leads to it.
   bool IsFound(Object* element) const;

@@ -206,8 +206,10 @@ ReferenceReader::Found ReferenceReader::FindByLabel(Object* externalReference, R
   String const type = external.GetType();
   VectorOf<Object*> const applicationRefs = GetApplicationRefs(externalReference);
   for (Object* applicationRef : applicationRefs) {
-    base = labels_->Find(ApplicationLabels::Label(applicationRef), type);
-    if (base) break;
+    Object* const labelled = labels_->Find(ApplicationLabels::Label(applicationRef), type);
+    bool const isMeant = labelled && (type.IsEmpty() || type == labelled->GetClassName());
+    if (!base || isMeant) base = labelled;
+    if (isMeant) break;
   }
   if (!base) {
     warnOfMissing();
