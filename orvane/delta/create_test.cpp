@@ -179,7 +179,9 @@ TEST(CreateDeltaTest, WritesTheDifference) {
       {"<ProductDef id='d'><ApplicationRef application='a' label='1/2' version='3'/><ApplicationRef "
        "label='4'/></ProductDef>",
        "<ProductDef id='d'><ApplicationRef application='a' label='1/2' version='3'/></ProductDef>",
-       "<Delete targetRefs='#ORVANE(ORVANE-doc///*[@id='d']/ApplicationRef[not(@application)])'></Delete>",
+       "<Delete "
+       "targetRefs='#ORVANE(ORVANE-doc///*[@id='d']/ApplicationRef[not(@application)][@label='4'])'></"
+       "Delete>",
        "",
        {}},
       // By labels, whatever the ids are

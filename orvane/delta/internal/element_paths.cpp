@@ -16,25 +16,33 @@ std::u16string GetName(Object const* owner, Object const* child) {
   return written += name.View();
 }
 
-/// What finds user data by its name, and an `ApplicationRef` by its application, or by having none. Empty for
-/// other elements, and for a name that XPath can't quote.
+/// What finds an element by an attribute, or by having none. Empty for a text that XPath can't quote.
+std::u16string MakeCondition(std::u16string const& attribute, String const& value) {
+  std::u16string const text(value.View());
+  if (text.empty()) return u"[not(@" + attribute + u")]";
+  char16_t const quote = text.find(u'\'') == text.npos ? u'\'' : u'"';
+  return text.find(quote) == text.npos ? u"[@" + attribute + u"=" + quote + text + quote + u"]" : u"";
+}
+
+/// What finds user data by its name, and an `ApplicationRef` by its application and label. Empty for others.
 std::u16string GetCondition(Object* element) {
+  if (IsApplicationRef(element)) {
+    ApplicationLabels::Label const label(element);
+    return MakeCondition(u"application", label.application) + MakeCondition(u"label", label.label);
+  }
   bool const isValue = element->Is(orvane60::orvaneClassUserValue);
-  bool const isLabel = IsApplicationRef(element);
-  if (!isValue && !isLabel && !element->Is(orvane60::orvaneClassUserData)) return {};
-  std::u16string const attribute = isValue ? u"@title" : isLabel ? u"@application" : u"@type";
-  std::u16string const name(
-      (isLabel ? ApplicationLabels::Label(element).application : GetUserDataName(element)).View());
-  if (name.empty()) return u"[not(" + attribute + u")]";
-  char16_t const quote = name.find(u'\'') == name.npos ? u'\'' : u'"';
-  return name.find(quote) == name.npos ? u"[" + attribute + u"=" + quote + name + quote + u"]" : u"";
+  if (!isValue && !element->Is(orvane60::orvaneClassUserData)) return {};
+  return MakeCondition(isValue ? u"title" : u"type", GetUserDataName(element));
 }
 
 /// The length of a path's first step. A "/" in quotes belongs to a name.
 std::size_t GetStepLength(std::u16string_view path) {
-  std::size_t const end = std::min(path.find_first_of(u"/'\""), path.size());
-  if (end == path.size() || path[end] == u'/') return end;
-  return std::min(path.find(u'/', path.find(path[end], end + 1)), path.size());
+  std::size_t end = path.find_first_of(u"/'\"");
+  while (end != path.npos && path[end] != u'/') {
+    end = path.find(path[end], end + 1);
+    if (end != path.npos) end = path.find_first_of(u"/'\"", end + 1);
+  }
+  return std::min(end, path.size());
 }
 
 /// Behind the name of an element in a step that counts those without labels alone.

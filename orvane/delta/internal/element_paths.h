@@ -11,9 +11,9 @@
 namespace orvane_api {
 
 /// The paths that lead down from an element: "UserData[1]/UserValue[3]" is the third "UserValue" in the first
-/// "UserData". They mean the same as XPath expressions. An `ApplicationRef` goes by its application, since
-/// new ones come last in a copy, where its place can be another's. The elements must stay where they are
-/// meanwhile.
+/// "UserData". They mean the same as XPath expressions. An `ApplicationRef` goes by its application and
+/// label, since new ones come last in a copy, where its place can be another's. The elements must stay where
+/// they are meanwhile.
 class ElementPaths {
  public:
   /// User data can go by its types and titles: "UserData[@type='t']/UserValue[@title='a']". Of several with
