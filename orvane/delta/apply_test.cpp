@@ -385,6 +385,11 @@ TEST(ApplyDeltaTest, LeadsToOtherDocumentsWhereverTheTargetIsSaved) {
       R"(<Add><ProductInstance id="j" partRef="gone.xml#a"/><ProductInstance partRef="gone.xml#b"/></Add>)";
   EXPECT_EQ(LoadDeltaOf(kLost)->Apply(target.get(), nullptr).NumberOfErrors(), 1) << "for one document";
   EXPECT_EQ(JoinMessages(LoadDeltaOf(kLost)->Apply(LoadDocumentOf("").get(), nullptr)), "") << "lies nowhere";
+  Object* copy = nullptr;
+  ASSERT_TRUE(target->Copy(copy, Object::kCopyDeep).Ok());
+  std::unique_ptr<Object> const variant(copy);
+  EXPECT_EQ(LoadDeltaOf(kLost)->Apply(variant.get(), nullptr).NumberOfErrors(), 1)
+      << "follows its references";
   char const kOther[] = R"(<Modify targetRef="#j" attributeName="name" values="nut"/>)";
   EXPECT_EQ(JoinMessages(LoadDeltaOf(kOther)->Apply(target.get(), nullptr)), "") << "names no document";
 }

@@ -63,8 +63,9 @@ void ResolveReference(ExternalRep& value, Object* owner, FieldDescriptor* field,
 }
 
 void ResolveReferences(Object* root, ReferenceList references, Configuration* given, Result& result) {
+  DocumentPlace* const place = GetPlaceRecord(root);
   // What a text refers to is beside the file that the caller makes of it.
-  if (references.empty() || !GetHome(root)) return;
+  if (references.empty() || (place && place->IsText())) return;
   std::unique_ptr<Configuration> const options = CopyOptions(given);
   URIResolverRef const used(ChooseResolver(options.get(), root));
   ReferenceResolver resolver(options.get(), *used.Get());
@@ -72,7 +73,7 @@ void ResolveReferences(Object* root, ReferenceList references, Configuration* gi
   resolver.Resolve(file, GetReferencesMode(options.get()));
   result.Merge(file.result);
   resolver.ResolveFiles(result);
-  if (DocumentPlace* const place = GetPlaceRecord(root)) place->TrustHomeAlone();
+  if (place) place->TrustHomeAlone();
 }
 
 }  // namespace orvane_api

@@ -148,7 +148,11 @@ DocumentPlaces::Entries::iterator DocumentPlaces::Erase(Entries::iterator entry)
 
 DocumentCopy* SettleDocument(Object* document, Pointer const& place, URIResolver& resolver,
                              DocumentPlace::Choice choice, FileState const* state) {
-  if (IsStreamLocator(place)) return nullptr;
+  if (IsStreamLocator(place)) {
+    DocumentPlace* const record = GetPlaceRecord(document);
+    if (record && choice == DocumentPlace::Choice::kByLoad) record->NoteText();
+    return nullptr;
+  }
   // Only a caller's resolver may give relative places a meaning of its own.
   bool const isCallersOwn = Permission(resolver, nullptr).IsAsked();
   Pointer const lasting = isCallersOwn ? place : MakeAbsolute(place);

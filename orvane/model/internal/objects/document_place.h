@@ -73,6 +73,9 @@ class DocumentPlace : public Allocator {
   bool WasChosen() const { return home_ && home_->choiceTime != 0; }
   /// Whether the document was read from somewhere, rather than made by the program.
   bool WasRead() const { return wasRead_; }
+  /// Whether it was read from a text, and lies nowhere yet.
+  bool IsText() const { return isText_ && !home_; }
+  void NoteText() { isText_ = true; }
   /// Where a document that is gone has left its last state, if possible in a place that counts.
   template <class Test>
   DocumentCopy* FindLast(Test const& counts) const {
@@ -154,6 +157,7 @@ class DocumentPlace : public Allocator {
   std::vector<std::unique_ptr<DocumentCopy>> copies_;  // the latest last
   DocumentCopy* home_ = nullptr;
   bool wasRead_ = false;
+  bool isText_ = false;
   std::uint64_t lastChange_ = 0;
   std::uint64_t lastNaming_ = 0;
   std::uint64_t lastLoss_ = 0;
