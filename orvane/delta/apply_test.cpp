@@ -211,6 +211,9 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
       {"<Delete targetRefs='#x'/><ExternalReference id='x' type='ProductInstance'><ApplicationRef "
        "application='cad' label='7'/></ExternalReference>",
        "", "2 Missing ApplicationRef in Master Document, element id x"},
+      {"<Modify targetRef='#x' attributeName='name' values='new'/><ExternalReference id='x' "
+       "type='AttribOwner'><ApplicationRef application='cad' label='7'/></ExternalReference>",
+       "-name=top +name=new"},
       {"<Delete targetRefs='#x'/><ExternalReference id='x' "
        "select='ProductDef[1]/UserData[1]'><ApplicationRef application='cad' label='8'/></ExternalReference>",
        "", "2 Missing ApplicationRef in Master Document, element id x"},

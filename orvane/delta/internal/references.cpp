@@ -120,6 +120,12 @@ Result NothingSelected(String const& reference) {
   return Result(kNothingSelected, ErrorSeverity::Warning, "No objects selected: " + reference);
 }
 
+/// Whether a delta can call an element so. Whoever doesn't have the same schemas has other names for what
+/// these describe.
+bool CanBe(Object* element, String const& className) {
+  return element->IsSubClass(className) || ObjectAccessGuard(element)->GetClass()->IsGeneric();
+}
+
 bool IsExternalReference(Object const* element) {
   return element->Is(orvane60::orvaneClassExternalReference);
 }
@@ -221,7 +227,7 @@ ReferenceReader::Found ReferenceReader::FindByLabel(Object* externalReference, R
   Found found = select.IsEmpty() ? Found{base, base} : FindByPath(base, select, ignored);
   if (!found.element) {
     result.AddError(kFailure, "Failed to select sub-elements.");
-  } else if (!type.IsEmpty() && type != base->GetClassName() && type != found.element->GetClassName()) {
+  } else if (!type.IsEmpty() && !CanBe(base, type) && !CanBe(found.element, type)) {
     warnOfMissing();  // the element is gone, and one of another class has its label
     found = {};
   }
