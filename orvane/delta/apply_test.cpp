@@ -110,6 +110,11 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
       {R"x(<Delete targetRefs="#ORVANE(ORVANE-doc///*[@id='graph']/ProductInstance[1])"/>)x", "",
        "!2 Another element has come to this place: "
        "#ORVANE(ORVANE-doc///*[@id='graph']/ProductInstance[1])"},
+      {"<Delete targetRefs=\"#ORVANE(ORVANE-doc///*[@id='graph']/ProductRevisionView[1]/"
+       "ApplicationRef[@application='cad'][@label='7'])\"/>",
+       "",
+       "!2 Another element has come to this place: #ORVANE(ORVANE-doc///*[@id='graph']/"
+       "ProductRevisionView[1]/ApplicationRef[@application='cad'][@label='7'])"},
       {"<Replace targetRef='#ORVANE(ORVANE-doc/ProductDef[1]/UserData[1]/UserValue[2])'><UserValue "
        "title='c' value='4'/></Replace>",
        "",

@@ -184,6 +184,12 @@ TEST(CreateDeltaTest, WritesTheDifference) {
        "Delete>",
        "",
        {}},
+      // XPath can't quote this one.
+      {"<ProductDef id='d'><ApplicationRef application='a' label='5&apos;-3&quot;'/></ProductDef>",
+       "<ProductDef id='d'/>",
+       "<Delete targetRefs='#ORVANE(ORVANE-doc///*[@id='d']/ApplicationRef[1])'></Delete>",
+       "",
+       {}},
       // By labels, whatever the ids are
       {"<ProductDef id='d'><ApplicationRef application='cad' label='1'/><UserData id='u' "
        "type='a'/></ProductDef>",
@@ -198,6 +204,17 @@ TEST(CreateDeltaTest, WritesTheDifference) {
        "label='1'></ApplicationRef></ExternalReference>",
        "",
        {.labels = "element"}},
+      // In a copy, a new version of the labelled one comes last.
+      {"<ProductDef id='d'><ApplicationRef label='1'/><UserData type='t'><ApplicationRef "
+       "label='2'/></UserData><UserData type='t'><UserValue title='a' value='1'/></UserData></ProductDef>",
+       "<ProductDef id='d'><ApplicationRef label='1'/><UserData type='t'><ApplicationRef "
+       "label='2'/></UserData><UserData type='t'><UserValue title='a' value='2'/></UserData></ProductDef>",
+       "<Modify targetRef='#master1' attributeName='value' values='2'></Modify><ExternalReference "
+       "id='master1' "
+       "select='UserData[not(ApplicationRef)][1]/UserValue[@title='a']'><ApplicationRef "
+       "label='1'></ApplicationRef></ExternalReference>",
+       "",
+       {.labels = "element", .userData = "single"}},
       {"<ProductDef id='d'><ApplicationRef application='cad' label='1'/></ProductDef><Option "
        "id='o'><ApplicationRef application='cad' label='1'/></Option>",
        "<ProductDef id='d' name='x'><ApplicationRef application='cad' label='1'/></ProductDef><Option "

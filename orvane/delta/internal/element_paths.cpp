@@ -24,11 +24,14 @@ std::u16string MakeCondition(std::u16string const& attribute, String const& valu
   return text.find(quote) == text.npos ? u"[@" + attribute + u"=" + quote + text + quote + u"]" : u"";
 }
 
-/// What finds user data by its name, and an `ApplicationRef` by its application and label. Empty for others.
+/// What finds user data by its name, and an `ApplicationRef` by its application and label. Empty for others,
+/// and where XPath can't quote one of these.
 std::u16string GetCondition(Object* element) {
   if (IsApplicationRef(element)) {
     ApplicationLabels::Label const label(element);
-    return MakeCondition(u"application", label.application) + MakeCondition(u"label", label.label);
+    std::u16string const application = MakeCondition(u"application", label.application);
+    std::u16string const text = MakeCondition(u"label", label.label);
+    return application.empty() || text.empty() ? u"" : application + text;
   }
   bool const isValue = element->Is(orvane60::orvaneClassUserValue);
   if (!isValue && !element->Is(orvane60::orvaneClassUserData)) return {};
@@ -102,8 +105,16 @@ ElementPaths::Children& ElementPaths::GetChildren(Object* owner) {
   }
   for (auto const& [step, elements] : GetNamed(children)) {
     if (!hasNamedUserData_ && !IsApplicationRef(elements[0])) continue;
-    for (std::size_t i = 0; i < elements.size(); ++i)
-      children.steps[elements[i]] = elements.size() == 1 ? step : MakeStep(step, i + 1);
+    for (std::size_t i = 0; i < elements.size(); ++i) {
+      std::u16string& known = children.steps[elements[i]];
+      // What has no label may have a place that labelled elements don't shift.
+      bool const isApart = known.find(kUnlabelled) != known.npos;
+      if (elements.size() == 1) {
+        known = step;
+      } else if (!isApart) {
+        known = MakeStep(step, i + 1);
+      }
+    }
   }
   return children;
 }
@@ -168,7 +179,9 @@ Object* ElementPaths::FindNamed(Object* owner, std::u16string_view step, Object*
   if (!isCounted) name = step;
   VectorOf<Object*> const& found = GetNamed(GetChildren(owner))[name];
   if (isCounted) return place <= found.size() ? found[place - 1] : nullptr;
-  return found.size() == 1 ? start = found[0] : nullptr;
+  if (found.size() != 1) return nullptr;
+  if (!IsApplicationRef(found[0])) start = found[0];
+  return found[0];
 }
 
 }  // namespace orvane_api

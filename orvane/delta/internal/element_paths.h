@@ -40,8 +40,8 @@ class ElementPaths {
   /// Those among which a step counts.
   static VectorOf<Object*> const& GetSiblings(Children& children, std::u16string const& name);
   static Index& GetNamed(Children& children);
-  /// Null when a step tells no more than a place, or several elements have what it tells. One that it finds
-  /// without counting these is the new start.
+  /// Null when a step tells no more than a place, or several elements have what it tells. User data that it
+  /// finds without counting these is the new start. A label isn't: elements around it may have the same one.
   Object* FindNamed(Object* owner, std::u16string_view step, Object*& start);
 
   bool hasNamedUserData_;
