@@ -1,5 +1,6 @@
 #include "orvane/core/internal/replacing_file_stream.h"
 
+#include <endian.h>
 #include <fcntl.h>
 #include <linux/posix_acl.h>
 #include <linux/posix_acl_xattr.h>
@@ -11,10 +12,10 @@
 #include <atomic>
 #include <cerrno>
 #include <chrono>
-#include <cstddef>
 #include <cstdlib>
 #include <filesystem>
 #include <random>
+#include <span>
 #include <string>
 #include <system_error>
 
@@ -49,32 +50,58 @@ fs::path FollowLinks(fs::path path) {
 
 constexpr char kPeople[] = "system.posix_acl_access";
 
-// The list of people who may read a file, as the system keeps it; empty when it has none.
-std::string GetPeople(fs::path const& file) {
-  std::string people(std::max<ssize_t>(0, getxattr(file.c_str(), kPeople, nullptr, 0)), '\0');
-  if (!people.empty() && getxattr(file.c_str(), kPeople, people.data(), people.size()) <= 0) people.clear();
-  return people;
+// What a list of people who may use a file says of each, the owner first.
+std::span<posix_acl_xattr_entry> GetEntries(std::string& people) {
+  constexpr std::size_t kStart = sizeof(posix_acl_xattr_header);
+  if (people.size() < kStart) return {};
+  auto* const first = reinterpret_cast<posix_acl_xattr_entry*>(people.data() + kStart);
+  return {first, (people.size() - kStart) / sizeof *first};
 }
 
-// Takes the group's own permissions from such a list.
-void LeaveOutGroup(std::string& people) {
-  constexpr std::size_t kEntry = sizeof(posix_acl_xattr_entry);
-  for (std::size_t i = sizeof(posix_acl_xattr_header); i + kEntry <= people.size(); i += kEntry) {
-    if (people[i] == ACL_GROUP_OBJ) people[i + offsetof(posix_acl_xattr_entry, e_perm)] = 0;
+// What such a list lets the file's own group do.
+auto FindGroup(std::string& people) {
+  return std::ranges::find(GetEntries(people), htole16(ACL_GROUP_OBJ), &posix_acl_xattr_entry::e_tag);
+}
+
+// The list as the system keeps it; empty when the file has none.
+std::string GetPeople(fs::path const& file) {
+  std::string people(std::max<ssize_t>(0, getxattr(file.c_str(), kPeople, nullptr, 0)), '\0');
+  ssize_t const size = people.empty() ? 0 : getxattr(file.c_str(), kPeople, people.data(), people.size());
+  people.resize(std::max<ssize_t>(0, size));
+  bool const isList = FindGroup(people) != GetEntries(people).end();
+  return isList ? people : std::string();
+}
+
+// Names the former owner in such a list: whoever saves the file of another one mustn't lock him out.
+void AddFormerOwner(std::string& people, uid_t owner) {
+  auto const entries = GetEntries(people);
+  posix_acl_xattr_entry const added = {htole16(ACL_USER), entries[0].e_perm, htole32(owner)};
+  for (posix_acl_xattr_entry& entry : entries) {
+    if (entry.e_tag != added.e_tag || entry.e_id != added.e_id) continue;
+    entry.e_perm |= added.e_perm;
+    return;
   }
+  std::size_t const next = sizeof(posix_acl_xattr_header) + sizeof added;
+  people.insert(next, reinterpret_cast<char const*>(&added), sizeof added);
 }
 
 // Gives a new file the owner, group and permissions of the old one, as far as the system allows.
 void CopyPermissions(struct stat const& old, std::string& people, int file) {
   mode_t permissions = old.st_mode & 0777;
-  bool const isOthers = fchown(file, old.st_uid, old.st_gid) != 0 && fchown(file, -1, old.st_gid) != 0;
-  if (isOthers) LeaveOutGroup(people);
-  // Where a file has a list of people, the group's permissions are theirs. Without it, the group would get
-  // them.
-  bool const hasPeople = !people.empty() && fsetxattr(file, kPeople, people.data(), people.size(), 0) == 0;
-  if (!hasPeople) {
-    fremovexattr(file, kPeople);  // the folder may have given it one
-    if (isOthers || !people.empty()) permissions &= ~S_IRWXG;
+  bool const keepsOwner = fchown(file, old.st_uid, old.st_gid) == 0;
+  bool const keepsGroup = keepsOwner || fchown(file, -1, old.st_gid) == 0;
+  if (people.empty()) {
+    // The folder may have given it a list, which may be all that lets the former owner in.
+    if (keepsOwner) fremovexattr(file, kPeople);
+    if (!keepsGroup) permissions &= ~S_IRWXG;
+  } else {
+    if (!keepsGroup) FindGroup(people)->e_perm = 0;
+    if (!keepsOwner) AddFormerOwner(people, old.st_uid);
+    // Where a file has a list of people, the group's permissions are theirs. Without it, the group would get
+    // them. A container may not know everybody on the list.
+    mode_t const ofGroup = le16toh(FindGroup(people)->e_perm) << 3;
+    bool const hasPeople = fsetxattr(file, kPeople, people.data(), people.size(), 0) == 0;
+    if (!hasPeople) permissions = (permissions & ~S_IRWXG) | ofGroup;
   }
   fchmod(file, permissions);
 }

@@ -8,11 +8,11 @@
 #include <sys/xattr.h>
 #include <unistd.h>
 
-#include <algorithm>
 #include <chrono>
 #include <filesystem>
 #include <iterator>
 #include <thread>
+#include <vector>
 
 #include "orvane/core/exception.h"
 #include "orvane/core/internal/file_replacements.h"
@@ -133,10 +133,23 @@ TEST(ReplacingFileStream, KeepsPermissions) {
   constexpr char kList[] = "system.posix_acl_access";
   // Not every file system has such lists.
   if (setxattr(path.c_str(), kList, list, sizeof list, 0) != 0) return;
+  auto const getList = [&] {
+    std::vector<std::uint16_t> kept(100);
+    kept.resize(getxattr(path.c_str(), kList, kept.data(), 2 * kept.size()) / 2);
+    return kept;
+  };
   EXPECT_EQ(1, Save(path, "newer"));
-  std::uint16_t kept[std::size(list)];
-  ASSERT_EQ(ssize_t{sizeof list}, getxattr(path.c_str(), kList, kept, sizeof kept));
-  EXPECT_TRUE(std::ranges::equal(list, kept));
+  std::vector<std::uint16_t> expected(std::begin(list), std::end(list));
+  EXPECT_EQ(expected, getList());
+
+  // When user 5 saves it, it becomes his, and the former owner is on the list.
+  if (geteuid() != 0) return;
+  ASSERT_EQ(0, chown((folder / "").c_str(), 5, -1));
+  ASSERT_EQ(0, seteuid(5));
+  EXPECT_EQ(1, Save(path, "newest"));
+  ASSERT_EQ(0, seteuid(0));
+  expected.insert(expected.begin() + 6, {2, 6, 0, 0});
+  EXPECT_EQ(expected, getList());
 }
 
 /// Of two files that are written at once, the system may make the second seem to be the first.
