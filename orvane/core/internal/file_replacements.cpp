@@ -71,6 +71,11 @@ bool FileReplacements::File::Replace() {
   unlink(former.c_str());  // a killed process may have left one
   std::error_code isUnsupported;
   fs::create_hard_link(target, former, isUnsupported);
+  // The system may refuse links to the files of others. Without the old file, nothing could be given back.
+  if (isUnsupported && fs::is_regular_file(target, isUnsupported) &&
+      renameat2(AT_FDCWD, written.c_str(), AT_FDCWD, target.c_str(), RENAME_EXCHANGE) == 0) {
+    return true;
+  }
   if (std::rename(written.c_str(), target.c_str()) != 0) {
     unlink(former.c_str());
     return false;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 #include <sys/inotify.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include "orvane/core/testing/temporary_folder.h"
@@ -41,6 +42,25 @@ TEST(FileReplacements, TakeTheirPlacesTogetherOrNotAtAll) {
     EXPECT_EQ(folder.CountFiles(), isDone ? 5 : 3) << last;
   }
   EXPECT_EQ(folder.Read("theirs"), "theirs");
+}
+
+/// The system may let nobody link to the programs of others, nor to what has got the same permissions.
+TEST(FileReplacements, GiveBackAlsoWhatBelongsToOthers) {
+  if (geteuid() != 0) GTEST_SKIP() << "needs two users";
+  TemporaryFolder const folder;
+  std::filesystem::create_directory(folder / "folder");
+  std::string const theirs = folder.Write("theirs", "old");
+  FileReplacements files;
+  files.Add(folder.Write("written", "new"), theirs);
+  files.Add(folder.Write("last", "new"), folder / "folder");
+  ASSERT_EQ(chown(theirs.c_str(), 3, -1), 0);
+  ASSERT_EQ(chmod(theirs.c_str(), 02775), 0);
+  ASSERT_EQ(chown((folder / "").c_str(), 5, -1), 0);
+  ASSERT_EQ(seteuid(5), 0);
+  Outcome const outcome = files.PutInPlace();
+  ASSERT_EQ(seteuid(0), 0);
+  EXPECT_EQ(outcome, Outcome::kFailed);
+  EXPECT_EQ(folder.Read("theirs"), "old");
 }
 
 /// Mirrors and editors go by that.
