@@ -124,7 +124,7 @@ class ReplacingFile : public FileStreamImpl {
   int CreateBeside(mode_t permissions);
   bool IsComplete();
   bool Replace();
-  void SetLaterThanFormer();
+  void SetOwnTime();
   void Discard();
 
   fs::path target_;
@@ -194,7 +194,7 @@ bool ReplacingFile::IsComplete() {
 
 bool ReplacingFile::Replace() {
   if (written_.empty()) return true;
-  SetLaterThanFormer();
+  SetOwnTime();
   if (others_) {
     others_->Add(written_, target_, isNew_);
   } else if (std::rename(written_.c_str(), target_.c_str()) != 0) {
@@ -205,16 +205,19 @@ bool ReplacingFile::Replace() {
 }
 
 // The system's own times are coarse: of two files that are written at once, one would seem to be the other.
-// But what a program writes next mustn't seem to be older: so only such a file gets another time, and that is
-// later by what network drives can still tell.
-void ReplacingFile::SetLaterThanFormer() {
-  using namespace std::chrono_literals;
+// So the file gets a time of its own, which differs by as little as network drives can still tell. It is an
+// earlier one, since what a program writes next mustn't seem to be older.
+void ReplacingFile::SetOwnTime() {
+  using namespace std::chrono;
+  std::error_code isUnsupported;
+  auto const written = fs::last_write_time(written_, isUnsupported);
+  bool const isRounded = written.time_since_epoch() % 1ms == 0ms;  // an earlier time would be much earlier
+  if (isUnsupported || isRounded) return;
+  fs::file_time_type time = floor<microseconds>(written - steady_clock::now().time_since_epoch() % 100us);
   std::error_code isNew;
   auto const former = fs::last_write_time(target_, isNew);
-  if (isNew) return;
-  std::error_code isUnsupported;
-  auto const ahead = former - fs::last_write_time(written_, isUnsupported);
-  if (ahead >= 0s && ahead < 1s) fs::last_write_time(written_, former + 1us, isUnsupported);
+  if (!isNew && former >= time && former - written < 1s) time = former + 1us;
+  fs::last_write_time(written_, time, isUnsupported);
 }
 
 void ReplacingFile::Discard() {

@@ -152,14 +152,19 @@ TEST(ReplacingFileStream, KeepsPermissions) {
   EXPECT_EQ(expected, getList());
 }
 
-/// Of two files that are written at once, the system may make the second seem to be the first.
-TEST(ReplacingFileStream, SeemsLaterThanWhatItReplaces) {
+/// Of two files that are written at once, the system may make the second seem to be the first. Tools make
+/// anew what seems to be older than its source.
+TEST(ReplacingFileStream, SeemsLaterThanWhatItReplacesButNotThanWhatComesNext) {
   TemporaryFolder folder;
   fs::path const path = folder.Write("file", "old");
   auto const time = fs::file_time_type::clock::now() + std::chrono::milliseconds(500);
   fs::last_write_time(path, time);
   EXPECT_EQ(1, Save(path, "new"));
   EXPECT_GT(fs::last_write_time(path), time);
+
+  EXPECT_EQ(1, Save(folder / "source", "new"));
+  fs::path const next = folder.Write("made of it", "new");
+  EXPECT_LE(fs::last_write_time(folder / "source"), fs::last_write_time(next));
 }
 
 TEST(ReplacingFileStream, RefusesWhatCannotBeWritten) {
