@@ -15,6 +15,7 @@
 #include <utility>
 #include <vector>
 
+#include "orvane/core/file_stream.h"
 #include "orvane/core/testing/file_size_limit.h"
 #include "orvane/documents/testing/document_test.h"
 #include "orvane/documents/testing/test_plugin.h"
@@ -907,6 +908,26 @@ TEST_F(SaveTest, ChangesNothingWhenANeighbourBecomesTooLarge) {
   EXPECT_EQ(Save(top, folder / "top.xml"), "");
   EXPECT_EQ(GetName(GetTarget(Load(folder / "top.xml"), "id5")->GetRoot()), "new");
   EXPECT_EQ(folder.CountFiles(), 2);
+}
+
+/// A caller's streams may have emptied the files by then.
+TEST_F(SaveTest, WritesANeighbourElsewhereWhenACallersStreamFails) {
+  struct Opener : URIResolver {
+    void Process(PluginProcessData* data) override {
+      if (data->operation != kOpen || !(*data->Get<unsigned>(kModeKey) & kWriteMode))
+        return URIResolver::Process(data);
+      String const& path = *data->Get<String>(kPathKey);
+      *data->Get<Stream*>(kStreamKey) =
+          new FileStream(path.EndsWith("lib.xml") ? String("/dev/full") : path, kWriteMode);
+    }
+  } opener;
+  options.Set("uri_resolver/instance", "", &opener);
+  folder.Write("lib.xml", MakeDocument({}));
+  Object* const top = Load(folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}})));
+  Change(GetTarget(top, "id5")->GetRoot(), "new");
+  EXPECT_THAT(Save(top, folder / "top.xml"), HasSubstr("The changes go to another file."));
+  EXPECT_THAT(folder.Read("top.xml"), HasSubstr("\"lib.orvane#id100\""));
+  EXPECT_THAT(folder.Read("lib.orvane"), HasSubstr("\"new\""));
 }
 
 TEST_F(SaveTest, ChangesNothingWhenADocumentWithoutAFileCannotBeWritten) {

@@ -106,7 +106,8 @@ class NetworkSave {
         Write(*document, stream);
       } else if (!WriteOther(*document)) {
         // Nothing else is going to take it, or its own file will, once the disk has room again.
-        if (document->isNew || hasFailed_ || PackageAdapter::Find(transport_)) return true;
+        bool const isLeft = hasFailed_ && KeepsFile(stream);
+        if (document->isNew || isLeft || PackageAdapter::Find(transport_)) return true;
         refusedFiles_.insert(document->file);
       }
     }
@@ -133,6 +134,11 @@ class NetworkSave {
     return !IsStreamLocator(place) && !(IsFile(place) && PassesOn(ToUtf8(GetFilePath(place).View())));
   }
 
+  /// Whether the file stays as it is until everything is written. A caller's stream may have emptied it.
+  static bool KeepsFile(Stream const& stream) {
+    return dynamic_cast<ReplacingFileStream const*>(&stream) != nullptr;
+  }
+
   bool WriteOther(SavedNetwork::Document& document) {
     std::optional<AdapterRef> chain;
     if (document.name.IsEmpty()) {
@@ -155,7 +161,7 @@ class NetworkSave {
       return stream != nullptr;
     } catch (...) {
       ReportFailedSave(adapter.GetContext(), result_);
-      hasFailed_ = stream != nullptr;
+      hasFailed_ = stream && KeepsFile(*stream);
       return false;
     }
   }
@@ -251,7 +257,7 @@ class NetworkSave {
   ReferenceTexts texts_;
   ForeignSave foreign_;
   VectorOf<SavedNetwork::Document*> written_;
-  bool hasFailed_ = false;  // a file that could be opened didn't take its document
+  bool hasFailed_ = false;  // a file that could be opened didn't take its document, and is as it was
 };
 
 }  // namespace
