@@ -109,6 +109,8 @@ TEST_F(DocumentSchemasTest, NamedSchemasLieBesideTheDocument) {
 
   std::filesystem::remove(folder / "m.xsd");
   EXPECT_EQ(Save(Load(folder / "a.xml"), folder / "a.xml"), "") << "nothing is lost: the class is there";
+  std::string const other = MakeDocument("<Schema id=\"id4\" schemaRef=\"m.xsd\"></Schema>", "size", "M6");
+  EXPECT_NE(Save(Load(folder.Write("d.xml", other)), folder / "d.xml"), "") << "the class has a number there";
   ForgetClasses();
   Load(folder / "a.xml");
   EXPECT_EQ(messages.substr(0, 40), "!520 Unable to load schema: \"m.xsd\".|520") << messages;

@@ -1,6 +1,7 @@
 #include "orvane/documents/internal/reading/parser_impl.h"
 
 #include <algorithm>
+#include <charconv>
 #include <memory>
 #include <xercesc/util/XMLChar.hpp>
 
@@ -37,6 +38,35 @@ String GetElementName(ClassData& object) { return object.GetObject()->GetElement
 void WarnOfAttribute(std::u16string_view name, String const& element, Result& result) {
   result.AddError(kUnknownName, ErrorSeverity::Warning,
                   "\"" + String(name) + "\" is not an allowed attribute of: <" + element + ">");
+}
+
+/// Whether a schema describes an object, or the element to which it belongs.
+bool IsFromSchema(ClassData& object) {
+  Object* const owner = object.GetObject()->GetOwner();
+  return object.GetClass()->IsGeneric() || (owner && ObjectAccessGuard(owner)->GetClass()->IsGeneric());
+}
+
+/// Whether a number is all that a text said. Another schema may have a text there, like "M6" or "007".
+bool IsWhole(ClassData& object, FieldDescriptor* field, std::u16string_view text) {
+  ValueForm const form = field->GetValueForm();
+  bool const isReal = form == ValueForm::kDouble || form == ValueForm::kDoubles;
+  bool const isNumber = isReal || form == ValueForm::kInt || form == ValueForm::kInts;
+  FieldData const* const value = isNumber && IsFromSchema(object) ? object.FindValue(field) : nullptr;
+  if (!value) return true;
+  TextBuffer held, said;
+  AppendText(object, *value, held);
+  ForEachToken(text, u" ,\t\r\n", [&](std::u16string_view token) {
+    if (!said.empty()) said += ' ';
+    std::size_t const start = said.size();
+    AppendUTF16(token, said);
+    double number;
+    char const* const tokenEnd = said.data() + said.size();
+    auto const [end, error] = std::from_chars(said.data() + start, tokenEnd, number);
+    if (!isReal || error != std::errc() || end != tokenEnd) return;
+    said.resize(start);  // a real number can be written in several ways
+    AppendNumber(number, said);
+  });
+  return said == held;
 }
 
 }  // namespace
@@ -277,6 +307,7 @@ void ParserImpl::ReadValue(ClassData& object, FieldDescriptor* field, std::u16st
                            Result& result) {
   Result read = SetText(object, field, text, textOptions_);
   result.Merge(read);
+  if (schemaErrors_ > 0 && !IsWhole(object, field, text)) schemaErrors_ = 0;
   ValueForm storage = field->GetValueForm();
   if ((storage != ValueForm::kUri && storage != ValueForm::kUris) || read.HasError()) return;
   if (FieldKey(field).MeansLoadFlag(field)) return;
@@ -389,6 +420,7 @@ void ParserImpl::ReadContentElement(ClassData& object, FieldDescriptor* field, s
   if (!isText && IsBlank(text)) return;
   FieldData const* former = object.FindValue(field);
   if (!former || !former->HasValue()) return ReadValue(object, field, text, result);
+  schemaErrors_ = 0;  // the schema that is missing may keep them apart
   Text& joined = UseJoinedText(object, field);
   if (!isText) joined += u' ';
   joined += text;

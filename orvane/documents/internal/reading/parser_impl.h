@@ -42,7 +42,8 @@ class ParserImpl : public Allocator {
 
   /// The last value of an attribute "id", which tells where in the document an error lies.
   std::u16string const& GetLastId() const { return lastId_; }
-  /// How many errors only say that a schema can't be read. What can't be kept without it, has its own.
+  /// How many errors only say that a schema can't be read. What can't be kept without it has its own, or has
+  /// become less without a word: then there are none.
   int CountSchemaErrors() const { return schemaErrors_; }
 
  private:
