@@ -241,7 +241,7 @@ TEST_F(DocumentSchemasTest, DocumentsMayDisagreeOnElements) {
 }
 
 TEST_F(DocumentSchemasTest, DocumentsMayDisagreeOnValuesInChildren) {
-  struct {
+  struct Case {
     char const* version;
     char const* note;
     char const* values;
@@ -274,6 +274,23 @@ TEST_F(DocumentSchemasTest, DocumentsMayDisagreeOnValuesInChildren) {
       ForgetClasses();
     }
   }
+  // Real numbers stay numbers beside whole ones.
+  for (int const first : {0, 1}) {
+    load(cases[first]);
+    load(cases[1 - first]);
+    Array<Object*> notes;
+    load(cases[1])->ResolveId("id3")->GetElementsByField("Note", notes);
+    double value = 0;
+    EXPECT_TRUE(notes[0]->GetContent(value).Ok());
+    EXPECT_EQ(value, 2.25);
+    ForgetClasses();
+  }
+  // What an element has beside its value isn't read again.
+  Object* const open = load(Case{"1.0", "f:ProductRevisionViewType\" maxOccurs=\"unbounded", ""});
+  Object* plate = nullptr;
+  open->ResolveId("id3")->AddElement("PlateSubsystem", "Note", plate);
+  EXPECT_EQ(Save(open, folder / "b.xml"), "520 Each PlateSubsystem is written as <Note>, without its class.");
+  ForgetClasses();
   // A program's real numbers hold whole ones, but not the other way round.
   for (int const program : {0, 1}) {
     Array<Handle> classes;

@@ -61,25 +61,31 @@ void DemandLess(ClassDescriptorImpl& registered, ClassDescriptorImpl& described)
 
 constexpr char kTexts[] = "StringField";
 
-/// Like the library's classes for children of a simple type.
-bool HoldsValueAlone(ClassDescriptorImpl& fieldClass) {
-  auto const fields = fieldClass.GetOwnFields();
-  return !fieldClass.IsGeneric() && !fieldClass.IsIdObject() && fields.size() == 1 && fields[0]->IsContent();
+/// Whether the one has real numbers, and the other whole ones, which these keep.
+bool HoldsWholeNumbers(FieldDescriptor const& value, FieldDescriptor const& other) {
+  return value.GetValueForm() == ValueForm::kDouble && other.GetValueForm() == ValueForm::kInt &&
+         !other.IsLogical();
 }
 
 /// Elements whose class a schema describes take all that documents write there. So a child that another
-/// document has as a text, or as an element of the library's own, is read as one of these from now on. Where
-/// one has numbers and the other something else, texts hold both.
+/// document has as a text, or as an element of the library's own, is read as one of these from now on. Real
+/// numbers hold whole ones, too. Otherwise texts hold what both have.
 void HoldElements(ClassDescriptorImpl& owner, FieldDescriptor const& elements) {
   if (!elements.IsElement()) return;
   FieldDescriptor* const known = FindOwnField(owner, elements);
   FieldDescriptor const* const text = owner.FindExactField(elements.GetName().View(), kAttributes);
   ClassDescriptorImpl* const elementClass = ClassRegistry::Get().Find(elements.GetClassName());
-  bool const isValue = elementClass && HoldsValueAlone(*elementClass);
+  bool const isValue = elementClass && elementClass->HoldsValueAlone();
   if (known) {
     ClassDescriptorImpl* const knownClass = known->GetFieldClass();
     if (!knownClass || knownClass->IsGeneric() || knownClass == elementClass) return;
-    String const name = isValue && HoldsValueAlone(*knownClass) ? String(kTexts) : elements.GetClassName();
+    String name = elements.GetClassName();
+    if (isValue && knownClass->HoldsValueAlone()) {
+      FieldDescriptor const& former = *knownClass->GetContentField();
+      FieldDescriptor const& value = *elementClass->GetContentField();
+      if (HoldsWholeNumbers(former, value)) return;
+      if (!HoldsWholeNumbers(value, former)) name = kTexts;
+    }
     owner.ChangeField(*known, [&](FieldDescriptor& changed) { return changed.SetClass(name, false); });
   } else if (text && text->GetOwner() == &owner) {
     // In front, where a load finds it first. Open documents keep the text.
@@ -91,13 +97,6 @@ void HoldElements(ClassDescriptorImpl& owner, FieldDescriptor const& elements) {
   }
 }
 
-/// Whether a program has real numbers where a document has whole ones, which these keep.
-bool HoldsWholeNumbers(ClassDescriptorImpl const& owner, FieldDescriptor const& value,
-                       FieldDescriptor const& other) {
-  return !owner.IsFromDocument() && value.GetValueForm() == ValueForm::kDouble &&
-         other.GetValueForm() == ValueForm::kInt && !other.IsLogical();
-}
-
 /// Whether what the class has for children of that name keeps the values that another schema lets them have.
 bool HoldsChildren(ClassDescriptorImpl& owner, FieldDescriptor& other) {
   bool const isText = other.GetType() == kContentElementField;
@@ -106,12 +105,15 @@ bool HoldsChildren(ClassDescriptorImpl& owner, FieldDescriptor& other) {
   FieldDescriptor const* const text = owner.FindExactField(other.GetName().View(), kAttributes);
   if (!elements) return isText || !text || text->GetType() != kContentElementField;
   ClassDescriptorImpl* const known = elements->GetFieldClass();
-  if (!known || !HoldsValueAlone(*known) || known->GetName() == kTexts) return true;
-  FieldDescriptor const& value = *known->GetContentField();
-  if (isText) return value.GetValueForm() == other.GetValueForm() || HoldsWholeNumbers(owner, value, other);
+  if (!known || !known->HoldsValueAlone() || known->GetName() == kTexts) return true;
+  // Of documents that disagree, the field may have to change.
+  auto const holds = [&](FieldDescriptor const& otherValue) {
+    return !owner.IsFromDocument() && HoldsWholeNumbers(*known->GetContentField(), otherValue);
+  };
+  if (isText) return known->GetContentField()->GetValueForm() == other.GetValueForm() || holds(other);
   ClassDescriptorImpl* const otherClass = other.GetFieldClass();
-  return known == otherClass || (otherClass && HoldsValueAlone(*otherClass) &&
-                                 HoldsWholeNumbers(owner, value, *otherClass->GetContentField()));
+  return known == otherClass ||
+         (otherClass && otherClass->HoldsValueAlone() && holds(*otherClass->GetContentField()));
 }
 
 /// An element that comes once for one document may come several times for another, which has it in place of

@@ -89,8 +89,10 @@ TagForm const& ClassForm::GetTag(FieldDescriptor* field, ElementName name, Resul
   ClassDescriptorImpl* readClass = field->GetFieldClass();
   // Another document's schema may have a type for what this one holds as texts, or texts for its numbers:
   // that takes them, too.
-  auto const isOfDocuments = [&] { return readClass->IsGeneric() || field->GetOwner()->IsFromDocument(); };
-  bool const isTaken = !readClass || readClass == &class_ || (!class_.IsGeneric() && isOfDocuments());
+  auto const takesAnything = [&] {
+    return readClass->IsGeneric() || (readClass->HoldsValueAlone() && class_.HoldsValueAlone());
+  };
+  bool const isTaken = !readClass || readClass == &class_ || (!class_.IsGeneric() && takesAnything());
   if (!isTaken && !(written == class_.GetOutputName())) {
     result.AddError(kUnfitContent, ErrorSeverity::Warning,
                     "Each " + class_.GetName() + " is written as <" + written + ">, without its class.");

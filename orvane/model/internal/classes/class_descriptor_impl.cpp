@@ -220,6 +220,11 @@ bool ClassDescriptorImpl::IsSubClass(short classValue) {
   return each != nullptr;
 }
 
+bool ClassDescriptorImpl::HoldsValueAlone() {
+  auto const fields = GetOwnFields();
+  return !IsGeneric() && !IsIdObject() && fields.size() == 1 && fields[0]->IsContent();
+}
+
 std::uint8_t ClassDescriptorImpl::FindTraits() {
   struct KnownClass {
     std::u16string_view name;

@@ -70,6 +70,8 @@ class ClassDescriptorImpl : public Allocator {
   bool IsDocumentBase() { return HasTrait(kDocumentBase); }
   bool IsTransform() { return HasTrait(kTransform); }
   bool IsInstance() { return HasTrait(kInstance); }
+  /// Whether objects have a value and nothing else, like the library's own for children of a simple type.
+  bool HoldsValueAlone();
   bool IsInFormatNamespace() const { return GetOrigin().isFormat; }
   /// Whether its elements bring along the schemas of a document's own types.
   bool HoldsSchemas() const { return IsInFormatNamespace() && GetName() == u"Schema"; }
