@@ -396,8 +396,9 @@ Result StoreValue(ClassData& store, FieldKey key, OwnValue& value, bool markChan
   }
   // The former value goes later: with it can go documents, whose end may reach this object.
   std::swap<FieldData>(*record, value);
-  // A load has each attribute once.
-  if (markChanged || record->GetField()->GetFormer()) ClearFormerValues(store, record->GetField());
+  // A load has each attribute once, and what had a value already has no other.
+  bool const isFirst = markChanged && !value.HasValue();
+  if (isFirst || record->GetField()->GetFormer()) ClearFormerValues(store, record->GetField());
   if (markChanged) store.MarkRootChanged();
   return Result();
 }
