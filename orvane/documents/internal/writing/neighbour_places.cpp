@@ -85,7 +85,7 @@ DocumentCopy* NeighbourPlaces::Find(Object* document) const {
   if (goesElsewhere_ && present && !IsUpToDate(document, *present)) {
     std::u16string_view const folder = GetFolder(file_.View());
     DocumentCopy* const there = place.FindLatest([&](DocumentCopy const& copy) {
-      return GetFolder(copy.file.View()) == folder && IsUpToDate(document, copy) &&
+      return GetFolder(copy.file.View()) == folder && IsUpToDate(document, copy) && !copy.IsOverwritten() &&
              !IsInPackage(GetPlacePointer(copy));
     });
     if (there && GetFolder(present->file.View()) != folder) return there;
