@@ -1,5 +1,6 @@
 #include "orvane/documents/internal/writing/neighbour_places.h"
 
+#include <algorithm>
 #include <string_view>
 
 #include "orvane/documents/internal/locators.h"
@@ -63,6 +64,17 @@ DocumentCopy* NeighbourPlaces::Choose(Object* document) {
   return chosen;
 }
 
+bool NeighbourPlaces::NeedsFolder(DocumentCopy const& named) const {
+  std::u16string_view const folder = GetFolder(file_.View());
+  if (!former_ || isOriginal_ || GetFolder(named.file.View()) != folder) return false;
+  return std::ranges::any_of(named.neighbours, [&](DocumentCopy::Neighbour const& neighbour) {
+    Object* const document = neighbour.document->GetObject();
+    DocumentPlace const* const place = document ? GetPlaceRecord(document->GetRoot()) : nullptr;
+    DocumentCopy const* const copy = place ? place->Find(neighbour.file) : nullptr;
+    return copy && copy->choiceTime == 0 && GetFolder(copy->file.View()) == folder;
+  });
+}
+
 DocumentCopy* NeighbourPlaces::Find(Object* document) const {
   DocumentPlace const& place = *GetPlaceRecord(document);
   Name const name = GetName(document);
@@ -71,7 +83,7 @@ DocumentCopy* NeighbourPlaces::Find(Object* document) const {
   // Where a caller has saved it since. What was written for the first alone stays, unless the place is new,
   // and the document still belongs there or has come along.
   DocumentCopy* const named = place.Find(name.file);
-  bool const wasMade = named && named->choiceTime == 0;
+  bool const wasMade = named && (named->choiceTime == 0 || NeedsFolder(*named));
   auto const counts = [&](DocumentCopy const& copy) {
     bool const isStillThere = &copy == place.GetHome() || GetSide(place, copy) == Side::kOwn;
     return !wasMade || (isNew(copy) && isStillThere);

@@ -53,6 +53,9 @@ class NeighbourPlaces {
 
   void NoteNames(DocumentCopy const& referrer);
   Name GetName(Object* document) const;
+  /// Whether a document beside a copy of the first refers to others that have only copies there. Who followed
+  /// it elsewhere would have that place refer to the copy's folder, which may be removed.
+  bool NeedsFolder(DocumentCopy const& named) const;
   DocumentCopy* Find(Object* document) const;
   Side GetSide(DocumentPlace const& place, DocumentCopy const& copy) const;
 
