@@ -773,6 +773,61 @@ TEST_F(SaveTest, RefersToTheLastPlaceOfWhatIsLoadedAgain) {
   EXPECT_TRUE(Resolve(top, "id5")) << "was renamed by hand";
 }
 
+/// The caller loads the library again to put a part into it, and that into the document. What the document's
+/// own load has of the library would else become a library of its own.
+TEST_F(SaveTest, LeavesOneLibraryToWhoeverLoadsItTwice) {
+  folder.Write("lib.xml", MakeDocument({}, {"id100", "id101"}));
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id101"}, {"id6", ""}}, {}));
+  Object* const top = Load(folder / "top.xml");
+  Object* const lib = Load(folder / "lib.xml");
+  for (char const* name : {"new", "newer"}) {
+    Change(lib, name);
+    Connect(top, lib, "id6");
+    EXPECT_EQ(Save(top, folder / "top.xml"), "");
+    EXPECT_EQ(GetName(Load(folder / "lib.xml")), name);
+    EXPECT_THAT(folder.Read("top.xml"), HasSubstr("\"lib.xml#id101\""));
+  }
+
+  delete lib->ResolveId("id101");
+  EXPECT_NE(Save(top, folder / "top.xml"), "");
+  EXPECT_TRUE(GetTarget(Load(folder / "top.xml"), "id5")) << "is in no other file";
+}
+
+/// The other state leads to other files.
+TEST_F(SaveTest, LeavesEachStateOfALibraryItsNeighbours) {
+  folder.Write("std.xml", MakeDocument({}));
+  folder.Write("lib.xml", MakeDocument({{"id5", "std.xml#id100"}}));
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}, {"id6", ""}}));
+  Object* const top = Load(folder / "top.xml");
+  Object* const lib = Load(folder / "lib.xml");
+  auto const getStandard = [](Object* library) { return GetTarget(library, "id5")->GetRoot(); };
+  Change(getStandard(GetTarget(top, "id5")->GetRoot()), "one");
+  Change(getStandard(lib), "two");
+  Connect(top, lib, "id6");
+  EXPECT_NE(Save(top, folder / "top.xml"), "");
+  Object* const saved = Load(folder / "top.xml");
+  EXPECT_EQ(GetName(getStandard(GetTarget(saved, "id5")->GetRoot())), "one");
+  EXPECT_EQ(GetName(getStandard(GetTarget(saved, "id6")->GetRoot())), "two");
+}
+
+TEST_F(SaveTest, KeepsWhatAnotherLoadHasPutIntoAPackage) {
+  std::string const package = folder / "p.vlb";
+  folder.Write("lib.xml", MakeDocument({}, {"id100", "id101"}));
+  Object* top = Load(folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id101"}, {"id6", ""}})));
+  Change(GetTarget(top, "id5")->GetRoot(), "old");
+  EXPECT_EQ(Save(top, package), "");
+  top = Load(package + "#ORVANE(VLB-doc/RootDef/ORVANE-doc)");
+  Object* const lib = Load(package + "#ORVANE(VLB-doc/lib/ORVANE-doc)");
+  Change(lib, "new");
+  Connect(top, lib, "id6");
+  EXPECT_EQ(Save(top, package), "");
+  Delete(lib);
+  GetTarget(top, "id5")->SetAttributeValue("name", String("newer"));
+  EXPECT_EQ(Save(top, package), "");
+  Object* const saved = Load(package + "#ORVANE(VLB-doc/RootDef/ORVANE-doc)");
+  EXPECT_EQ(GetName(GetTarget(saved, "id6")->GetRoot()), "new");
+}
+
 TEST_F(SaveTest, RefersToWhatWasBackedUpRatherThanToTheBackup) {
   std::filesystem::create_directory(folder / "backup");
   folder.Write("lib.xml", MakeDocument({}));

@@ -13,6 +13,7 @@
 #include "orvane/documents/uri_resolver.h"
 #include "orvane/model/internal/objects/external_rep.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/trees/tree_ids.h"
 
 namespace orvane_api {
 namespace {
@@ -162,6 +163,11 @@ void SavedNetwork::Reopen(Document& document) {
   if (!std::exchange(document.isOpen, true)) open_.push_back(&document);
 }
 
+void SavedNetwork::ReopenFile(String const& file) {
+  auto const [first, last] = byFile_.equal_range(file);
+  std::for_each(first, last, [&](auto const& document) { Reopen(*document.second); });
+}
+
 /// A document whose file has its present state stays there. Any other goes to its file or, if that can't be,
 /// to a new one beside the first.
 void SavedNetwork::Decide(Document& document, Result& result) {
@@ -170,14 +176,16 @@ void SavedNetwork::Decide(Document& document, Result& result) {
   document.isWritten = true;
   Survey(document);
   if (TakesItsFile(document, result)) {
-    auto const [first, last] = byFile_.equal_range(document.file);
-    std::for_each(first, last, [&](auto const& other) { Reopen(*other.second); });  // it has to go
+    ReopenFile(document.file);  // others have to go
     return;
   }
   document.copy = nullptr;
   document.place = Pointer();
   document.file = String();
-  for (Document* referrer : document.referrers) Reopen(*referrer);  // they name its place
+  for (Document* referrer : document.referrers) {
+    Reopen(*referrer);  // they name its place
+    ReopenFile(referrer->file);
+  }
 }
 
 /// Finds out what a document leads to. What is up to date knows its neighbours, so that nobody has to go
@@ -210,7 +218,8 @@ void SavedNetwork::Survey(Document& document) {
 
 /// Whether the document can stay as it lies there: it hasn't changed, and what it refers to stays, too.
 bool SavedNetwork::IsSame(Document const& document) {
-  if (!document.copy || places_.IsGiven(document.file)) return false;
+  if (!document.copy) return false;
+  if (places_.IsGiven(document.file) && !HasLaterState(document)) return false;
   if (!IsUpToDate(document.root, *document.copy)) return false;
   return std::ranges::all_of(document.copy->neighbours, [&](auto const& neighbour) {
     auto const& [link, file] = neighbour;
@@ -220,6 +229,27 @@ bool SavedNetwork::IsSame(Document const& document) {
     if (!last) return true;
     bool const hasNewNames = place->HasNewNames(*document.copy) && !place->HasNewNames(*last);
     return !hasNewNames && last->file == file;
+  });
+}
+
+/// Whether its file has, or gets, a later state of the same document, which a caller has loaded again and
+/// changed. While that has all that references name, and leads to the same files, the unchanged one needs no
+/// file of its own. In a package it does: there, nobody would notice that its next change replaces the
+/// other's.
+bool SavedNetwork::HasLaterState(Document const& document) {
+  if (IsInPackage(document.place)) return false;
+  bool const isGiven = places_.IsGiven(document.file);
+  auto const [first, last] = byFile_.equal_range(document.file);
+  return std::any_of(first, last, [&](auto const& other) {
+    Document const& later = *other.second;
+    if (&later == &document || !later.copy || later.isWritten != isGiven) return false;
+    auto const stays = [&](DocumentCopy::Neighbour const& neighbour) {
+      Object* const object = neighbour.document->GetObject();
+      Document const* const known = object ? Find(object->GetRoot()) : nullptr;
+      return !known || known->file == neighbour.file;
+    };
+    return !later.copy->IsOverwritten() && std::ranges::all_of(later.copy->neighbours, stays) &&
+           HasTargetsOf(later.root, document.root);
   });
 }
 
@@ -269,9 +299,9 @@ bool SavedNetwork::TakesItsMember(Document& document, Result& result) {
 }
 
 /// What hasn't changed here is left to whoever has changed it elsewhere.
-void SavedNetwork::WarnOfChange(Document const& document, Result& result) const {
+void SavedNetwork::WarnOfChange(Document const& document, Result& result) {
   bool const isNamed = document.referrer && document.referrer->isWritten && !IsInPackage(document.place);
-  if (!isNamed || !document.copy || !document.copy->IsOverwritten()) return;
+  if (!isNamed || !document.copy || !document.copy->IsOverwritten() || HasLaterState(document)) return;
   result.AddError(kUnresolvedReference, ErrorSeverity::Warning,
                   "\"" + document.place.GetString() +
                       "\" was changed by somebody else. References to what it no longer has lead nowhere.");

@@ -94,15 +94,17 @@ class SavedNetwork {
   bool IsLeftBehind(Pointer const& place) const;
 
   void Reopen(Document& document);
+  void ReopenFile(String const& file);
   void Decide(Document& document, Result& result);
   void Explore(Document& document);
   void Survey(Document& document);
   bool IsSame(Document const& document);
+  bool HasLaterState(Document const& document);
   bool MayBeWritten(Document& document, Result& result);
   bool TakesItsFile(Document& document, Result& result);
   bool TakesItsMember(Document& document, Result& result);
   void LeaveItsFile(Document& document, Result& result);
-  void WarnOfChange(Document const& document, Result& result) const;
+  void WarnOfChange(Document const& document, Result& result);
   void WarnOfNewPlace(Document const& document, Result& result) const;
   DocumentPlace::Choice GetChoice(Document const& document) {
     return &document == &GetFirst() ? DocumentPlace::Choice::kByCaller : DocumentPlace::Choice::kBySave;

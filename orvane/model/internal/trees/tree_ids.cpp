@@ -208,4 +208,15 @@ Result ResolveIdConflicts(Object* root, Object* other, int mode) {
   return result;
 }
 
+bool HasTargetsOf(Object* root, Object* other) {
+  ObjectAccessGuard const store(root);
+  auto const isMissing = [&](Object* object) {
+    ObjectAccessGuard const target(object);
+    StoredId const id = target->GetStoredId();
+    return target->GetExtension(ClassData::kLink) && !id.IsEmpty() && !store->ResolveId(id);
+  };
+  IdTable* const ids = GetIdTable(other);
+  return ids ? !ids->Any(isMissing) : !isMissing(other);
+}
+
 }  // namespace orvane_api

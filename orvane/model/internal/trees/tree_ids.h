@@ -21,4 +21,7 @@ void CompleteId(Object* object, Object* root);
 /// below `root` follow. Without a mode, an id that the library didn't give by itself is an error.
 Result ResolveIdConflicts(Object* root, Object* other, int mode);
 
+/// Whether a tree has all ids by which references name objects of another one.
+bool HasTargetsOf(Object* root, Object* other);
+
 }  // namespace orvane_api
