@@ -985,6 +985,29 @@ TEST_F(SaveTest, WritesANeighbourElsewhereWhenACallersStreamFails) {
   EXPECT_THAT(folder.Read("lib.orvane"), HasSubstr("\"new\""));
 }
 
+/// What such a stream has written to a file isn't somebody else's.
+TEST_F(SaveTest, UpdatesANeighbourThroughACallersStream) {
+  struct Opener : URIResolver {
+    void Process(PluginProcessData* data) override {
+      if (data->operation != kOpen) return URIResolver::Process(data);
+      int const mode = *data->Get<unsigned>(kModeKey) & 0xFF;
+      *data->Get<Stream*>(kStreamKey) = new FileStream(*data->Get<String>(kPathKey), mode);
+    }
+  } opener;
+  options.Set("uri_resolver/instance", "", &opener);
+  folder.Write("lib.xml", MakeDocument({}));
+  Object* const top = Load(folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}})));
+  Change(GetTarget(top, "id5")->GetRoot(), "new");
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+  EXPECT_THAT(folder.Read("lib.xml"), HasSubstr("\"new\""));
+  EXPECT_EQ(folder.CountFiles(), 2);
+
+  folder.Write("lib.xml", "a colleague's");
+  Change(GetTarget(top, "id5")->GetRoot(), "newer");
+  EXPECT_NE(Save(top, folder / "top.xml"), "");
+  EXPECT_EQ(folder.Read("lib.xml"), "a colleague's");
+}
+
 TEST_F(SaveTest, ChangesNothingWhenADocumentWithoutAFileCannotBeWritten) {
   std::string const old = MakeDocument({});
   folder.Write("top.xml", old);

@@ -100,6 +100,7 @@ class NetworkSave {
   /// has taken a chosen name meanwhile. Then nothing has changed, and the save has to begin anew.
   bool Run(Stream& stream) {
     written_ = network_.ChooseWritten(result_);
+    if (FindOvertaken()) return false;  // a caller's stream replaces its file at once
     std::size_t const refused = refusedFiles_.size();
     for (SavedNetwork::Document* document : written_) {
       if (document == &network_.GetFirst()) {
@@ -158,6 +159,7 @@ class NetworkSave {
     try {
       stream = Open(adapter, call, files_, document.isNew, result_);
       if (stream) Write(document, *stream);
+      document.isThere = stream && !KeepsFile(*stream);
       return stream != nullptr;
     } catch (...) {
       ReportFailedSave(adapter.GetContext(), result_);

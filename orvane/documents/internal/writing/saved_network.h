@@ -31,7 +31,8 @@ class SavedNetwork {
     String name;      ///< Beside the first, or in its package; empty for one that is written elsewhere.
     FileState state;  ///< Of the new file, if that is known before others can replace it.
     bool isWritten = false;
-    bool isNew = false;  ///< Nothing is there, and nothing may be replaced.
+    bool isNew = false;    ///< Nothing is there, and nothing may be replaced.
+    bool isThere = false;  ///< A caller's stream has written it to its file, rather than beside that.
 
    private:
     friend class SavedNetwork;
@@ -67,7 +68,8 @@ class SavedNetwork {
 
   /// Whether a document would replace what somebody else has written to its file since it was read.
   bool IsOvertaken(Document const& document) const {
-    return &document != &GetFirst() && document.name.IsEmpty() && document.copy->IsOverwritten();
+    bool const waits = &document != &GetFirst() && document.name.IsEmpty() && !document.isThere;
+    return waits && document.copy->IsOverwritten();
   }
 
   /// Whoever names a file means to write it, but may not know that others did. The state is that of the file
