@@ -93,7 +93,8 @@ void CopyPermissions(struct stat const& old, std::string& people, int file) {
   if (people.empty()) {
     // The folder may have given it a list, which may be all that lets the former owner in.
     if (keepsOwner) fremovexattr(file, kPeople);
-    if (!keepsGroup) permissions &= ~S_IRWXG;
+    // Its group is another one, whose people could do what all others can.
+    if (!keepsGroup) permissions = (permissions & ~S_IRWXG) | (permissions & S_IRWXO) << 3;
   } else {
     if (!keepsGroup) FindGroup(people)->e_perm = 0;
     if (!keepsOwner) AddFormerOwner(people, old.st_uid);

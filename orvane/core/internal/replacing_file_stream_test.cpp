@@ -152,6 +152,31 @@ TEST(ReplacingFileStream, KeepsPermissions) {
   EXPECT_EQ(expected, getList());
 }
 
+TEST(ReplacingFileStream, LocksNobodyOutWhenSomebodyElseSaves) {
+  if (geteuid() != 0) GTEST_SKIP() << "needs two users";
+  TemporaryFolder folder;
+  std::string const path = folder.Write("file", "old");
+  ASSERT_EQ(0, chmod(path.c_str(), 0666));
+  ASSERT_EQ(0, chmod((folder / "").c_str(), 0777));
+  auto const saveAs = [&](uid_t user) {
+    EXPECT_EQ(0, setegid(user));
+    EXPECT_EQ(0, seteuid(user));
+    int saved = 0;
+    try {
+      saved = Save(path, "new");
+    } catch (Exception const&) {
+    }
+    EXPECT_EQ(0, seteuid(0));
+    EXPECT_EQ(0, setegid(0));
+    return saved;
+  };
+  EXPECT_EQ(1, saveAs(5));
+  struct stat status;
+  ASSERT_EQ(0, stat(path.c_str(), &status));
+  EXPECT_EQ(0666u, status.st_mode & 07777);
+  EXPECT_EQ(1, folder.CountFiles());
+}
+
 /// Of two files that are written at once, the system may make the second seem to be the first. Tools make
 /// anew what seems to be older than its source.
 TEST(ReplacingFileStream, SeemsLaterThanWhatItReplacesButNotThanWhatComesNext) {
