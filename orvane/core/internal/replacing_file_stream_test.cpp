@@ -174,6 +174,11 @@ TEST(ReplacingFileStream, LocksNobodyOutWhenSomebodyElseSaves) {
   struct stat status;
   ASSERT_EQ(0, stat(path.c_str(), &status));
   EXPECT_EQ(0666u, status.st_mode & 07777);
+
+  // There, only the owner can replace it.
+  ASSERT_EQ(0, chmod((folder / "").c_str(), 01777));
+  EXPECT_EQ(0, saveAs(6));
+  EXPECT_EQ(1, saveAs(5));
   EXPECT_EQ(1, folder.CountFiles());
 }
 
