@@ -18,10 +18,12 @@ class Object;
 /// "occurrenceRefs" ("tree"), or one `ProductView` that owns all occurrences ("product_view"). None of these
 /// has an owner: they are the caller's, and so are all occurrences of a tree.
 ///
-/// Instances may have conditions by which some of their occurrences are left out, and revision views may hold
-/// occurrences whose values replace those of the new ones. "API/structure_conversion/overrides" says what
-/// counts: "all", the default, "structure" for the conditions alone, "property" for the values alone, or
-/// "none". A new occurrence that got such values has the user pointer 1.
+/// An instance with a `VariantCondition` has only the occurrence whose path from the root `PathIs` names, the
+/// instance itself last; with `Not` around that, all others. No other condition leaves any out. Revision
+/// views may hold occurrences whose values replace those of the new ones.
+/// "API/structure_conversion/overrides" says what counts: "all", the default, "structure" for the conditions
+/// alone, "property" for the values alone, or "none". A new occurrence that got such values has the user
+/// pointer 1.
 ORVANE_EXPORT Result CreateOccurrenceSet(Object* instanceStructure, Array<Object*>& occurrences,
                                          Configuration* configuration = nullptr);
 
