@@ -159,6 +159,14 @@ TEST_F(DocumentSchemasTest, DocumentsTakeNothingFromTheProgramsClasses) {
                     MakeDocument("<Schema>" + MakeSchema("size", "2.0", "double") + "</Schema>", "size")));
   EXPECT_EQ(messages,
             "520 <complexType name=\"DataType\"> conflicts with an existing ClassDescriptor name=\"Data\"");
+  EXPECT_EQ(Save(Load(folder / "b.xml"), folder / "b.xml"), "") << "the number is a whole one";
+  ::orvane_api::Load(folder.Write("n.xsd", MakeSchema("sizeRef", "3.0", "anyURI")).c_str(), classes,
+                     &options);
+  std::string const text = "<Schema>" + MakeSchema("sizeRef", "2.0", "string") + "</Schema>";
+  for (bool const isSame : {true, false}) {
+    Load(folder.Write("c.xml", MakeDocument(text, "sizeRef", isSame ? "#a" : "a b")));
+    EXPECT_EQ(Save(Load(folder / "c.xml"), folder / "c.xml") == "", isSame) << "it becomes \"a%20b\"";
+  }
   for (Handle& handle : classes) handle.Destroy();
 }
 

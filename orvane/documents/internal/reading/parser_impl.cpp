@@ -7,6 +7,7 @@
 
 #include "orvane/core/exception.h"
 #include "orvane/core/internal/codes.h"
+#include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/reading/document_schemas.h"
 #include "orvane/documents/internal/reading/run_time_classes.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
@@ -40,21 +41,30 @@ void WarnOfAttribute(std::u16string_view name, String const& element, Result& re
                   "\"" + String(name) + "\" is not an allowed attribute of: <" + element + ">");
 }
 
-/// Whether a schema describes an object, or the element to which it belongs.
-bool IsFromSchema(ClassData& object) {
+/// Whether a schema describes what a field holds: an attribute, or the value of a child.
+bool IsFromSchema(ClassData& object, FieldDescriptor const& field) {
+  if (field.GetOwner() && field.GetOwner()->IsGeneric()) return true;
   Object* const owner = object.GetObject()->GetOwner();
-  return object.GetClass()->IsGeneric() || (owner && ObjectAccessGuard(owner)->GetClass()->IsGeneric());
+  return object.GetClass()->HoldsValueAlone() && owner && ObjectAccessGuard(owner)->GetClass()->IsGeneric();
 }
 
-/// Whether a number is all that a text said. Another schema may have a text there, like "M6" or "007".
-bool IsWhole(ClassData& object, FieldDescriptor* field, std::u16string_view text) {
+/// Whether a save writes what a text said. Another schema may have a text where a number is, like "M6" or
+/// "007". One that is known to differ may have "1.10" there, too, "a b" where a reference becomes "a%20b", or
+/// no default where one is left out.
+bool IsWhole(ClassData& object, FieldDescriptor* field, std::u16string_view text, bool isKnownToDiffer) {
+  if (!IsFromSchema(object, *field)) return true;
+  FieldData const* const value = object.FindValue(field);
+  if (!value) return !isKnownToDiffer || !field->HasDefault();
   ValueForm const form = field->GetValueForm();
   bool const isReal = form == ValueForm::kDouble || form == ValueForm::kDoubles;
   bool const isNumber = isReal || form == ValueForm::kInt || form == ValueForm::kInts;
-  FieldData const* const value = isNumber && IsFromSchema(object) ? object.FindValue(field) : nullptr;
-  if (!value) return true;
+  if (!isNumber && !isKnownToDiffer) return true;
   TextBuffer held, said;
   AppendText(object, *value, held);
+  if (!isNumber) {
+    String const written(std::string_view(held).data(), static_cast<int>(held.size()));
+    return (form == ValueForm::kUri ? EscapeLocator(written) : written).View() == text;
+  }
   ForEachToken(text, u" ,\t\r\n", [&](std::u16string_view token) {
     if (!said.empty()) said += ' ';
     std::size_t const start = said.size();
@@ -62,7 +72,7 @@ bool IsWhole(ClassData& object, FieldDescriptor* field, std::u16string_view text
     double number;
     char const* const tokenEnd = said.data() + said.size();
     auto const [end, error] = std::from_chars(said.data() + start, tokenEnd, number);
-    if (!isReal || error != std::errc() || end != tokenEnd) return;
+    if (!isReal || isKnownToDiffer || error != std::errc() || end != tokenEnd) return;
     said.resize(start);  // a real number can be written in several ways
     AppendNumber(number, said);
   });
@@ -254,7 +264,9 @@ void ParserImpl::ReadNamedSchema(Object* object, Result& result) {
 void ParserImpl::CountSchemaErrors(int first, Result const& result) {
   for (int i = first; i < result.NumberOfErrors(); ++i) {
     Error const& error = *result.GetError(i);
-    if (error.GetSeverity() == ErrorSeverity::Error && TellsOfLoss(error)) ++schemaErrors_;
+    if (!TellsOfLoss(error)) continue;
+    ++schemaErrors_;
+    hasOtherSchema_ |= error.GetSeverity() == ErrorSeverity::Warning;
   }
 }
 
@@ -307,7 +319,7 @@ void ParserImpl::ReadValue(ClassData& object, FieldDescriptor* field, std::u16st
                            Result& result) {
   Result read = SetText(object, field, text, textOptions_);
   result.Merge(read);
-  if (schemaErrors_ > 0 && !IsWhole(object, field, text)) schemaErrors_ = 0;
+  if (schemaErrors_ > 0 && !IsWhole(object, field, text, hasOtherSchema_)) schemaErrors_ = 0;
   ValueForm storage = field->GetValueForm();
   if ((storage != ValueForm::kUri && storage != ValueForm::kUris) || read.HasError()) return;
   if (FieldKey(field).MeansLoadFlag(field)) return;

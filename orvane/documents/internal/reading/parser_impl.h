@@ -42,8 +42,8 @@ class ParserImpl : public Allocator {
 
   /// The last value of an attribute "id", which tells where in the document an error lies.
   std::u16string const& GetLastId() const { return lastId_; }
-  /// How many errors only say that a schema can't be read. What can't be kept without it has its own, or has
-  /// become less without a word: then there are none.
+  /// How many errors only say that a schema can't be read, or that the program has another version of it.
+  /// What can't be kept then has its own, or has become less without a word: then there are none.
   int CountSchemaErrors() const { return schemaErrors_; }
 
  private:
@@ -96,6 +96,7 @@ class ParserImpl : public Allocator {
   ReferenceList* references_ = nullptr;
   DocumentSchemas const* schemas_ = nullptr;
   int schemaErrors_ = 0;
+  bool hasOtherSchema_ = false;  // the program has classes by another version of one
 
   DocumentNamespaces namespaces_;
   ElementRules rules_;
