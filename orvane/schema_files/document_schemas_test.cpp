@@ -198,6 +198,10 @@ TEST_F(DocumentSchemasTest, DocumentsMayDisagreeOnAnAttribute) {
     expectSaved(first, order[0]);
     ForgetClasses();
   }
+  load(1);
+  double size = 0;
+  load(0)->ResolveId("id3")->GetAttributeValue("size", size);
+  EXPECT_EQ(size, 0.25) << "real numbers stay numbers beside whole ones";
 }
 
 /// What one document's schema says of its elements takes none away from the next document, and adds nothing.

@@ -174,8 +174,15 @@ void Reconcile(ClassDescriptorImpl& registered, ClassDescriptorImpl& described) 
     bool const hasSameValues = HoldSameValues(*known, *field);
     bool const hasSameDefault = HaveSameDefault(*known, *field);
     if (hasSameValues && hasSameDefault) continue;
+    FieldDescriptor const* const real = HoldsWholeNumbers(*known, *field)   ? known
+                                        : HoldsWholeNumbers(*field, *known) ? field
+                                                                            : nullptr;
     auto const agree = [&](FieldDescriptor& changed) {
-      if (!hasSameValues) changed.HoldAnything();
+      if (real) {
+        changed.SetOptions(*real);
+      } else if (!hasSameValues) {
+        changed.HoldAnything();
+      }
       if (!hasSameDefault) changed.SetDefault(String());
       return true;
     };
