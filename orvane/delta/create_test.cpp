@@ -204,6 +204,43 @@ TEST(CreateDeltaTest, WritesTheDifference) {
        "label='1'></ApplicationRef></ExternalReference>",
        "",
        {.labels = "element"}},
+      // Two uses of one part. In a copy, what is new comes last.
+      {"<ProductDef><InstanceGraph><ApplicationRef label='g'/><ProductInstance><ApplicationRef "
+       "label='1'/></ProductInstance>"
+       "<ProductInstance quantity='2'><ApplicationRef "
+       "label='1'/></ProductInstance></InstanceGraph></ProductDef>",
+       "<ProductDef><InstanceGraph><ApplicationRef label='g'/><ProductInstance><ApplicationRef "
+       "label='1'/></ProductInstance>"
+       "<ProductInstance quantity='3'><ApplicationRef "
+       "label='1'/></ProductInstance></InstanceGraph></ProductDef>",
+       "<Modify targetRef='#master1' attributeName='quantity' values='3'></Modify><ExternalReference "
+       "id='master1' "
+       "select='ProductInstance[ApplicationRef[not(@application)][@label='1'][not(@version)]][2]'><"
+       "ApplicationRef "
+       "label='g'></ApplicationRef></ExternalReference>",
+       "",
+       {.labels = "element"}},
+      // What lies in the first use goes by that, where nothing around it has a label.
+      {"<ProductDef><InstanceGraph><ProductInstance><ApplicationRef "
+       "label='1'/><Transform>1 0 0</Transform></ProductInstance>"
+       "<ProductInstance><ApplicationRef label='1'/></ProductInstance></InstanceGraph></ProductDef>",
+       "<ProductDef><InstanceGraph><ProductInstance><ApplicationRef "
+       "label='1'/></ProductInstance>"
+       "<ProductInstance><ApplicationRef label='1'/></ProductInstance></InstanceGraph></ProductDef>",
+       "<Delete targetRefs='#master1'></Delete><ExternalReference id='master1' "
+       "select='Transform[1]'><ApplicationRef label='1'></ApplicationRef></ExternalReference>",
+       "",
+       {.labels = "element"}},
+      // So does user data with a label, which is known by its type then.
+      {"<ProductDef><ApplicationRef label='d'/><UserData type='t'><ApplicationRef label='1'/></UserData>"
+       "<UserData type='t'><ApplicationRef label='1'/></UserData></ProductDef>",
+       "<ProductDef><ApplicationRef label='d'/></ProductDef>",
+       "<Delete targetRefs='#master1'></Delete><Delete targetRefs='#master2'></Delete><ExternalReference "
+       "id='master1'><ApplicationRef label='1'></ApplicationRef></ExternalReference><ExternalReference "
+       "id='master2' select='UserData[@type='t'][2]'><ApplicationRef "
+       "label='d'></ApplicationRef></ExternalReference>",
+       "",
+       {.labels = "element", .userData = "single"}},
       // In a copy, a new version of the labelled one comes last.
       {"<ProductDef id='d'><ApplicationRef label='1'/><UserData type='t'><ApplicationRef "
        "label='2'/></UserData><UserData type='t'><UserValue title='a' value='1'/></UserData></ProductDef>",

@@ -51,6 +51,9 @@ std::size_t GetStepLength(std::u16string_view path) {
 /// Behind the name of an element in a step that counts those without labels alone.
 constexpr std::u16string_view kUnlabelled = u"[not(ApplicationRef)]";
 
+/// Behind that name in a step that counts those with a label alone.
+constexpr std::u16string_view kLabelled = u"[ApplicationRef[";
+
 VectorOf<Object*> GetUnlabelled(VectorOf<Object*> elements) {
   std::erase_if(elements, [](Object* element) { return !GetApplicationRefs(element).empty(); });
   return elements;
@@ -102,6 +105,7 @@ ElementPaths::Children& ElementPaths::GetChildren(Object* owner) {
       for (Object* child : unlabelled)
         children.steps[child] = MakeStep(name + std::u16string(kUnlabelled), ++place);
     }
+    GetLabelled(children);
   }
   for (auto const& [step, elements] : GetNamed(children)) {
     if (!hasNamedUserData_ && !IsApplicationRef(elements[0])) continue;
@@ -139,6 +143,30 @@ ElementPaths::Index& ElementPaths::GetNamed(Children& children) {
   return named;
 }
 
+ElementPaths::Index& ElementPaths::GetLabelled(Children& children) {
+  if (children.labelled) return *children.labelled;
+  Index& labelled = children.labelled.emplace();
+  for (auto const& [name, elements] : children.byName) {
+    for (Object* element : elements) {
+      for (Object* applicationRef : GetApplicationRefs(element)) {
+        std::u16string const condition = GetCondition(applicationRef);
+        ApplicationLabels::Label const label(applicationRef);
+        std::u16string const version = MakeCondition(u"version", label.version);
+        if (condition.empty() || version.empty()) continue;
+        std::u16string const step = name + u"[ApplicationRef" + condition + version + u"]";
+        VectorOf<Object*>& namesakes = labelled[step];
+        if (namesakes.empty() || namesakes.back() != element) namesakes.push_back(element);
+        children.steps[element] = MakeStep(step, namesakes.size());
+      }
+    }
+  }
+  return labelled;
+}
+
+bool ElementPaths::TellsLabel(Object* element) {
+  return GetChildren(element->GetOwner()).steps[element].find(kLabelled) != std::u16string::npos;
+}
+
 String ElementPaths::Write(Object const* from, Object* to) {
   VectorOf<std::u16string const*> steps;
   for (Object* element = to; element != from; element = element->GetOwner()) {
@@ -164,22 +192,29 @@ Object* ElementPaths::Follow(Object*& start, std::u16string_view path, bool& isP
       VectorOf<Object*> const& siblings = GetSiblings(GetChildren(element), name);
       element = place <= siblings.size() ? siblings[place - 1] : nullptr;
     } else if (!isPath) {
-      element = element ? FindNamed(element, step, start) : nullptr;
-      isPath = element;
-      if (!isPath) return nullptr;
+      element = element ? FindNamed(element, step, start, isPath) : nullptr;
+      if (!element) return nullptr;
     }
   }
   return element;
 }
 
-Object* ElementPaths::FindNamed(Object* owner, std::u16string_view step, Object*& start) {
+Object* ElementPaths::FindNamed(Object* owner, std::u16string_view step, Object*& start, bool& isPath) {
   std::u16string name;
   std::size_t place;
   bool const isCounted = ReadStep(step, name, place);
   if (!isCounted) name = step;
-  VectorOf<Object*> const& found = GetNamed(GetChildren(owner))[name];
-  if (isCounted) return place <= found.size() ? found[place - 1] : nullptr;
-  if (found.size() != 1) return nullptr;
+  Children& children = GetChildren(owner);
+  bool const isLabelled = name.find(kLabelled) != name.npos;
+  VectorOf<Object*> const& found = (isLabelled ? GetLabelled(children) : GetNamed(children))[name];
+  if (isCounted) {
+    isPath = !found.empty();  // an expression finds no more than that
+    Object* const element = place <= found.size() ? found[place - 1] : nullptr;
+    if (isLabelled && element) start = element;
+    return element;
+  }
+  isPath = found.size() == 1;
+  if (!isPath) return nullptr;
   if (!IsApplicationRef(found[0])) start = found[0];
   return found[0];
 }

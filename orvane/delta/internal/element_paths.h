@@ -18,7 +18,8 @@ class ElementPaths {
  public:
   /// User data can go by its types and titles: "UserData[@type='t']/UserValue[@title='a']". Of several with
   /// one title, the second is "UserValue[@title='a'][2]". Between elements with labels, the others can have
-  /// places of their own: "ProductInstance[not(ApplicationRef)][2]".
+  /// places of their own: "ProductInstance[not(ApplicationRef)][2]". Those with a label are counted among all
+  /// that have it: "ProductInstance[ApplicationRef[@application='a'][@label='1'][not(@version)]][2]".
   explicit ElementPaths(bool hasNamedUserData = false, bool skipsLabelled = false)
       : hasNamedUserData_(hasNamedUserData), skipsLabelled_(skipsLabelled) {}
 
@@ -28,6 +29,9 @@ class ElementPaths {
   /// the last element that the path finds by more than its place.
   Object* Follow(Object*& start, std::u16string_view path, bool& isPath);
 
+  /// Whether the element's own step counts it among those with its label.
+  bool TellsLabel(Object* element);
+
  private:
   using Index = HashMapOf<std::u16string, VectorOf<Object*>>;
   /// The children of an element, by their names.
@@ -35,14 +39,18 @@ class ElementPaths {
     Index byName;
     HashMapOf<Object const*, std::u16string> steps;
     std::optional<Index> named = {};  // by steps that tell more than places; made when first needed
+    std::optional<Index> labelled = {};
   };
   Children& GetChildren(Object* owner);
   /// Those among which a step counts.
   static VectorOf<Object*> const& GetSiblings(Children& children, std::u16string const& name);
   static Index& GetNamed(Children& children);
-  /// Null when a step tells no more than a place, or several elements have what it tells. User data that it
-  /// finds without counting these is the new start. A label isn't: elements around it may have the same one.
-  Object* FindNamed(Object* owner, std::u16string_view step, Object*& start);
+  /// By steps that tell a label; the elements go by these from then on.
+  static Index& GetLabelled(Children& children);
+  /// Null when a step tells no more than a place, or several elements have what it tells; the flag says
+  /// whether an expression can find no more. User data that it finds without counting these is the new start.
+  /// A label isn't: elements around it may have the same one.
+  Object* FindNamed(Object* owner, std::u16string_view step, Object*& start, bool& isPath);
 
   bool hasNamedUserData_;
   bool skipsLabelled_;

@@ -131,6 +131,13 @@ bool ApplicationLabels::IsFound(Object* element) const {
   return !applicationRefs.empty() && Find(Label(applicationRefs[0]), element->GetClassName()) == element;
 }
 
+bool ApplicationLabels::IsAlone(Object* element) const {
+  VectorOf<Object*> const applicationRefs = GetApplicationRefs(element);
+  if (applicationRefs.empty()) return false;
+  auto const namesakes = labelled_.find({Label(applicationRefs[0]), element->GetClassName()});
+  return namesakes != labelled_.end() && namesakes->second.elements.size() == 1;
+}
+
 bool ApplicationLabels::NeedsType(Object* element) const {
   bool isShared = false;
   for (Object* applicationRef : GetApplicationRefs(element)) {

@@ -62,6 +62,8 @@ class ApplicationLabels : public Labels {
   Object* Find(Label const& label, String const& className) const;
   /// Whether the first label of an element leads to it.
   bool IsFound(Object* element) const;
+  /// Whether no other element of its class has the first label of an element.
+  bool IsAlone(Object* element) const;
   /// Whether an element of another class has a label of the given one, whatever its version.
   bool NeedsType(Object* element) const;
 

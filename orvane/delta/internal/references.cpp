@@ -88,8 +88,16 @@ String LabelReferenceWriter::WriteId(Object* element) {
 }
 
 void LabelReferenceWriter::Explain(String const& id, Object* element) {
-  Object* base = element;
-  while (base != master_ && !labels_.IsFound(base)) base = base->GetOwner();
+  auto const findBase = [&](auto isBase) {
+    Object* base = element;
+    while (base != master_ && !isBase(base)) base = base->GetOwner();
+    return base;
+  };
+  // The first of several goes by its label alone where no step tells that, or nothing around it has its own.
+  Object* base = findBase([&](Object* each) {
+    return labels_.IsAlone(each) || (labels_.IsFound(each) && !paths_.TellsLabel(each));
+  });
+  if (base == master_) base = findBase([&](Object* each) { return labels_.IsFound(each); });
 
   orvane60::ExternalReference* const made = delta_.AddExternalReference();
   made->SetId(id);
