@@ -175,6 +175,12 @@ TEST(CreateDeltaTest, WritesTheDifference) {
        "values='2'></Modify>",
        "",
        {.userData = "single"}},
+      {"<ProductDef id='1/A'/>",
+       "<ProductDef id='1/A' name='x'/>",
+       "<Modify op='add' targetRef='#ORVANE(ORVANE-doc///*[@id='1/A'])' attributeName='name' "
+       "values='x'></Modify>",
+       "",
+       {}},
       // Of several labels, others can have come first in a copy
       {"<ProductDef id='d'><ApplicationRef application='a' label='1/2' version='3'/><ApplicationRef "
        "label='4'/></ProductDef>",

@@ -32,13 +32,24 @@ bool ReadLocator(std::u16string_view text, std::u16string_view& path) {
   return true;
 }
 
+/// Whether the text of the element's document has the id, and that is no other element's.
+bool HasOwnId(Object* element) {
+  ObjectAccessGuard store(element);
+  StoredId const id = store->GetStoredId();
+  return !id.IsEmpty() && IsWrittenWithId(*store) && store->ResolveId(id) == element;
+}
+
+/// Whether a path can start at an element: it has the id in quotes, and a locator as it is.
+bool CanStartPath(Object* element) {
+  return HasOwnId(element) &&
+         element->GetId().View().find_first_of(u" \t\r\n%#\\'") == std::u16string_view::npos;
+}
+
 }  // namespace
 
 bool IsFoundById(Object* element) {
-  ObjectAccessGuard store(element);
-  StoredId const id = store->GetStoredId();
-  if (id.IsEmpty() || !IsWrittenWithId(*store)) return false;
-  return store->ResolveId(id) == element && (id.IsNumber() || IsUnambiguous(id.ToString().View()));
+  if (!HasOwnId(element)) return false;
+  return ObjectAccessGuard(element)->GetStoredId().IsNumber() || IsUnambiguous(element->GetId().View());
 }
 
 void WarnOfMissingTargets(ClassData const& owner, FieldData const& value, Object const* other,
@@ -59,14 +70,14 @@ void WarnOfMissingTargets(ClassData const& owner, FieldData const& value, Object
 String IdReferenceWriter::Write(Object* element) {
   if (IsFoundById(element)) return "#" + element->GetId();
   if (element == master_) return MakeLocator(u".");
-  Object* base = element->GetOwner();
-  while (base != master_ && !IsFoundById(base)) base = base->GetOwner();
+  Object* base = element;
+  while (base != master_ && !CanStartPath(base)) base = base->GetOwner();
   std::u16string path;
   if (base != master_) {
     path = kIdStart;
     path += base->GetId().View();
     path += kIdEnd;
-    path += u'/';
+    if (base != element) path += u'/';
   }
   return MakeLocator(path.append(paths_.Write(base, element).View()));
 }
