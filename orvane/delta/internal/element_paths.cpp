@@ -1,5 +1,7 @@
 #include "orvane/delta/internal/element_paths.h"
 
+#include <algorithm>
+
 #include "orvane/delta/internal/labels.h"
 #include "orvane/model/internal/objects/tree_walker.h"
 #include "orvane/model/internal/trees/children.h"
@@ -107,6 +109,8 @@ ElementPaths::Children& ElementPaths::GetChildren(Object* owner) {
     }
     GetLabelled(children);
   }
+  auto const hasLabels = [](auto const& siblings) { return IsApplicationRef(siblings.second[0]); };
+  if (!hasNamedUserData_ && std::ranges::none_of(children.byName, hasLabels)) return children;
   for (auto const& [step, elements] : GetNamed(children)) {
     if (!hasNamedUserData_ && !IsApplicationRef(elements[0])) continue;
     for (std::size_t i = 0; i < elements.size(); ++i) {
