@@ -343,6 +343,23 @@ Work CompareUserData(int size) {
   };
 }
 
+Work CompareLabelVersions(int size) {
+  auto const load = [size](char const* name) {
+    return LoadElements("<ProductDef>" +
+                        Repeat(size, std::string("<ProductView name='") + name +
+                                         "'><ApplicationRef label='l' version='*'/></ProductView>") +
+                        "</ProductDef>");
+  };
+  Object *const former = load("1"), *const later = load("2");
+  return [=] {
+    Configuration options;
+    options.Set("delta/compare/label/type", "element");
+    orvane60::ORVANEDelta* delta = nullptr;
+    Check(orvane60::ORVANEDelta::Create(former, later, delta, &options));
+    Check(delta->Apply(former, nullptr));
+  };
+}
+
 struct Case {
   char const* name;
   int size;
@@ -379,6 +396,7 @@ constexpr Case kCases[] = {
     {"Keep an attribute of one of them", 500, LoadManyAttributes},
     {"Load an element with an id like others", 20'000, LoadSimilarIds},
     {"Compare and apply grouped user data, a value", 5'000, CompareUserData},
+    {"Compare and apply versions of one label, an element", 2'000, CompareLabelVersions},
 };
 
 /// What the process computes, for each element. What it takes to make the case doesn't count.

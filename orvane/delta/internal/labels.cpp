@@ -75,8 +75,10 @@ ApplicationLabels::ApplicationLabels(Object* tree) {
   ForEachInTree(tree, [&](Object* element) {
     Object* const owner = element->GetOwner();
     if (!owner || !IsApplicationRef(element)) return;
-    Key const key = {Label(element), owner->GetClassName()};
+    Key key = {Label(element), owner->GetClassName()};
     labelled_.try_emplace(key, Namesakes{++place, {}}).first->second.elements.push_back(owner);
+    key.label.version = String();
+    ofAnyVersion_.try_emplace(std::move(key), Namesakes{place, {owner}});
   });
 }
 
@@ -102,28 +104,25 @@ Object* ApplicationLabels::Find(Namesakes& namesakes, Test const& test) {
 }
 
 Object* ApplicationLabels::Find(Label const& label, String const& className) const {
+  Label anyVersion = label;
+  anyVersion.version = String();
   auto const exact = labelled_.find({label, className});
   if (exact != labelled_.end()) return exact->second.elements[0];
-
-  Namesakes const* best = nullptr;
-  int bestRank = 0;
-  ForEachVersion(label, [&](Key const& key, Namesakes const& namesakes) {
-    int const rank = 2 * (key.className == className) + (key.label.version == label.version);
-    if (best && (rank == bestRank ? best->place < namesakes.place : rank < bestRank)) return;
-    best = &namesakes;
-    bestRank = rank;
-  });
-  return best ? best->elements[0] : nullptr;
+  auto const ofClass = ofAnyVersion_.find({anyVersion, className});
+  if (ofClass != ofAnyVersion_.end()) return ofClass->second.elements[0];
+  Namesakes const* first = FindFirst(labelled_, label);
+  if (!first) first = FindFirst(ofAnyVersion_, anyVersion);
+  return first ? first->elements[0] : nullptr;
 }
 
-template <class Function>
-void ApplicationLabels::ForEachVersion(Label label, Function function) const {
-  label.version = String();
-  for (auto each = labelled_.lower_bound({label, String()}); each != labelled_.end(); ++each) {
-    auto const& [application, text, version] = each->first.label;
-    if (application != label.application || text != label.label) return;
-    function(each->first, each->second);
+auto ApplicationLabels::FindFirst(MapOf<Key, Namesakes> const& labelled, Label const& label)
+    -> Namesakes const* {
+  Namesakes const* first = nullptr;
+  for (auto each = labelled.lower_bound({label, String()}); each != labelled.end(); ++each) {
+    if (!(each->first.label == label)) break;
+    if (!first || each->second.place < first->place) first = &each->second;
   }
+  return first;
 }
 
 bool ApplicationLabels::IsFound(Object* element) const {
@@ -139,13 +138,13 @@ bool ApplicationLabels::IsAlone(Object* element) const {
 }
 
 bool ApplicationLabels::NeedsType(Object* element) const {
-  bool isShared = false;
-  for (Object* applicationRef : GetApplicationRefs(element)) {
-    ForEachVersion(Label(applicationRef), [&](Key const& key, Namesakes const&) {
-      isShared = isShared || key.className != element->GetClassName();
-    });
-  }
-  return isShared;
+  return std::ranges::any_of(GetApplicationRefs(element), [&](Object* applicationRef) {
+    Label label(applicationRef);
+    label.version = String();
+    auto each = ofAnyVersion_.lower_bound({label, String()});
+    if (each != ofAnyVersion_.end() && each->first.className == element->GetClassName()) ++each;
+    return each != ofAnyVersion_.end() && each->first.label == label;
+  });
 }
 
 }  // namespace orvane_api

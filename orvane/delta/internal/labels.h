@@ -44,9 +44,6 @@ class ApplicationLabels : public Labels {
   struct Label {
     explicit Label(Object* applicationRef);
     friend bool operator==(Label const&, Label const&) = default;
-    friend bool operator<(Label const& a, Label const& b) {
-      return std::tie(a.application, a.label, a.version) < std::tie(b.application, b.label, b.version);
-    }
 
     String application;
     String label;
@@ -71,9 +68,11 @@ class ApplicationLabels : public Labels {
   struct Key {
     Label label;
     String className;
-    friend bool operator<(Key const& a, Key const& b) {
-      return a.label == b.label ? a.className < b.className : a.label < b.label;
+    /// By what differs most first: that is compared most often.
+    auto GetOrder() const {
+      return std::tuple(label.label.View(), label.application.View(), label.version.View(), className.View());
     }
+    friend bool operator<(Key const& a, Key const& b) { return a.GetOrder() < b.GetOrder(); }
   };
   /// Elements of one class with one label.
   struct Namesakes {
@@ -82,11 +81,11 @@ class ApplicationLabels : public Labels {
     std::size_t firstFree = 0;  // those before it are nothing for a test
   };
   static Object* Find(Namesakes& namesakes, Test const& test);
-  /// Goes through the elements that have a label, whatever its version.
-  template <class Function>
-  void ForEachVersion(Label label, Function function) const;
+  /// The first that has a label, of any class.
+  static Namesakes const* FindFirst(MapOf<Key, Namesakes> const& labelled, Label const& label);
 
   MapOf<Key, Namesakes> labelled_;
+  MapOf<Key, Namesakes> ofAnyVersion_;  // the first alone, by labels without versions
 };
 
 /// Makes ids that no element of some trees has or, while there are enough numbers, had before: a reference to
