@@ -33,8 +33,8 @@ class ORVANE_EXPORT MutexLock {
   Mutex* mutex_;
 };
 
-/// The locks that the library's parts share, by index: 0 to 14, null for any other. They serve from the first
-/// call to the last moment of the process.
+/// Locks that programs and their plug-ins may share, by index: 0 to 14, null for any other. The library
+/// itself takes none of them. They serve from the first call to the last moment of the process.
 ORVANE_EXPORT Mutex* GetMutex(int index);
 
 ORVANE_EXPORT void CreateMutexes();

@@ -11,7 +11,8 @@ namespace orvane_api {
 /// The namespace of the main schema.
 inline constexpr char16_t kFormatNamespace[] = u"" ORVANE_SCHEMAS "ORVANESchema";
 
-/// The texts that the library needs again and again, by their index in one table. No index is checked.
+/// Common texts of the format by their index, for programs that know them by it. The library itself takes
+/// only `kObjectFormat` from here. No index is checked.
 class ORVANE_EXPORT StringConstant {
  public:
   static constexpr int kCount = 95;
