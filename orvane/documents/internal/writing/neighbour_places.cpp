@@ -75,34 +75,17 @@ bool NeighbourPlaces::NeedsFolder(DocumentCopy const& named) const {
   });
 }
 
+/// By the rules of the README, in their order.
 DocumentCopy* NeighbourPlaces::Find(Object* document) const {
   DocumentPlace const& place = *GetPlaceRecord(document);
   Name const name = GetName(document);
-  auto const isNew = [&](DocumentCopy const& copy) { return copy.firstTime > name.time; };
-
-  // Where a caller has saved it since. What was written for the first alone stays, unless the place is new,
-  // and the document still belongs there or has come along.
   DocumentCopy* const named = place.Find(name.file);
-  bool const wasMade = named && (named->choiceTime == 0 || NeedsFolder(*named));
-  auto const counts = [&](DocumentCopy const& copy) {
-    bool const isStillThere = &copy == place.GetHome() || GetSide(place, copy) == Side::kOwn;
-    return !wasMade || (isNew(copy) && isStillThere);
-  };
-  DocumentCopy* const moved = place.FindLatest([&](DocumentCopy const& copy) {
-    return copy.choiceTime > name.time && counts(copy) && !IsMereCopy(place, copy);
-  });
-  // A new folder takes it from what an earlier save has written there, rather than once more. But packages
-  // are there to be sent away.
+  DocumentCopy* const moved = FindMoved(place, name, named);
   DocumentCopy const* const present = moved ? moved : named;
-  if (goesElsewhere_ && present && !IsUpToDate(document, *present)) {
-    std::u16string_view const folder = GetFolder(file_.View());
-    DocumentCopy* const there = place.FindLatest([&](DocumentCopy const& copy) {
-      return GetFolder(copy.file.View()) == folder && IsUpToDate(document, copy) && !copy.IsOverwritten() &&
-             !IsInPackage(GetPlacePointer(copy));
-    });
-    if (there && GetFolder(present->file.View()) != folder) return there;
-  }
+  DocumentCopy* const there = present ? FindInNewFolder(document, *present) : nullptr;
+  if (there) return there;
   if (moved && GetSide(place, *moved) <= Side::kOwn) return moved;
+
   // Else where references find it, unless that is another copy's and no longer the same.
   Side const side = named ? GetSide(place, *named) : Side::kLater;
   if (side <= Side::kOwn) return named;
@@ -111,17 +94,47 @@ DocumentCopy* NeighbourPlaces::Find(Object* document) const {
                            GetFolder(moved->file.View()) == GetFolder(named->file.View());
     return isRenamed ? moved : named;
   }
-  // Else back from what is a mere copy by now, to where a caller has saved it before: to what the first had
-  // there before others, or what is still the same. Or to what has come to the folder since; if it's new to
-  // the first, to any place.
-  bool const isBack = named && side == Side::kLater;
+  return FindFormer(document, name, named);
+}
+
+/// Where a caller has saved a document since it got its name. What was written for the first alone stays,
+/// unless the place is new, and the document still belongs there or has come along.
+DocumentCopy* NeighbourPlaces::FindMoved(DocumentPlace const& place, Name const& name,
+                                         DocumentCopy const* named) const {
+  bool const wasMade = named && (named->choiceTime == 0 || NeedsFolder(*named));
   return place.FindLatest([&](DocumentCopy const& copy) {
-    Side const other = GetSide(place, copy);
+    if (copy.choiceTime <= name.time || IsMereCopy(place, copy)) return false;
+    bool const isStillThere = &copy == place.GetHome() || GetSide(place, copy) == Side::kOwn;
+    return !wasMade || (name.IsOlderThan(copy) && isStillThere);
+  });
+}
+
+/// A new folder takes a document that has changed from what an earlier save has written there, rather than
+/// once more. But packages are there to be sent away. Null when there is no such place, or no need of one.
+DocumentCopy* NeighbourPlaces::FindInNewFolder(Object* document, DocumentCopy const& present) const {
+  std::u16string_view const folder = GetFolder(file_.View());
+  bool const isThere = GetFolder(present.file.View()) == folder;
+  if (!goesElsewhere_ || isThere || IsUpToDate(document, present)) return nullptr;
+  return GetPlaceRecord(document)->FindLatest([&](DocumentCopy const& copy) {
+    return GetFolder(copy.file.View()) == folder && IsUpToDate(document, copy) && !copy.IsOverwritten() &&
+           !IsInPackage(GetPlacePointer(copy));
+  });
+}
+
+/// Back from what is a mere copy by now, to where a caller has saved the document before: to what the first
+/// had there before others, or what is still the same. Or to what has come to the folder since; if it's new
+/// to the first, to any place.
+DocumentCopy* NeighbourPlaces::FindFormer(Object* document, Name const& name,
+                                          DocumentCopy const* named) const {
+  DocumentPlace const& place = *GetPlaceRecord(document);
+  bool const isBack = named && IsMereCopy(place, *named);
+  return place.FindLatest([&](DocumentCopy const& copy) {
+    Side const side = GetSide(place, copy);
     bool const wasThere = isBack && copy.choiceTime != 0;
-    if (other == Side::kOwn) {
-      return isNew(copy) || (wasThere && (!folders_.IsVariant() || IsUpToDate(document, copy)));
+    if (side == Side::kOwn) {
+      return name.IsOlderThan(copy) || (wasThere && (!folders_.IsVariant() || IsUpToDate(document, copy)));
     }
-    return other == Side::kNone && (!named || (wasThere && isOriginal_));
+    return side == Side::kNone && (!named || (wasThere && isOriginal_));
   });
 }
 

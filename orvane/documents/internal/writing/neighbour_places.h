@@ -47,6 +47,9 @@ class NeighbourPlaces {
   using Side = SavedFolders::Side;
 
   struct Name {
+    /// Whether the document has come to a place only since then.
+    bool IsOlderThan(DocumentCopy const& copy) const { return copy.firstTime > time; }
+
     String file;
     std::uint64_t time = 0;  ///< When what refers there was read or written.
   };
@@ -57,6 +60,9 @@ class NeighbourPlaces {
   /// it elsewhere would have that place refer to the copy's folder, which may be removed.
   bool NeedsFolder(DocumentCopy const& named) const;
   DocumentCopy* Find(Object* document) const;
+  DocumentCopy* FindMoved(DocumentPlace const& place, Name const& name, DocumentCopy const* named) const;
+  DocumentCopy* FindInNewFolder(Object* document, DocumentCopy const& present) const;
+  DocumentCopy* FindFormer(Object* document, Name const& name, DocumentCopy const* named) const;
   Side GetSide(DocumentPlace const& place, DocumentCopy const& copy) const;
 
   String file_;
