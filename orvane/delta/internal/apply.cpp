@@ -12,7 +12,7 @@
 #include "orvane/delta/internal/user_data.h"
 #include "orvane/documents/internal/document_services.h"
 #include "orvane/documents/internal/locators.h"
-#include "orvane/documents/internal/reading/load_driver.h"
+#include "orvane/documents/internal/reference_data.h"
 #include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/objects/tree_walker.h"

@@ -7,22 +7,8 @@
 #include "orvane/documents/adapter.h"
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/reading/parser_impl.h"
-#include "orvane/model/internal/objects/object_access_guard.h"
-#include "orvane/model/internal/values/reference_values.h"
 
 namespace orvane_api {
-
-static ExternalRep* FindReference(ClassData& owner ORVANE_LENT, FieldDescriptor const* field,
-                                  std::size_t index) {
-  if (field->GetType() == kExternalField) return GetExternalReference(owner);
-  FieldData const* const value = owner.FindValue(field);
-  if (!value || !value->HoldsURIs()) return nullptr;
-  auto const uris = value->GetURIs();
-  return index < uris.size() ? uris[index] : nullptr;
-}
-
-ReferenceData::Value::Value(ReferenceData const& reference)
-    : owner_(reference.owner), value_(FindReference(*owner_, reference.field, reference.index)) {}
 
 UnclaimedDocuments::~UnclaimedDocuments() {
   if (!documents_) return;

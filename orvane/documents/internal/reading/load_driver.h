@@ -1,42 +1,15 @@
 #pragma once
 
 #include "orvane/core/array.h"
-#include "orvane/core/containers.h"
 #include "orvane/core/result.h"
 #include "orvane/core/stream.h"
-#include "orvane/core/string.h"
-#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/documents/internal/reference_data.h"
 
 namespace orvane_api {
 
 class Configuration;
 class DocumentSchemas;
-class ExternalRep;
-class FieldDescriptor;
 class Object;
-
-/// One reference by URI that was met while a document was read: the value of a field, or one of its list.
-struct ReferenceData {
-  Object* owner;
-  FieldDescriptor* field;
-  int index;
-
-  /// Its value, for which the owner's store stays open. Null when it has gone since.
-  class Value {
-   public:
-    explicit Value(ReferenceData const& reference);
-    explicit operator bool() const { return value_; }
-    ExternalRep& operator*() const { return *value_; }
-    ExternalRep* operator->() const { return value_; }
-
-   private:
-    ObjectAccessGuard owner_;
-    ExternalRep* value_;
-  };
-  Value FindValue() const { return Value(*this); }
-  auto operator<=>(ReferenceData const&) const = default;
-};
-using ReferenceList = VectorOf<ReferenceData>;
 
 /// Deletes documents that were read, unless somebody takes them.
 class UnclaimedDocuments {

@@ -9,6 +9,7 @@
 #include "orvane/core/internal/codes.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/reading/document_schemas.h"
+#include "orvane/documents/internal/reading/load_driver.h"
 #include "orvane/documents/internal/reading/run_time_classes.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/objects/tree_walker.h"

@@ -7,15 +7,17 @@
 #include "orvane/core/containers.h"
 #include "orvane/documents/internal/reading/document_namespaces.h"
 #include "orvane/documents/internal/reading/element_rules.h"
-#include "orvane/documents/internal/reading/load_driver.h"
 #include "orvane/documents/internal/reading/markup_text.h"
 #include "orvane/documents/internal/reading/read_options.h"
+#include "orvane/documents/internal/reference_data.h"
 #include "orvane/documents/parser.h"
 #include "orvane/model/internal/trees/ownership.h"
 #include "orvane/model/internal/values/text_values.h"
 #include "orvane/model/object.h"
 
 namespace orvane_api {
+
+class DocumentSchemas;
 
 /// Builds the objects of a document from its tags and texts.
 ///

@@ -11,7 +11,7 @@
 #include "orvane/core/result.h"
 #include "orvane/documents/internal/plugins/adapter_ref.h"
 #include "orvane/documents/internal/plugins/permission.h"
-#include "orvane/documents/internal/reading/load_driver.h"
+#include "orvane/documents/internal/reference_data.h"
 #include "orvane/documents/internal/references/open_packages.h"
 #include "orvane/documents/internal/references/reference_address.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "orvane/core/containers.h"
-#include "orvane/documents/internal/reading/load_driver.h"
+#include "orvane/documents/internal/reference_data.h"
 #include "orvane/documents/internal/writing/written_namespaces.h"
 
 namespace orvane_api {
