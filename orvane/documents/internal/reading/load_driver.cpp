@@ -41,7 +41,7 @@ bool LoadStream(Stream* stream, Configuration* configuration, Array<Object*>& ro
 
     int losses = 0;
     for (int i = 0; i < result.NumberOfErrors(); ++i) losses += TellsOfLoss(*result.GetError(i));
-    bool const isWhole = losses == reader.CountSchemaErrors();
+    bool const isWhole = losses == reader.GetSchemaErrorCount() && !reader.HasReducedValues();
     if (roots.GetSize() == 0) result.AddError(kDocumentFailure, "No suitable root element found");
     if (!result.Ok() && roots.GetSize() > 0 && !reader.GetLastId().empty()) {
       result.AddError(kDocumentFailure, " ( last id read was: " + String(reader.GetLastId()) + " ) ");

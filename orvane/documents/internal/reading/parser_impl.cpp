@@ -320,7 +320,9 @@ void ParserImpl::ReadValue(ClassData& object, FieldDescriptor* field, std::u16st
                            Result& result) {
   Result read = SetText(object, field, text, textOptions_);
   result.Merge(read);
-  if (schemaErrors_ > 0 && !IsWhole(object, field, text, hasOtherSchema_)) schemaErrors_ = 0;
+  if (schemaErrors_ > 0 && !hasReducedValues_) {
+    hasReducedValues_ = !IsWhole(object, field, text, hasOtherSchema_);
+  }
   ValueForm storage = field->GetValueForm();
   if ((storage != ValueForm::kUri && storage != ValueForm::kUris) || read.HasError()) return;
   if (FieldKey(field).MeansLoadFlag(field)) return;
@@ -433,7 +435,7 @@ void ParserImpl::ReadContentElement(ClassData& object, FieldDescriptor* field, s
   if (!isText && IsBlank(text)) return;
   FieldData const* former = object.FindValue(field);
   if (!former || !former->HasValue()) return ReadValue(object, field, text, result);
-  schemaErrors_ = 0;  // the schema that is missing may keep them apart
+  if (schemaErrors_ > 0) hasReducedValues_ = true;  // the schema that is missing may keep them apart
   Text& joined = UseJoinedText(object, field);
   if (!isText) joined += u' ';
   joined += text;

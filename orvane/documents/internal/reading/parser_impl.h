@@ -45,8 +45,11 @@ class ParserImpl : public Allocator {
   /// The last value of an attribute "id", which tells where in the document an error lies.
   std::u16string const& GetLastId() const { return lastId_; }
   /// How many errors only say that a schema can't be read, or that the program has another version of it.
-  /// What can't be kept then has its own, or has become less without a word: then there are none.
-  int CountSchemaErrors() const { return schemaErrors_; }
+  /// What can't be kept then has its own.
+  int GetSchemaErrorCount() const { return schemaErrors_; }
+  /// Whether values were kept as less than their texts say, without a word, since such a schema may know more
+  /// of them.
+  bool HasReducedValues() const { return hasReducedValues_; }
 
  private:
   /// An element whose end tag is still to come.
@@ -99,6 +102,7 @@ class ParserImpl : public Allocator {
   DocumentSchemas const* schemas_ = nullptr;
   int schemaErrors_ = 0;
   bool hasOtherSchema_ = false;  // the program has classes by another version of one
+  bool hasReducedValues_ = false;
 
   DocumentNamespaces namespaces_;
   ElementRules rules_;
