@@ -207,7 +207,7 @@ String StandIns::GetTextElsewhere(ExternalRep const* uri) {
   bool const isNameEnough =
       isInPackage ||
       (uri->HasText() && uri->GetString(modifiedRoot_).View().find(u'#') == std::u16string_view::npos);
-  if (id.IsEmpty()) return EscapeLocator(name) + (isNameEnough ? "" : "#ORVANE(ORVANE-doc)");
+  if (id.IsEmpty()) return EscapeLocator(name) + (isNameEnough ? "" : kWholeDocument);
   if (isInPackage || !IsPlainId(id.View())) return EscapeLocator(AddLocator(name, id).GetString());
   return EscapeLocator(name) + "#" + id;
 }

@@ -93,7 +93,8 @@ Pointer GetPlaceWithin(Pointer const& member) {
 
 String GetDocumentName(Pointer const& pointer, int adapter) {
   String const& name = pointer.GetControlString(adapter);
-  return name == "qZVDef" && pointer.GetAdapterType(adapter) == kPackageFormat ? String("RootDef") : name;
+  bool const isFormer = name == kFormerRootDocument && pointer.GetAdapterType(adapter) == kPackageFormat;
+  return isFormer ? String(kRootDocument) : name;
 }
 
 String GetExtension(Pointer const& pointer) {

@@ -19,6 +19,11 @@ inline constexpr char kNativeFormat[] = "ORVANE";
 inline constexpr char kSchemaFormat[] = "XSD";
 /// The format of packages, which hold several documents.
 inline constexpr char kPackageFormat[] = "VLB";
+/// What packages call their root document, and what older ones do.
+inline constexpr char kRootDocument[] = "RootDef";
+inline constexpr char kFormerRootDocument[] = "qZVDef";
+/// Behind a document's place, says that it is of the library's own format, and meant as a whole.
+inline constexpr char kWholeDocument[] = "#ORVANE(ORVANE-doc)";
 
 /// Whether an id can be a locator as it stands: none of its characters means anything else there.
 bool IsPlainId(std::u16string_view id);

@@ -23,8 +23,6 @@ namespace orvane_api {
 namespace {
 
 constexpr char kRootLocator[] = "#ORVANE(VLB-doc/RootDef/ORVANE-doc)";
-constexpr char kRoot[] = "RootDef";
-constexpr char kFormerRoot[] = "qZVDef";  // what older packages call it
 // The modes in which packages ask for their bytes. Nobody reads the bit 8.
 constexpr unsigned kReadPackage = kAdapterMode | 8 | kReadMode;
 constexpr unsigned kWritePackage = kReadPackage | kWriteMode | kCreateMode;
@@ -159,11 +157,11 @@ Stream* PackageAdapter::ReadMember(String& name, Result& result) {
   Stream* stream = nullptr;
   Result const read = storage_->GetStream(name, stream);
   if (read.Ok()) return stream;
-  if (name == kRoot && storage_->GetStream(kFormerRoot, stream).Ok()) {
-    name = kFormerRoot;
+  if (name == kRootDocument && storage_->GetStream(kFormerRootDocument, stream).Ok()) {
+    name = kFormerRootDocument;
     return stream;
   }
-  Result const root = name == kFormerRoot ? storage_->GetStream(kRoot, stream) : read;
+  Result const root = name == kFormerRootDocument ? storage_->GetStream(kRootDocument, stream) : read;
   result.Merge(root);
   return root.Ok() ? stream : nullptr;
 }
@@ -174,8 +172,8 @@ std::unique_ptr<Stream> PackageAdapter::OpenMember(Adapter& above, PluginProcess
                                                    Result& result) {
   if (!OpenForWriting(nullptr, operation, result)) return nullptr;
   String name = MakeMemberName(above.GetContext());
-  if (name == kFormerRoot) name = kRoot;
-  if (name == kRoot) storage_->DeleteStream(kFormerRoot);
+  if (name == kFormerRootDocument) name = kRootDocument;
+  if (name == kRootDocument) storage_->DeleteStream(kFormerRootDocument);
   if (HasMember(name)) storage_->DeleteStream(name);
   names_.insert(name.LowerCase());
   above.SetContext(name);
@@ -290,7 +288,7 @@ MemberStream::MemberStream(PackageAdapter& package, String& name, bool replaces)
     : package_(package), exceptions_(std::uncaught_exceptions()) {
   String const wanted = name;
   for (int i = 1; !replaces && package.HasMember(name); ++i) name = wanted + String::Format("%d", i);
-  name_ = name == kFormerRoot ? String(kRoot) : name;
+  name_ = name == kFormerRootDocument ? String(kRootDocument) : name;
 }
 
 MemberStream::~MemberStream() {

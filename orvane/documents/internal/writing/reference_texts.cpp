@@ -125,7 +125,7 @@ bool ReferenceTexts::AppendTarget(ReferenceData const& reference, Object* target
     AppendUTF16(("#" + id).View(), text);
   } else if (!IsInPackage(document->place) &&
              (IsPartReference(*ObjectAccessGuard(reference.owner), reference.field) || !name.tellsFormat)) {
-    text += "#ORVANE(ORVANE-doc)";
+    text += kWholeDocument;
   }
   return true;
 }
