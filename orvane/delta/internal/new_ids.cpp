@@ -5,6 +5,7 @@
 #include "orvane/model/internal/encoding/value_text.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/objects/tree_walker.h"
+#include "orvane/model/internal/values/reference_values.h"
 #include "orvane/model/internal/values/values.h"
 
 namespace orvane_api {
@@ -109,7 +110,7 @@ void NewIds::FindExternalReferences(Object* element, ReferenceReader& references
 
 void NewIds::FindExternalReferences(String const& text, ReferenceReader& references) {
   ForEachToken(text.View(), kWhiteSpace, [&](std::u16string_view token) {
-    String const id(token.substr(token.starts_with(u'#')));
+    String const id(GetNamedId(token));
     Object* const external = delta_.ResolveId(id);
     if (!external || !external->Is(orvane60::orvaneClassExternalReference)) return;
     Object* const found = references.FindExternal(external, result_);
@@ -132,8 +133,7 @@ String NewIds::Translate(FieldDescriptor const& field, String const& text) {
   String const translated = changes_.Translate(text);
   bool const isById = field.GetType() == kIdRefField || field.GetType() == kIdRefsField;
   ForEachToken(translated.View(), kWhiteSpace, [&](std::u16string_view token) {
-    bool const isFragment = token.starts_with(u'#');
-    if (isById || isFragment) translated_.emplace_back(token.substr(isFragment));
+    if (isById || token.starts_with(u'#')) translated_.emplace_back(GetNamedId(token));
   });
   return translated;
 }

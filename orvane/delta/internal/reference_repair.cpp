@@ -32,7 +32,7 @@ String IdChanges::Translate(String const& text) const {
   String translated;
   ForEachToken(text.View(), kWhiteSpace, [&](std::u16string_view token) {
     bool const isFragment = token.starts_with(u'#');
-    auto const change = changes_.find(std::u16string(token.substr(isFragment)));
+    auto const change = changes_.find(std::u16string(GetNamedId(token)));
     bool const isChanged = change != changes_.end();
     if (isChanged && change->second.IsEmpty()) return;
     if (!translated.IsEmpty()) translated += u' ';

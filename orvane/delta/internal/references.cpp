@@ -163,7 +163,7 @@ Object* ReferenceReader::Find(Reference const& reference, Use use, Result& resul
   std::u16string_view const text = reference.GetString().View();
   std::u16string_view path;
   bool const isPath = ReadLocator(text, path);
-  String const id(isPath ? path : text.substr(text.starts_with(u'#')));
+  String const id(isPath ? path : GetNamedId(text));
   Object* carried = known && known->GetRoot() == &delta_ ? known : delta_.ResolveId(id);
   if (carried && IsExternalReference(carried)) {
     return Choose(FindByLabel(carried, result), use, reference, result,

@@ -8,6 +8,7 @@
 #include "orvane/model/internal/classes/namespace.h"
 #include "orvane/model/internal/encoding/value_text.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/values/reference_values.h"
 #include "orvane/model/internal/values/values.h"
 
 namespace orvane_api {
@@ -41,15 +42,15 @@ void AddValues(Object& element, String const& name, bool areReferences, VectorOf
     bool const isBeside = !present.IsEmpty() && !values.IsEmpty();
     return result.Merge(element.SetAttributeValue(name, present + (isBeside ? " " : "") + values));
   }
-  auto const getId = [](std::u16string_view token) { return token.substr(token.starts_with(u'#')); };
   HashSetOf<std::u16string_view> known;
-  ForEachToken(present.View(), kWhiteSpace, [&](std::u16string_view token) { known.insert(getId(token)); });
+  ForEachToken(present.View(), kWhiteSpace,
+               [&](std::u16string_view token) { known.insert(GetNamedId(token)); });
   auto const add = [&](std::u16string_view id, Reference const& reference) {
     if (!known.contains(id)) result.Merge(element.AddAttributeValue(name, reference));
   };
   for (Object* target : targets) add(target->GetId().View(), Reference(Handle(target)));
   ForEachToken(values.View(), kWhiteSpace,
-               [&](std::u16string_view token) { add(getId(token), Reference(String(token))); });
+               [&](std::u16string_view token) { add(GetNamedId(token), Reference(String(token))); });
 }
 
 /// An element that no class describes takes any attribute, and any text.

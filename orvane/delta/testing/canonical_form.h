@@ -7,6 +7,7 @@
 #include "orvane/core/internal/unicode.h"
 #include "orvane/core/map.h"
 #include "orvane/model/internal/encoding/value_text.h"
+#include "orvane/model/internal/values/reference_values.h"
 #include "orvane/model/object.h"
 
 namespace orvane_api {
@@ -59,7 +60,7 @@ class CanonicalForm {
   std::string DescribeTargets(String const& references) const {
     std::string text;
     ForEachToken(references.View(), kWhiteSpace, [&](std::u16string_view token) {
-      Object const* target = tree_.ResolveId(String(token.substr(token.starts_with(u'#'))));
+      Object const* target = tree_.ResolveId(String(GetNamedId(token)));
       if (!target) text += ToUtf8(token);
       for (; target; target = target->GetOwner()) {
         text += "<" + ToUtf8(target->GetElementName().View());

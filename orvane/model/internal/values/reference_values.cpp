@@ -376,7 +376,7 @@ Result AppendReference(ClassData& store, Reference const& value, FormerURIs& for
   if (field->GetValueForm() == ValueForm::kUris) {
     made.UseURIList().Append(former.Make(text));
   } else {
-    AppendId(StoredId::FromUTF16(text.View().substr(text.View().starts_with(u'#'))), made);
+    AppendId(StoredId::FromUTF16(GetNamedId(text.View())), made);
   }
   return result;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <string_view>
 
 #include "orvane/core/array.h"
 #include "orvane/core/reference.h"
@@ -34,6 +35,11 @@ Result RemoveReferenceAt(ClassData& store, FieldKey key, int index);
 /// Takes the first reference to the object out of a list of references by id, if there is one. Null stands
 /// for references that lead nowhere.
 Result RemoveReferenceTo(ClassData& store, FieldKey key, Object const* target);
+
+/// The id that a reference within a document names. A reference by URI has a "#" in front of it.
+inline std::u16string_view GetNamedId(std::u16string_view reference) {
+  return reference.substr(reference.starts_with(u'#') ? 1 : 0);
+}
 
 /// What a reference by id leads to that an object of this tree holds; null for one that leads nowhere.
 inline Object* FindTarget(ClassData const& store, StoredId reference) {
