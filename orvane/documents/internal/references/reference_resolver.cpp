@@ -104,22 +104,7 @@ ReferenceResolver::~ReferenceResolver() {
   for (Handle const& document : unclaimed_) DestroyUnclaimed(document);
 }
 
-// --- References within a file ---
-
-bool ReferenceResolver::ResolveWithinFile(ExternalRep& value, Object* ownDocument,
-                                          Array<Object*> const& documents) {
-  if (value.IsLost(ownDocument)) return true;
-  StoredId const id = value.GetFragment(ownDocument);
-  if (id.IsUnset()) return false;
-  Object* target = FindInFile(id, ownDocument, documents);
-  if (!target && !id.IsNumber() && !IsPlainId(id.ToString().View())) {
-    Pointer const pointer(value.GetString(ownDocument));
-    if (!IsLocalPointer(pointer)) return false;
-    target = FindInFile(*OwnId(GetIdOfLocator(pointer.GetLocatorString())), ownDocument, documents);
-  }
-  if (target) value.SetTarget(target);
-  return true;
-}
+// --- The files of a load ---
 
 void ReferenceResolver::ResolveFiles(Result& result) {
   Result total;
@@ -160,6 +145,23 @@ void ReferenceResolver::Resolve(LoadedFile& file, ReferencesMode mode) {
     if (ResolveWithinFile(*value, own, file.documents)) continue;
     ResolveOutside(*value, {reference.owner, reference.field}, referrer, mode, file.result);
   }
+}
+
+// --- References within a file ---
+
+bool ReferenceResolver::ResolveWithinFile(ExternalRep& value, Object* ownDocument,
+                                          Array<Object*> const& documents) {
+  if (value.IsLost(ownDocument)) return true;
+  StoredId const id = value.GetFragment(ownDocument);
+  if (id.IsUnset()) return false;
+  Object* target = FindInFile(id, ownDocument, documents);
+  if (!target && !id.IsNumber() && !IsPlainId(id.ToString().View())) {
+    Pointer const pointer(value.GetString(ownDocument));
+    if (!IsLocalPointer(pointer)) return false;
+    target = FindInFile(*OwnId(GetIdOfLocator(pointer.GetLocatorString())), ownDocument, documents);
+  }
+  if (target) value.SetTarget(target);
+  return true;
 }
 
 // --- References to other documents ---
