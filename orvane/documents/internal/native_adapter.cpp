@@ -121,7 +121,7 @@ void NativeAdapter::Load(PluginProcessData const& data) {
 
     auto* options = data.Get<Configuration>(kConfigurationKey);
     ReferenceResolver::LoadedFile file;
-    ConstructPointer(file.place);
+    ConstructPointer(file.place);  // again: an older package has it under another name
     UnclaimedDocuments unclaimed(file.documents);
     URIResolverRef resolver(FindResolver(data));
     DocumentSchemas const schemas(file.place, options, *resolver.Get());

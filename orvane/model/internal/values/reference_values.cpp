@@ -519,12 +519,12 @@ Result ReplaceReference(ClassData& store, FieldKey key, int index, Reference con
   bool const isOne = value && !IsEmpty(*value);
   if (result.Ok() && isOne && CountReferences(made) != 1) result = kRefused(field->GetName());
   if (result.HasError()) return result;
-  stored = store.FindValue(field);  // as above
+  stored = store.FindValue(field);  // a reference to the object itself moves its values
   auto const replace = [&](auto& from, auto& to) {
     auto const former = ReplaceItem(from, to, index);
     if (to.GetSize() == 0) stored->Clear();
     store.MarkRootChanged();
-    Free(former);  // last, as in Store
+    Free(former);  // last: with it can go documents, whose end may reach this object
   };
   field->GetValueForm() == ValueForm::kIdRefs ? replace(made.UseIdList(), stored->UseIdList())
                                               : replace(made.UseURIList(), stored->UseURIList());
