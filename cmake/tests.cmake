@@ -12,6 +12,7 @@ foreach(subsystem core model xpath documents schema_files schema60 structure val
     endif()
     if(NOT subsystem MATCHES "^(core|model)$")
       target_link_libraries(${subsystem}_test PRIVATE schema_objects)
+      target_compile_definitions(${subsystem}_test PRIVATE ORVANE_VERSION_TEXT="${PROJECT_VERSION}.001")
     endif()
   endif()
 endforeach()

@@ -156,7 +156,7 @@ TEST(BuildInfo, ReadsDates) {
 TEST(BuildInfo, TellsTheLibrarysOwn) {
   String version;
   GetBuildInfo().GetVersionText(version);
-  EXPECT_EQ(version, "1.0.0.001");
+  EXPECT_EQ(version, ORVANE_VERSION_TEXT);
   EXPECT_GE(GetBuildInfo().GetYear(), 2000);
   EXPECT_GE(GetBuildInfo().GetMonth(), 1);
   EXPECT_GE(GetBuildInfo().GetDay(), 1);
