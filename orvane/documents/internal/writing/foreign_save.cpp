@@ -39,14 +39,13 @@ bool Save(Adapter& adapter, Array<Handle> documents, Configuration* options, Res
 
 }  // namespace
 
-void ForeignSave::SaveTargets(SavedNetwork::Document& document, Result& result) {
+void ForeignSave::SaveTargets(SavePlan::Document& document, Result& result) {
   for (TreeSurvey::Exit const& exit : document.survey.exits) {
     if (!exit.document) SaveTarget(document, exit.reference, result);
   }
 }
 
-void ForeignSave::SaveTarget(SavedNetwork::Document& document, ReferenceData const& reference,
-                             Result& result) {
+void ForeignSave::SaveTarget(SavePlan::Document& document, ReferenceData const& reference, Result& result) {
   ReferenceSite const site{reference.owner, reference.field};
   ReferenceData::Value const value = reference.FindValue();
   String const format = GetTargetFormat(*value);
@@ -76,11 +75,11 @@ void ForeignSave::SaveTarget(SavedNetwork::Document& document, ReferenceData con
                             .ownersPlace = document.place,
                             .ownersId = site.owner->GetId()};
     // What was written to a file before goes there again.
-    Pointer const owner = network_.Follow(GetOwnPlace(document.root));
+    Pointer const owner = plan_.Follow(GetOwnPlace(document.root));
     String const former = GetReferredFile(value->GetString(reference.owner), owner);
     String const name = MakeDocumentName(source);
-    bool const isBack = network_.GetPlaces().GiveBack(*adapter.GetAdapter(), name, former);
-    bool const isNew = !isBack && network_.GetPlaces().Choose(*adapter.GetAdapter(), name).isNew;
+    bool const isBack = plan_.GetPlaces().GiveBack(*adapter.GetAdapter(), name, former);
+    bool const isNew = !isBack && plan_.GetPlaces().Choose(*adapter.GetAdapter(), name).isNew;
     adapter->ConstructPointer(place);
     auto const getPlace = [&] { return place; };
     bool const maySave = permission_.IsGiven(URIResolver::kMayLoad, site, getPlace, result);

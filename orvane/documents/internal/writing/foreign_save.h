@@ -13,31 +13,31 @@ namespace orvane_api {
 class ForeignSave {
  public:
   /// All must outlive the instance.
-  ForeignSave(Adapter* transport, Configuration* options, URIResolver& resolver, SavedNetwork& network,
+  ForeignSave(Adapter* transport, Configuration* options, URIResolver& resolver, SavePlan& plan,
               ReferenceTexts& texts)
       : transport_(transport),
         options_(options),
         resolver_(resolver),
         permission_(resolver, options),
-        network_(network),
+        plan_(plan),
         texts_(texts) {}
 
   /// Must come before the document is written.
-  void SaveTargets(SavedNetwork::Document& document, Result& result);
+  void SaveTargets(SavePlan::Document& document, Result& result);
   /// The files that were written. They wait until all others are, too.
   FileReplacements& GetFiles() { return files_; }
   /// From now on the data is known as what lies there.
   void Register();
 
  private:
-  void SaveTarget(SavedNetwork::Document& document, ReferenceData const& reference, Result& result);
+  void SaveTarget(SavePlan::Document& document, ReferenceData const& reference, Result& result);
   Pointer FindPlace(Handle const& document) const;
 
   Adapter* transport_;
   Configuration* options_;
   URIResolver& resolver_;
   Permission permission_;
-  SavedNetwork& network_;
+  SavePlan& plan_;
   ReferenceTexts& texts_;
   FileReplacements files_;
   std::map<Handle, Pointer> places_;  // of what was saved here

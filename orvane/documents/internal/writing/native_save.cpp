@@ -22,7 +22,7 @@
 #include "orvane/documents/internal/writing/foreign_save.h"
 #include "orvane/documents/internal/writing/native_writer.h"
 #include "orvane/documents/internal/writing/reference_texts.h"
-#include "orvane/documents/internal/writing/saved_network.h"
+#include "orvane/documents/internal/writing/save_plan.h"
 #include "orvane/documents/internal/writing/waiting_files.h"
 #include "orvane/documents/parser.h"
 #include "orvane/documents/uri_resolver.h"
@@ -72,11 +72,11 @@ std::unique_ptr<Stream> Open(Adapter& adapter, PluginProcessData const& call, Fi
   return stream;
 }
 
-/// The writing of a network, once the first document's stream is open: only that tells what it is called.
-class NetworkSave {
+/// One try to write all documents, once the first one's stream is open: only that tells what it is called.
+class SaveAttempt {
  public:
   /// The files are those of documents, which wait until all are written. To those that were refused, none is.
-  NetworkSave(Object* object, Adapter& adapter, PluginProcessData const& call, URIResolver& resolver,
+  SaveAttempt(Object* object, Adapter& adapter, PluginProcessData const& call, URIResolver& resolver,
               FileReplacements& files, std::set<String>& refusedFiles, Result& result)
       : files_(files),
         refusedFiles_(refusedFiles),
@@ -90,20 +90,20 @@ class NetworkSave {
         staysThere_(IsLasting(place_)),
         follows_(!excerpt_ && !form_.isTransformed && staysThere_ &&
                  GetReferencesMode(options_) == ReferencesMode::kFollow),
-        network_(excerpt_ ? object : object->GetRoot(),
-                 IsStreamLocator(place_) ? GetPlacePointer(object->GetRoot()) : place_,
-                 staysThere_ ? transport_ : nullptr, options_, resolver, follows_, refusedFiles),
-        texts_(network_, excerpt_),
-        foreign_(transport_, options_, resolver, network_, texts_) {}
+        plan_(excerpt_ ? object : object->GetRoot(),
+              IsStreamLocator(place_) ? GetPlacePointer(object->GetRoot()) : place_,
+              staysThere_ ? transport_ : nullptr, options_, resolver, follows_, refusedFiles),
+        texts_(plan_, excerpt_),
+        foreign_(transport_, options_, resolver, plan_, texts_) {}
 
   /// Answers false when a file has refused its document or was changed by somebody else, or another program
   /// has taken a chosen name meanwhile. Then nothing has changed, and the save has to begin anew.
   bool Run(Stream& stream) {
-    written_ = network_.ChooseWritten(result_);
+    written_ = plan_.ChooseWritten(result_);
     if (FindOvertaken()) return false;  // a caller's stream replaces its file at once
     std::size_t const refused = refusedFiles_.size();
-    for (SavedNetwork::Document* document : written_) {
-      if (document == &network_.GetFirst()) {
+    for (SavePlan::Document* document : written_) {
+      if (document == &plan_.GetFirst()) {
         Write(*document, stream);
       } else if (!WriteOther(*document)) {
         // Nothing else is going to take it, or its own file will, once the disk has room again.
@@ -140,7 +140,7 @@ class NetworkSave {
     return dynamic_cast<ReplacingFileStream const*>(&stream) != nullptr;
   }
 
-  bool WriteOther(SavedNetwork::Document& document) {
+  bool WriteOther(SavePlan::Document& document) {
     std::optional<AdapterRef> chain;
     if (document.name.IsEmpty()) {
       chain.emplace(document.place, nullptr, options_);
@@ -171,8 +171,8 @@ class NetworkSave {
   /// Whether others have changed files that are about to be replaced.
   bool FindOvertaken() {
     std::size_t const refused = refusedFiles_.size();
-    for (SavedNetwork::Document const* document : written_) {
-      if (network_.IsOvertaken(*document)) refusedFiles_.insert(document->file);
+    for (SavePlan::Document const* document : written_) {
+      if (plan_.IsOvertaken(*document)) refusedFiles_.insert(document->file);
     }
     return refusedFiles_.size() > refused;
   }
@@ -181,7 +181,7 @@ class NetworkSave {
   bool PutInPlace(FileReplacements& files) {
     String const path = IsFile(place_) ? GetRealPath(place_) : String();
     String const aside = files.Find(ToUtf8(path.View())).c_str();
-    network_.GetFirst().state = FileState::Of(aside);
+    plan_.GetFirst().state = FileState::Of(aside);
     FileState replaced = aside.IsEmpty() ? FileState() : FileState::Of(path);
     // Again, as late as can be: what others save behind this look is lost. A package is complete by now.
     if (!PackageAdapter::Find(transport_) && FindOvertaken()) return false;
@@ -195,11 +195,11 @@ class NetworkSave {
     }
     // Others may have written there until the last moment. Not every file system keeps what was replaced.
     if (FileState const kept = FileState::Of(aside); kept != FileState()) replaced = kept;
-    if (staysThere_) network_.WarnOfReplacement(replaced, result_);
+    if (staysThere_) plan_.WarnOfReplacement(replaced, result_);
     return true;
   }
 
-  void Write(SavedNetwork::Document& document, Stream& stream) {
+  void Write(SavePlan::Document& document, Stream& stream) {
     if (follows_) foreign_.SaveTargets(document, result_);
     std::optional<ApplicationRecord> record;
     if (IsDocument(document.root)) SetSchemaVersion(document.root);
@@ -207,12 +207,12 @@ class NetworkSave {
     texts_.Begin(document);
     int const reported = result_.NumberOfErrors();
     WriteText(excerpt_ ? excerpt_ : document.root, document.survey, stream);
-    if (&document != &network_.GetFirst()) NameFile(document, reported);
+    if (&document != &plan_.GetFirst()) NameFile(document, reported);
     if (!stream.Close()) FailToWrite();
   }
 
   /// Has all errors from one on begin with their file: documents that are saved together may share ids.
-  void NameFile(SavedNetwork::Document const& document, int firstError) {
+  void NameFile(SavePlan::Document const& document, int firstError) {
     String const file = "\"" + document.place.GetString() + "\": ";
     for (int i = firstError; i < result_.NumberOfErrors(); ++i) {
       Error& error = *result_.GetError(i);
@@ -236,12 +236,12 @@ class NetworkSave {
 
   /// Everything is in place: the documents are the same as what lies there, unless style sheets made that.
   void Settle() {
-    network_.NoteWriting(written_);
+    plan_.NoteWriting(written_);
     if (form_.isTransformed) return;
-    bool const isWhole = !excerpt_ || excerpt_ == network_.GetFirst().root;
+    bool const isWhole = !excerpt_ || excerpt_ == plan_.GetFirst().root;
     if (staysThere_ && isWhole) texts_.Store();
     foreign_.Register();
-    if (staysThere_ && isWhole) network_.Settle(written_);
+    if (staysThere_ && isWhole) plan_.Settle(written_);
   }
 
   FileReplacements& files_;
@@ -255,10 +255,10 @@ class NetworkSave {
   Pointer place_;
   bool staysThere_;
   bool follows_;
-  SavedNetwork network_;
+  SavePlan plan_;
   ReferenceTexts texts_;
   ForeignSave foreign_;
-  VectorOf<SavedNetwork::Document*> written_;
+  VectorOf<SavePlan::Document*> written_;
   bool hasFailed_ = false;  // a file that could be opened didn't take its document, and is as it was
 };
 
@@ -282,7 +282,7 @@ void SaveNetwork(Object* object, Adapter& adapter, PluginProcessData const& call
   auto const save = [&] {
     FileReplacements files;
     std::unique_ptr<Stream> const stream = Open(adapter, call, files, false, result);
-    return !stream || NetworkSave(object, adapter, call, resolver, files, refusedFiles, result).Run(*stream);
+    return !stream || SaveAttempt(object, adapter, call, resolver, files, refusedFiles, result).Run(*stream);
   };
   constexpr int kMostTries = 100;  // or a file system that finds a name under another one would keep it busy
   for (int i = 0; !save(); ++i) {

@@ -41,7 +41,7 @@ Pointer FindSchema(Object* owner, ExternalRep const& value) {
 
 }  // namespace
 
-void ReferenceTexts::Begin(SavedNetwork::Document const& document) {
+void ReferenceTexts::Begin(SavePlan::Document const& document) {
   current_ = &document;
   names_.clear();
 }
@@ -74,7 +74,7 @@ void ReferenceTexts::AppendPlace(ReferenceData const& reference, ExternalRep con
   }
   Handle first;
   DocumentPlace const* const lastPlace = value.GetLastPlace(reference.owner);
-  DocumentCopy const* const last = lastPlace ? network_.FindLast(*lastPlace) : nullptr;
+  DocumentCopy const* const last = lastPlace ? plan_.FindLast(*lastPlace) : nullptr;
   if (!value.GetHandle(0, first) && !last) return AppendEscaped(reference.owner, value, text);
   auto const known = places_.find(reference);
   Pointer const pointer = known == places_.end() ? Pointer(value.GetString(reference.owner)) : known->second;
@@ -103,7 +103,7 @@ void ReferenceTexts::AppendForeign(ReferenceData const& reference, Pointer const
 bool ReferenceTexts::AppendTarget(ReferenceData const& reference, Object* target, TextBuffer& text) {
   ObjectAccessGuard store(target);
   Object* const root = store->GetRoot();
-  SavedNetwork::Document const* const document = network_.Find(root);
+  SavePlan::Document const* const document = plan_.Find(root);
   if (!document || !document->place.IsValid()) return false;
   if (!IsNative(document->place)) {
     String const locator = target == root ? String() : store->GetStoredId().ToString();
@@ -130,7 +130,7 @@ bool ReferenceTexts::AppendTarget(ReferenceData const& reference, Object* target
   return true;
 }
 
-ReferenceTexts::Name const& ReferenceTexts::GetName(SavedNetwork::Document const& document) {
+ReferenceTexts::Name const& ReferenceTexts::GetName(SavePlan::Document const& document) {
   Name& name = names_[&document];
   if (name.text.empty()) {
     String const relative = GetRelativeText(document.place, current_->place);
@@ -143,7 +143,7 @@ ReferenceTexts::Name const& ReferenceTexts::GetName(SavedNetwork::Document const
 
 void ReferenceTexts::Store() {
   for (Renamed const& renamed : renamed_) {
-    if (!network_.IsHome(*renamed.document)) continue;
+    if (!plan_.IsHome(*renamed.document)) continue;
     if (renamed.document != current_) Begin(*renamed.document);
     ReferenceData::Value const value = renamed.reference.FindValue();
     TextBuffer text;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "orvane/documents/internal/writing/saved_network.h"
+#include "orvane/documents/internal/writing/save_plan.h"
 #include "orvane/model/internal/encoding/value_text.h"
 
 namespace orvane_api {
@@ -9,13 +9,13 @@ namespace orvane_api {
 class ReferenceTexts {
  public:
   /// In an excerpt, which stands by itself, a reference that leads nowhere keeps its text.
-  ReferenceTexts(SavedNetwork& network, bool isExcerpt) : network_(network), isExcerpt_(isExcerpt) {}
+  ReferenceTexts(SavePlan& plan, bool isExcerpt) : plan_(plan), isExcerpt_(isExcerpt) {}
 
   /// Where data of another format lies, whatever the reference to it said before.
   void SetPlace(ReferenceData const& reference, Pointer const& place) { places_[reference] = place; }
 
   /// The references that follow are those of this document.
-  void Begin(SavedNetwork::Document const& document);
+  void Begin(SavePlan::Document const& document);
   /// Appends the text of a reference; answers false when none leads to its target.
   bool Append(ReferenceData const& reference, ExternalRep& value, TextBuffer& text);
   /// Has the references say what was written for them, where their documents belong.
@@ -23,7 +23,7 @@ class ReferenceTexts {
 
  private:
   struct Renamed {
-    SavedNetwork::Document const* document;
+    SavePlan::Document const* document;
     ReferenceData reference;
   };
   /// What a document is called, as seen from the current one.
@@ -38,12 +38,12 @@ class ReferenceTexts {
   void AppendForeign(ReferenceData const& reference, Pointer const& place, String const& locator,
                      TextBuffer& text);
   bool AppendTarget(ReferenceData const& reference, Object* target, TextBuffer& text);
-  Name const& GetName(SavedNetwork::Document const& document);
+  Name const& GetName(SavePlan::Document const& document);
 
-  SavedNetwork& network_;
+  SavePlan& plan_;
   bool isExcerpt_;
-  SavedNetwork::Document const* current_ = nullptr;
-  MapOf<SavedNetwork::Document const*, Name> names_;
+  SavePlan::Document const* current_ = nullptr;
+  MapOf<SavePlan::Document const*, Name> names_;
   MapOf<ReferenceData, Pointer> places_;
   VectorOf<Renamed> renamed_;
 };

@@ -21,7 +21,7 @@ class Adapter;
 /// Where the first lies already, the save brings all files up to date: what has changed goes to the file in
 /// which it lies. In a new place it touches no file that was there: what has changed is written beside the
 /// first, and so is what leads there.
-class SavedNetwork {
+class SavePlan {
  public:
   struct Document {
     Object* root;
@@ -35,7 +35,7 @@ class SavedNetwork {
     bool isThere = false;  ///< A caller's stream has written it to its file, rather than beside that.
 
    private:
-    friend class SavedNetwork;
+    friend class SavePlan;
 
     DocumentCopy* copy = nullptr;      // what lies in its place so far
     DocumentCopy* lostCopy = nullptr;  // what lay in a file that can't take it any more
@@ -52,8 +52,8 @@ class SavedNetwork {
   /// What is saved may also be an element of a document: then it stands for all of it. Others are written on
   /// top of the transport; without `followsReferences`, none are. Without a transport, the first takes no
   /// place. No document is written to the refused files. All must outlive the instance.
-  SavedNetwork(Object* object, Pointer const& place, Adapter* transport, Configuration* options,
-               URIResolver& resolver, bool followsReferences, std::set<String> const& refusedFiles);
+  SavePlan(Object* object, Pointer const& place, Adapter* transport, Configuration* options,
+           URIResolver& resolver, bool followsReferences, std::set<String> const& refusedFiles);
 
   Document& GetFirst() { return documents_.front(); }
   Document const& GetFirst() const { return documents_.front(); }

@@ -1,4 +1,4 @@
-#include "orvane/documents/internal/writing/saved_network.h"
+#include "orvane/documents/internal/writing/save_plan.h"
 
 #include <algorithm>
 #include <utility>
@@ -25,9 +25,8 @@ String GetRealPackage(Pointer const& place) {
 
 }  // namespace
 
-SavedNetwork::SavedNetwork(Object* object, Pointer const& place, Adapter* transport, Configuration* options,
-                           URIResolver& resolver, bool followsReferences,
-                           std::set<String> const& refusedFiles)
+SavePlan::SavePlan(Object* object, Pointer const& place, Adapter* transport, Configuration* options,
+                   URIResolver& resolver, bool followsReferences, std::set<String> const& refusedFiles)
     : object_(object),
       followsReferences_(followsReferences),
       transport_(transport),
@@ -54,12 +53,12 @@ SavedNetwork::SavedNetwork(Object* object, Pointer const& place, Adapter* transp
 
 // --- Where documents lie ---
 
-SavedNetwork::Document* SavedNetwork::Find(Object* root) {
+SavePlan::Document* SavePlan::Find(Object* root) {
   auto const known = byRoot_.find(root);
   return known == byRoot_.end() ? nullptr : known->second;
 }
 
-DocumentCopy const* SavedNetwork::FindLast(DocumentPlace const& place) {
+DocumentCopy const* SavePlan::FindLast(DocumentPlace const& place) {
   auto const [known, isNew] = lastCopies_.try_emplace(&place);
   if (isNew) {
     String const replaced = &place == GetPlaceRecord(GetFirst().root) ? String() : places_.GetReplacedPath();
@@ -70,7 +69,7 @@ DocumentCopy const* SavedNetwork::FindLast(DocumentPlace const& place) {
   return known->second;
 }
 
-SavedNetwork::Document& SavedNetwork::Add(Object* root, Document& referrer) {
+SavePlan::Document& SavePlan::Add(Object* root, Document& referrer) {
   Document*& known = byRoot_[root];
   if (!known) {
     known = &documents_.emplace_back();
@@ -85,7 +84,7 @@ SavedNetwork::Document& SavedNetwork::Add(Object* root, Document& referrer) {
 }
 
 /// Finds out where a document lies, as seen from the first.
-void SavedNetwork::FindPlace(Document& document) {
+void SavePlan::FindPlace(Document& document) {
   DocumentPlace const* const record = GetPlaceRecord(document.root);
   if (!record || !record->GetHome()) {
     // A caller may have told the resolver where a document will lie.
@@ -117,18 +116,18 @@ void SavedNetwork::FindPlace(Document& document) {
 }
 
 /// Whether the first leaves a package that holds a place, too. What lies in one file stays together.
-bool SavedNetwork::IsLeftBehind(Pointer const& place) const {
+bool SavePlan::IsLeftBehind(Pointer const& place) const {
   return !leftPackage_.IsEmpty() && GetRealPackage(place) == leftPackage_;
 }
 
-Pointer SavedNetwork::Follow(Pointer const& place) {
+Pointer SavePlan::Follow(Pointer const& place) {
   if (!IsLeftBehind(place) || !IsInPackage(GetFirst().place)) return place;
   return Pointer(GetPackage(GetFirst().place).GetString() + GetPlaceWithin(place).GetString());
 }
 
 // --- What has to be written ---
 
-VectorOf<SavedNetwork::Document*> SavedNetwork::ChooseWritten(Result& result) {
+VectorOf<SavePlan::Document*> SavePlan::ChooseWritten(Result& result) {
   while (!open_.empty()) {
     Document& document = *open_.front();
     open_.pop_front();
@@ -159,18 +158,18 @@ VectorOf<SavedNetwork::Document*> SavedNetwork::ChooseWritten(Result& result) {
   return written;
 }
 
-void SavedNetwork::Reopen(Document& document) {
+void SavePlan::Reopen(Document& document) {
   if (!std::exchange(document.isOpen, true)) open_.push_back(&document);
 }
 
-void SavedNetwork::ReopenFile(String const& file) {
+void SavePlan::ReopenFile(String const& file) {
   auto const [first, last] = byFile_.equal_range(file);
   std::for_each(first, last, [&](auto const& document) { Reopen(*document.second); });
 }
 
 /// A document whose file has its present state stays there. Any other goes to its file or, if that can't be,
 /// to a new one beside the first.
-void SavedNetwork::Decide(Document& document, Result& result) {
+void SavePlan::Decide(Document& document, Result& result) {
   Explore(document);
   if (document.isWritten || IsSame(document) || !MayBeWritten(document, result)) return;
   document.isWritten = true;
@@ -190,7 +189,7 @@ void SavedNetwork::Decide(Document& document, Result& result) {
 
 /// Finds out what a document leads to. What is up to date knows its neighbours, so that nobody has to go
 /// through the tree.
-void SavedNetwork::Explore(Document& document) {
+void SavePlan::Explore(Document& document) {
   if (std::exchange(document.isExplored, true)) return;
   bool const isSame = document.copy && IsUpToDate(document.root, *document.copy);
   if (!isSame) Survey(document);
@@ -203,7 +202,7 @@ void SavedNetwork::Explore(Document& document) {
 }
 
 /// Goes through the whole tree, which the writer needs as well.
-void SavedNetwork::Survey(Document& document) {
+void SavePlan::Survey(Document& document) {
   if (std::exchange(document.isSurveyed, true)) return;
   document.survey = SurveyTree(&document == &GetFirst() ? object_ : document.root);
   for (TreeSurvey::Exit const& exit : document.survey.exits) {
@@ -217,7 +216,7 @@ void SavedNetwork::Survey(Document& document) {
 }
 
 /// Whether the document can stay as it lies there: it hasn't changed, and what it refers to stays, too.
-bool SavedNetwork::IsSame(Document const& document) {
+bool SavePlan::IsSame(Document const& document) {
   if (!document.copy) return false;
   if (places_.IsGiven(document.file) && !HasLaterState(document)) return false;
   if (!IsUpToDate(document.root, *document.copy)) return false;
@@ -236,7 +235,7 @@ bool SavedNetwork::IsSame(Document const& document) {
 /// changed. While that has all that references name, and leads to the same files, the unchanged one needs no
 /// file of its own. In a package it does: there, nobody would notice that its next change replaces the
 /// other's.
-bool SavedNetwork::HasLaterState(Document const& document) {
+bool SavePlan::HasLaterState(Document const& document) {
   if (IsInPackage(document.place)) return false;
   bool const isGiven = places_.IsGiven(document.file);
   auto const [first, last] = byFile_.equal_range(document.file);
@@ -253,7 +252,7 @@ bool SavedNetwork::HasLaterState(Document const& document) {
   });
 }
 
-bool SavedNetwork::MayBeWritten(Document& document, Result& result) {
+bool SavePlan::MayBeWritten(Document& document, Result& result) {
   if (!document.canBeWritten) return false;
   for (std::size_t i = 0; i < document.referrers.size() && !document.referrer; ++i) {
     Survey(*document.referrers[i]);
@@ -267,7 +266,7 @@ bool SavedNetwork::MayBeWritten(Document& document, Result& result) {
 }
 
 /// Whether the document is written to the file in which it lies.
-bool SavedNetwork::TakesItsFile(Document& document, Result& result) {
+bool SavePlan::TakesItsFile(Document& document, Result& result) {
   if (PackageAdapter::Find(transport_)) return TakesItsMember(document, result);
   bool const mayUpdate = document.copy && neighbourPlaces_.MayUpdate(document.root, *document.copy);
   if (!mayUpdate || document.place.GetAdapterCount() != 1) return false;
@@ -276,7 +275,7 @@ bool SavedNetwork::TakesItsFile(Document& document, Result& result) {
   return false;
 }
 
-void SavedNetwork::LeaveItsFile(Document& document, Result& result) {
+void SavePlan::LeaveItsFile(Document& document, Result& result) {
   document.lostCopy = document.copy;
   result.AddError(kDocumentFailure, ErrorSeverity::Warning,
                   "Can't update \"" + document.place.GetString() +
@@ -285,7 +284,7 @@ void SavedNetwork::LeaveItsFile(Document& document, Result& result) {
 }
 
 /// Whether it is written to its member of the package that is saved.
-bool SavedNetwork::TakesItsMember(Document& document, Result& result) {
+bool SavePlan::TakesItsMember(Document& document, Result& result) {
   if (!IsInPackage(document.place)) return false;
   if (document.copy && document.copy->isPartial) {
     if (GetFirst().copy) LeaveItsFile(document, result);
@@ -299,7 +298,7 @@ bool SavedNetwork::TakesItsMember(Document& document, Result& result) {
 }
 
 /// What hasn't changed here is left to whoever has changed it elsewhere.
-void SavedNetwork::WarnOfChange(Document const& document, Result& result) {
+void SavePlan::WarnOfChange(Document const& document, Result& result) {
   bool const isNamed = document.referrer && document.referrer->isWritten && !IsInPackage(document.place);
   if (!isNamed || !document.copy || !document.copy->IsOverwritten() || HasLaterState(document)) return;
   result.AddError(kUnresolvedReference, ErrorSeverity::Warning,
@@ -308,14 +307,14 @@ void SavedNetwork::WarnOfChange(Document const& document, Result& result) {
 }
 
 /// Who saves a document elsewhere may mean a copy, which others had better not refer to.
-void SavedNetwork::WarnOfNewPlace(Document const& document, Result& result) const {
+void SavePlan::WarnOfNewPlace(Document const& document, Result& result) const {
   String const former = neighbourPlaces_.GetNamedFile(document.root);
   if (!GetFirst().copy || !document.copy || former.IsEmpty() || document.copy->file == former) return;
   result.AddError(kDocumentFailure, ErrorSeverity::Warning,
                   "From now on references lead to \"" + document.place.GetString() + "\".");
 }
 
-void SavedNetwork::WarnOfReplacement(FileState const& replaced, Result& result) const {
+void SavePlan::WarnOfReplacement(FileState const& replaced, Result& result) const {
   DocumentCopy const* const copy = GetFirst().copy;
   bool const isOverwritten = copy && replaced != FileState() && replaced != copy->state;
   if (!copy || !(copy->isPartial || isOverwritten)) return;
@@ -329,14 +328,14 @@ void SavedNetwork::WarnOfReplacement(FileState const& replaced, Result& result) 
 // --- New places ---
 
 /// The reference from which the document was reached first.
-Pointer SavedNetwork::GetReference(Document const& document) const {
+Pointer SavePlan::GetReference(Document const& document) const {
   Pointer reference;
   if (document.referrer) reference.Parse(document.entrance.FindValue()->GetString(document.entrance.owner));
   reference.EnsureFormat(kNativeFormat);
   return reference;
 }
 
-void SavedNetwork::ChoosePlace(Document& document, Result& result) {
+void SavePlan::ChoosePlace(Document& document, Result& result) {
   Document const* const referrer = document.referrer;
   NameSource const source{.reference = GetReference(document),
                           .needsLocator = true,
@@ -365,7 +364,7 @@ void SavedNetwork::ChoosePlace(Document& document, Result& result) {
 
 // --- Afterwards ---
 
-void SavedNetwork::NoteWriting(VectorOf<Document*> const& written) {
+void SavePlan::NoteWriting(VectorOf<Document*> const& written) {
   for (Document const* document : written) {
     if (document->lostCopy) document->lostCopy->isGivenUp = true;
     bool const takes = !document->copy || document->copy->isPartial;
@@ -375,12 +374,12 @@ void SavedNetwork::NoteWriting(VectorOf<Document*> const& written) {
   }
 }
 
-bool SavedNetwork::IsHome(Document const& document) {
+bool SavePlan::IsHome(Document const& document) {
   DocumentPlace const* const record = GetPlaceRecord(document.root);
   return !record || record->WillBeHome(document.file, GetChoice(document));
 }
 
-void SavedNetwork::Settle(VectorOf<Document*> const& written) {
+void SavePlan::Settle(VectorOf<Document*> const& written) {
   if (DocumentCopy* const removed = neighbourPlaces_.GetRemovedCopy()) {
     removed->firstTime = DocumentPlace::GetNextTime();  // what lies there now is later than other copies
   }
