@@ -14,7 +14,7 @@
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/plugins/plugin_registry.h"
 #include "orvane/documents/internal/plugins/stream_adapter.h"
-#include "orvane/documents/internal/references/document_places.h"
+#include "orvane/documents/internal/references/document_registry.h"
 #include "orvane/documents/library.h"
 
 namespace orvane_api {
@@ -53,7 +53,7 @@ std::unique_ptr<Stream> OpenStream(String const& location, unsigned mode, Result
 
 }  // namespace
 
-URIResolver::URIResolver() : places_(New<DocumentPlaces>()) {}
+URIResolver::URIResolver() : registry_(New<DocumentRegistry>()) {}
 URIResolver::~URIResolver() = default;
 
 PluginDescriptor* URIResolver::GetPluginDescriptor() const { return GetStaticPluginDescriptor(); }
@@ -84,31 +84,31 @@ void URIResolver::Process(PluginProcessData* data) {
 
 Result URIResolver::RegisterObject(Handle const& document, Pointer const& pointer) {
   // The address of a stream means another document once the stream is gone.
-  if (!IsStreamLocator(pointer)) places_->Add(document, pointer);
+  if (!IsStreamLocator(pointer)) registry_->Add(document, pointer);
   return Result();
 }
 
 Result URIResolver::DeregisterObject(Handle const& document) {
-  places_->Remove(document);
+  registry_->Remove(document);
   return Result();
 }
 
 int URIResolver::FindObjects(Pointer const& pointer, Array<Handle>& documents) {
   documents.RemoveAll();
   if (pointer.GetFormat() == "ZQ") {  // whose documents may share a place, and all count
-    places_->FindAll(pointer, documents);
+    registry_->FindAll(pointer, documents);
   } else {
-    places_->Find(pointer, documents);
+    registry_->Find(pointer, documents);
   }
   return documents.GetSize() > 0;
 }
 
 int URIResolver::FindPointer(Handle const& document, Pointer& pointer) {
-  return places_->FindPlace(document, pointer);
+  return registry_->FindPlace(document, pointer);
 }
 
 int URIResolver::ReplaceObject(Handle const& document, Handle const& replacement) {
-  return places_->Replace(document, replacement);
+  return registry_->Replace(document, replacement);
 }
 
 // --- The resolver in use ---

@@ -9,7 +9,7 @@
 
 namespace orvane_api {
 
-class DocumentPlaces;
+class DocumentRegistry;
 class Pointer;
 
 /// The bit in the mode of `URIResolver::kOpen` that refuses pipes and devices: a document that refers to one
@@ -55,7 +55,7 @@ class ORVANE_EXPORT URIResolver : public Allocator {
   static PluginDescriptor* GetStaticPluginDescriptor();
 
  private:
-  std::unique_ptr<DocumentPlaces> places_;
+  std::unique_ptr<DocumentRegistry> registry_;
 };
 
 /// Chooses the resolver for a load or save: the given one, else the one that serves this thread already, else

@@ -10,7 +10,7 @@
 #include "orvane/documents/internal/plugins/package_adapter.h"
 #include "orvane/documents/internal/reading/document_schemas.h"
 #include "orvane/documents/internal/reading/load_driver.h"
-#include "orvane/documents/internal/references/document_places.h"
+#include "orvane/documents/internal/references/document_registry.h"
 #include "orvane/documents/internal/references/document_uses.h"
 #include "orvane/documents/internal/references/reference_resolver.h"
 #include "orvane/documents/internal/writing/native_save.h"

@@ -10,7 +10,7 @@
 #include "orvane/documents/internal/plugins/plugin_lock.h"
 #include "orvane/documents/internal/plugins/plugin_registry.h"
 #include "orvane/documents/internal/plugins/stream_adapter.h"
-#include "orvane/documents/internal/references/document_places.h"
+#include "orvane/documents/internal/references/document_registry.h"
 #include "orvane/documents/internal/references/document_uses.h"
 #include "orvane/documents/internal/references/owner_format.h"
 #include "orvane/documents/internal/references/referred_files.h"

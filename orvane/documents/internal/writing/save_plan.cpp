@@ -7,7 +7,7 @@
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/plugins/adapter_ref.h"
 #include "orvane/documents/internal/plugins/package_adapter.h"
-#include "orvane/documents/internal/references/document_places.h"
+#include "orvane/documents/internal/references/document_registry.h"
 #include "orvane/documents/internal/references/referred_files.h"
 #include "orvane/documents/internal/writing/document_name.h"
 #include "orvane/documents/uri_resolver.h"

@@ -19,7 +19,7 @@ using PlaceKey = TextOf<char16_t>;
 
 /// Which documents are there, and from which place each came. Documents that are deleted leave by themselves.
 /// Places are told apart as whoever reads a file would: "top.xml" and "./top.xml" are one.
-class DocumentPlaces : public Allocator {
+class DocumentRegistry : public Allocator {
  public:
   /// A place may have several documents, and a document several places.
   void Add(Handle const& document, Pointer const& place);

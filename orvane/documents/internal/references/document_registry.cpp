@@ -1,4 +1,4 @@
-#include "orvane/documents/internal/references/document_places.h"
+#include "orvane/documents/internal/references/document_registry.h"
 
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/plugins/permission.h"
@@ -47,13 +47,13 @@ bool HasLeft(Handle const& document, Pointer const& place) {
 
 }  // namespace
 
-void DocumentPlaces::Entry::SetDocument(Handle const& newDocument) {
+void DocumentRegistry::Entry::SetDocument(Handle const& newDocument) {
   Object* const object = newDocument.GetObject();
   link.reset(object ? ObjectAccessGuard(object)->ShareLink() : nullptr);
   document = newDocument;
 }
 
-void DocumentPlaces::Add(Handle const& document, Pointer const& place) {
+void DocumentRegistry::Add(Handle const& document, Pointer const& place) {
   PlaceKey key = GetKey(place);
   std::lock_guard lock(mutex_);
   for (auto entry : GetEntries(document)) {
@@ -68,12 +68,12 @@ void DocumentPlaces::Add(Handle const& document, Pointer const& place) {
   }
 }
 
-void DocumentPlaces::Remove(Handle const& document) {
+void DocumentRegistry::Remove(Handle const& document) {
   std::lock_guard lock(mutex_);
   for (auto entry : GetEntries(document)) Erase(entry);
 }
 
-bool DocumentPlaces::Replace(Handle const& document, Handle const& replacement) {
+bool DocumentRegistry::Replace(Handle const& document, Handle const& replacement) {
   std::lock_guard lock(mutex_);
   auto entries = GetEntries(document);
   if (entries.empty() || document == replacement) return false;
@@ -86,7 +86,7 @@ bool DocumentPlaces::Replace(Handle const& document, Handle const& replacement) 
   return true;
 }
 
-void DocumentPlaces::Find(Pointer const& place, Array<Handle>& documents) {
+void DocumentRegistry::Find(Pointer const& place, Array<Handle>& documents) {
   bool hasFormat = place.GetAdapterCount() > 0;
   PlaceKey key = hasFormat ? GetKey(place) : GetPlaceKey(place) + kEndOfPlace;
   PlaceKey found;
@@ -105,7 +105,7 @@ void DocumentPlaces::Find(Pointer const& place, Array<Handle>& documents) {
   }
 }
 
-void DocumentPlaces::FindAll(Pointer const& place, Array<Handle>& documents) {
+void DocumentRegistry::FindAll(Pointer const& place, Array<Handle>& documents) {
   PlaceKey key = GetKey(place);
   std::lock_guard lock(mutex_);
   for (auto entry = entries_.lower_bound(key); entry != entries_.end() && entry->first == key;) {
@@ -117,7 +117,7 @@ void DocumentPlaces::FindAll(Pointer const& place, Array<Handle>& documents) {
   }
 }
 
-bool DocumentPlaces::FindPlace(Handle const& document, Pointer& place) {
+bool DocumentRegistry::FindPlace(Handle const& document, Pointer& place) {
   std::lock_guard lock(mutex_);
   auto entries = GetEntries(document);
   if (entries.empty()) return false;
@@ -125,7 +125,7 @@ bool DocumentPlaces::FindPlace(Handle const& document, Pointer& place) {
   return true;
 }
 
-DocumentPlaces::EntryList DocumentPlaces::GetEntries(Handle const& document) {
+DocumentRegistry::EntryList DocumentRegistry::GetEntries(Handle const& document) {
   EntryList entries;
   auto [first, last] = byDocument_.equal_range(document);
   for (auto known = first; known != last;) {
@@ -139,7 +139,7 @@ DocumentPlaces::EntryList DocumentPlaces::GetEntries(Handle const& document) {
   return entries;
 }
 
-DocumentPlaces::Entries::iterator DocumentPlaces::Erase(Entries::iterator entry) {
+DocumentRegistry::Entries::iterator DocumentRegistry::Erase(Entries::iterator entry) {
   auto known = byDocument_.lower_bound(entry->second.document);
   while (known->second != entry) ++known;
   byDocument_.erase(known);
