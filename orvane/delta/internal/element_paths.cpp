@@ -114,13 +114,13 @@ ElementPaths::Children& ElementPaths::GetChildren(Object* owner) {
   for (auto const& [step, elements] : GetNamed(children)) {
     if (!hasNamedUserData_ && !IsApplicationRef(elements[0])) continue;
     for (std::size_t i = 0; i < elements.size(); ++i) {
-      std::u16string& known = children.steps[elements[i]];
+      std::u16string& ownStep = children.steps[elements[i]];
       // What has no label may have a place that labelled elements don't shift.
-      bool const isApart = known.find(kUnlabelled) != known.npos;
+      bool const isApart = ownStep.find(kUnlabelled) != ownStep.npos;
       if (elements.size() == 1) {
-        known = step;
+        ownStep = step;
       } else if (!isApart) {
-        known = MakeStep(step, i + 1);
+        ownStep = MakeStep(step, i + 1);
       }
     }
   }

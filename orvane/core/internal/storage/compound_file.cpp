@@ -136,7 +136,7 @@ void CompoundFile::ReadTable(std::span<char const> header) {
   }
   table.resize(sectorsInFile, SectorTable::kFree);
   sectors_ = SectorTable(std::move(table));
-  for (Sector const sector : ofDescription_) sectors_.Claim(sector);
+  for (Sector const part : ofDescription_) sectors_.Claim(part);
 }
 
 void CompoundFile::ReadDirectory(Sector first) {

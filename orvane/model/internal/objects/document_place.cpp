@@ -52,7 +52,7 @@ void DocumentPlace::Add(std::unique_ptr<DocumentCopy> copy, Choice choice) {
   if (choice != Choice::kBySave) copy->choiceTime = copy->time;
   wasRead_ = wasRead_ || choice == Choice::kByLoad;
   if (isHome) home_ = copy.get();
-  std::erase_if(copies_, [&](auto const& former) { return former->file == copy->file; });
+  std::erase_if(copies_, [&](auto const& each) { return each->file == copy->file; });
   copies_.push_back(std::move(copy));
   // A program that goes on saving under new names would need more and more memory for what each copy knows.
   constexpr std::size_t kMostComplete = 20;

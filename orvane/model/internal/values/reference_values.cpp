@@ -521,10 +521,10 @@ Result ReplaceReference(ClassData& store, FieldKey key, int index, Reference con
   if (result.HasError()) return result;
   stored = store.FindValue(field);  // a reference to the object itself moves its values
   auto const replace = [&](auto& from, auto& to) {
-    auto const former = ReplaceItem(from, to, index);
+    auto const replaced = ReplaceItem(from, to, index);
     if (to.GetSize() == 0) stored->Clear();
     store.MarkRootChanged();
-    Free(former);  // last: with it can go documents, whose end may reach this object
+    Free(replaced);  // last: with it can go documents, whose end may reach this object
   };
   field->GetValueForm() == ValueForm::kIdRefs ? replace(made.UseIdList(), stored->UseIdList())
                                               : replace(made.UseURIList(), stored->UseURIList());
