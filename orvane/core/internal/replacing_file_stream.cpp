@@ -91,10 +91,12 @@ void CopyPermissions(struct stat const& old, std::string& people, int file) {
   bool const keepsOwner = fchown(file, old.st_uid, old.st_gid) == 0;
   bool const keepsGroup = keepsOwner || fchown(file, -1, old.st_gid) == 0;
   if (people.empty()) {
-    // The folder may have given it a list, which may be all that lets the former owner in.
-    if (keepsOwner) fremovexattr(file, kPeople);
-    // Its group is another one, whose people could do what all others can.
-    if (!keepsGroup) permissions = (permissions & ~S_IRWXG) | (permissions & S_IRWXO) << 3;
+    // The folder may have given it a list, which may be all that lets the former owner in. In a new group, it
+    // would keep out people who were let in with all others.
+    if (keepsOwner || !keepsGroup) fremovexattr(file, kPeople);
+    // The people of its new group could do what all others can. Some may be of the old one, too: they get no
+    // more than that had.
+    if (!keepsGroup) permissions &= ~S_IRWXG | (permissions & S_IRWXO) << 3;
   } else {
     if (!keepsGroup) FindGroup(people)->e_perm = 0;
     if (!keepsOwner) AddFormerOwner(people, old.st_uid);

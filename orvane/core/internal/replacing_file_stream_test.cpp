@@ -156,7 +156,6 @@ TEST(ReplacingFileStream, LocksNobodyOutWhenSomebodyElseSaves) {
   if (geteuid() != 0) GTEST_SKIP() << "needs two users";
   TemporaryFolder folder;
   std::string const path = folder.Write("file", "old");
-  ASSERT_EQ(0, chmod(path.c_str(), 0666));
   ASSERT_EQ(0, chmod((folder / "").c_str(), 0777));
   auto const saveAs = [&](uid_t user) {
     EXPECT_EQ(0, setegid(user));
@@ -170,10 +169,20 @@ TEST(ReplacingFileStream, LocksNobodyOutWhenSomebodyElseSaves) {
     EXPECT_EQ(0, setegid(0));
     return saved;
   };
-  EXPECT_EQ(1, saveAs(5));
-  struct stat status;
-  ASSERT_EQ(0, stat(path.c_str(), &status));
-  EXPECT_EQ(0666u, status.st_mode & 07777);
+  // The folder gives new files a list, by which user 6 may only read them.
+  constexpr std::uint16_t kAny = 0xFFFF;
+  std::uint16_t const list[] = {2, 0,    1,    7,  kAny, kAny, 2,    4,  6, 0,    4,
+                                7, kAny, kAny, 16, 7,    kAny, kAny, 32, 7, kAny, kAny};
+  setxattr((folder / "").c_str(), "system.posix_acl_default", list, sizeof list, 0);
+  for (mode_t const permissions : {0606, 0666}) {  // the first keeps the group out
+    ASSERT_EQ(0, chown(path.c_str(), 0, 7));
+    ASSERT_EQ(0, chmod(path.c_str(), permissions));
+    EXPECT_EQ(1, saveAs(5));
+    struct stat status;
+    ASSERT_EQ(0, stat(path.c_str(), &status));
+    EXPECT_EQ(permissions, status.st_mode & 07777);
+    EXPECT_EQ(-1, getxattr(path.c_str(), "system.posix_acl_access", nullptr, 0));
+  }
 
   // There, only the owner can replace it.
   ASSERT_EQ(0, chmod((folder / "").c_str(), 01777));
