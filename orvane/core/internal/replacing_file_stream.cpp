@@ -109,15 +109,10 @@ void CopyPermissions(struct stat const& old, std::string& people, int file) {
   fchmod(file, permissions);
 }
 
-// In a sticky folder, like "/tmp", only the owner of a file may replace it, whoever may write it, and the
-// owner of the folder.
-bool MayBeReplaced(struct stat const& file, fs::path const& path) {
-  fs::path const folder = path.parent_path();
-  struct stat status;
-  if (stat(folder.empty() ? "." : folder.c_str(), &status) != 0 || !(status.st_mode & S_ISVTX)) return true;
-  uid_t const user = geteuid();
-  return user == 0 || user == file.st_uid || user == status.st_uid;
-}
+// In a sticky folder, like "/tmp", only some people may replace a file, whoever may write it. The system alone
+// knows who: a server's drive can have other numbers for its users. It finds that out before it sees that a
+// file is no folder, and leaves it.
+bool MayBeReplaced(fs::path const& file) { return rmdir(file.c_str()) == 0 || errno != EPERM; }
 
 class ReplacingFile : public FileStreamImpl {
  public:
@@ -169,7 +164,7 @@ int ReplacingFile::OpenDescriptor() {
   bool const known = fstat(old, &status) == 0;
   if (known && !S_ISREG(status.st_mode)) return old;
   close(old);
-  if (!known || !MayBeReplaced(status, target_)) return -1;
+  if (!known || !MayBeReplaced(target_)) return -1;
   std::string people = GetPeople(target_);
   int const created = CreateBeside(0600);
   if (created >= 0) CopyPermissions(status, people, created);

@@ -1,9 +1,11 @@
 #include "orvane/core/internal/replacing_file_stream.h"
 
 #include <gtest/gtest.h>
+#include <linux/capability.h>
 #include <signal.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <sys/xattr.h>
 #include <unistd.h>
@@ -157,9 +159,14 @@ TEST(ReplacingFileStream, LocksNobodyOutWhenSomebodyElseSaves) {
   TemporaryFolder folder;
   std::string const path = folder.Write("file", "old");
   ASSERT_EQ(0, chmod((folder / "").c_str(), 0777));
-  auto const saveAs = [&](uid_t user) {
+  auto const saveAs = [&](uid_t user, unsigned capabilities = 0) {
     EXPECT_EQ(0, setegid(user));
     EXPECT_EQ(0, seteuid(user));
+    __user_cap_header_struct header = {_LINUX_CAPABILITY_VERSION_3, 0};
+    __user_cap_data_struct sets[2];
+    EXPECT_EQ(0, syscall(SYS_capget, &header, sets));
+    sets[0].effective = capabilities;
+    EXPECT_EQ(0, syscall(SYS_capset, &header, sets));
     int saved = 0;
     try {
       saved = Save(path, "new");
@@ -184,10 +191,11 @@ TEST(ReplacingFileStream, LocksNobodyOutWhenSomebodyElseSaves) {
     EXPECT_EQ(-1, getxattr(path.c_str(), "system.posix_acl_access", nullptr, 0));
   }
 
-  // There, only the owner can replace it.
+  // There, only the owner can replace it, and whom the system lets.
   ASSERT_EQ(0, chmod((folder / "").c_str(), 01777));
   EXPECT_EQ(0, saveAs(6));
   EXPECT_EQ(1, saveAs(5));
+  EXPECT_EQ(1, saveAs(6, 1 << CAP_FOWNER));
   EXPECT_EQ(1, folder.CountFiles());
 }
 
