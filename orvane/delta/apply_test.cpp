@@ -266,6 +266,28 @@ TEST(ApplyDeltaTest, FindsAPartWhoseUseHasItsLabel) {
   }
 }
 
+TEST(ApplyDeltaTest, FindsTheSecondUseOfAPartThatHasAnotherVersion) {
+  auto const applyTo = [](std::string const& firstVersion, std::string const& secondVersion) {
+    auto const makeUse = [](std::string const& version) {
+      return "<ProductInstance><ApplicationRef label='1' version='" + version + "'/></ProductInstance>";
+    };
+    std::unique_ptr<Object> const target =
+        LoadDocumentOf("<ProductDef><ApplicationRef label='d'/><InstanceGraph><ProductInstance/>" +
+                       makeUse(firstVersion) + makeUse(secondVersion) + "</InstanceGraph></ProductDef>");
+    char const kOperations[] = R"(<Modify targetRef="#x" attributeName="name" values="second"/>
+<ExternalReference id="x"
+  select="InstanceGraph[1]/ProductInstance[ApplicationRef[not(@application)][@label='1'][@version='A']][2]">
+ <ApplicationRef label="d"/></ExternalReference>)";
+    std::string const messages = JoinMessages(LoadDeltaOf(kOperations)->Apply(target.get(), nullptr));
+    Array<Object*> found;
+    target->SelectElements("ProductDef/InstanceGraph/ProductInstance[3][@name='second']", found);
+    EXPECT_EQ(found.GetSize() == 1, messages.empty());
+    return messages;
+  };
+  EXPECT_EQ(applyTo("B", "B"), "");
+  EXPECT_EQ(applyTo("B", "C"), "!2 Failed to select sub-elements.") << "either may be meant";
+}
+
 TEST(ApplyDeltaTest, MovesElements) {
   struct Move {
     char const* element;

@@ -56,6 +56,29 @@ constexpr std::u16string_view kUnlabelled = u"[not(ApplicationRef)]";
 /// Behind that name in a step that counts those with a label alone.
 constexpr std::u16string_view kLabelled = u"[ApplicationRef[";
 
+/// The length of what `MakeCondition` writes for an attribute, if a text starts with that; else 0.
+std::size_t GetConditionLength(std::u16string_view text, std::u16string const& attribute) {
+  std::u16string const none = MakeCondition(attribute, String()), start = u"[@" + attribute + u"=";
+  if (text.starts_with(none)) return none.size();
+  if (!text.starts_with(start) || text.size() == start.size()) return 0;
+  std::size_t const end = text.find(text[start.size()], start.size() + 1);
+  return end != text.npos && text.substr(end + 1).starts_with(u']') ? end + 2 : 0;
+}
+
+/// Where a step's name tells the version of a label; at its end for any other condition.
+std::size_t FindVersion(std::u16string_view name) {
+  std::size_t place = name.find(kLabelled);
+  if (place == name.npos) return name.size();
+  place += kLabelled.size() - 1;
+  for (char16_t const* attribute : {u"application", u"label"}) {
+    std::size_t const length = GetConditionLength(name.substr(place), attribute);
+    if (length == 0) return name.size();
+    place += length;
+  }
+  std::size_t const length = GetConditionLength(name.substr(place), u"version");
+  return length > 0 && name.substr(place + length) == u"]" ? place : name.size();
+}
+
 VectorOf<Object*> GetUnlabelled(VectorOf<Object*> elements) {
   std::erase_if(elements, [](Object* element) { return !GetApplicationRefs(element).empty(); });
   return elements;
@@ -150,20 +173,28 @@ ElementPaths::Index& ElementPaths::GetNamed(Children& children) {
 ElementPaths::Index& ElementPaths::GetLabelled(Children& children) {
   if (children.labelled) return *children.labelled;
   Index& labelled = children.labelled.emplace();
+  VectorOf<std::u16string> mixed;  // labels of several versions
+  auto const add = [&](std::u16string const& step, Object* element) {
+    VectorOf<Object*>& namesakes = labelled[step];
+    if (namesakes.empty() || namesakes.back() != element) namesakes.push_back(element);
+    return namesakes.size();
+  };
   for (auto const& [name, elements] : children.byName) {
     for (Object* element : elements) {
       for (Object* applicationRef : GetApplicationRefs(element)) {
         std::u16string const condition = GetCondition(applicationRef);
-        ApplicationLabels::Label const label(applicationRef);
-        std::u16string const version = MakeCondition(u"version", label.version);
+        std::u16string const version =
+            MakeCondition(u"version", ApplicationLabels::Label(applicationRef).version);
         if (condition.empty() || version.empty()) continue;
-        std::u16string const step = name + u"[ApplicationRef" + condition + version + u"]";
-        VectorOf<Object*>& namesakes = labelled[step];
-        if (namesakes.empty() || namesakes.back() != element) namesakes.push_back(element);
-        children.steps[element] = MakeStep(step, namesakes.size());
+        std::u16string const label = name + u"[ApplicationRef" + condition;
+        std::u16string const step = label + version + u"]";
+        std::size_t const place = add(step, element);
+        children.steps[element] = MakeStep(step, place);
+        if (add(label + u"]", element) != place) mixed.push_back(label + u"]");
       }
     }
   }
+  for (std::u16string const& label : mixed) labelled.erase(label);
   return labelled;
 }
 
@@ -209,10 +240,15 @@ Object* ElementPaths::FindNamed(Object* owner, std::u16string_view step, Object*
   bool const isCounted = ReadStep(step, name, place);
   if (!isCounted) name = step;
   Children& children = GetChildren(owner);
-  bool const isLabelled = name.find(kLabelled) != name.npos;
-  VectorOf<Object*> const& found = (isLabelled ? GetLabelled(children) : GetNamed(children))[name];
+  std::size_t const version = FindVersion(name);
+  bool const isLabelled = version < name.size();
+  Index& index = isLabelled ? GetLabelled(children) : GetNamed(children);
+  // As elsewhere, a label of another version does where none has this one. But they must have one in common,
+  // or another element would be counted.
+  if (isLabelled && isCounted && index[name].empty()) name.replace(version, name.npos, u"]");
+  VectorOf<Object*> const& found = index[name];
   if (isCounted) {
-    isPath = !found.empty();  // an expression finds no more than that
+    isPath = isLabelled || !found.empty();  // an expression finds no more than that
     Object* const element = place <= found.size() ? found[place - 1] : nullptr;
     if (isLabelled && element) start = element;
     return element;
