@@ -793,6 +793,46 @@ TEST_F(SaveTest, LeavesOneLibraryToWhoeverLoadsItTwice) {
   EXPECT_TRUE(GetTarget(Load(folder / "top.xml"), "id5")) << "is in no other file";
 }
 
+/// A program gives the id of a part that is gone to the next one. So does the library, once it was saved and
+/// loaded again.
+TEST_F(SaveTest, KeepsAPartWhoseIdAnotherHasByNow) {
+  for (bool const isLoadedAgain : {true, false}) {
+    folder.Write("lib.xml", MakeDocument({}, {"id100", "id101"}));
+    folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id101"}, {"id6", ""}}, {}));
+    Object* const top = Load(folder / "top.xml");
+    Object* lib = Load(folder / "lib.xml");
+    delete lib->ResolveId("id101");
+    if (isLoadedAgain) {
+      EXPECT_EQ(Save(lib, folder / "lib.xml"), "");
+      lib = Load(folder / "lib.xml");
+    }
+    Object* part = nullptr;
+    lib->ResolveId("id2")->AddElement("ProductRevisionView", "", part);
+    if (!isLoadedAgain) part->SetId("id101");
+    ASSERT_EQ(lib->ResolveId("id101"), part);
+    Connect(top, lib, "id6");
+    EXPECT_NE(Save(top, folder / "top.xml"), "");
+    String name;
+    GetTarget(Load(folder / "top.xml"), "id5")->GetAttributeValue("name", name);
+    EXPECT_EQ(name, "id101");
+  }
+}
+
+/// Of the library as the document had loaded it, it gets a part only after others were saved.
+TEST_F(SaveTest, KeepsAPartThatTheLaterLibraryHasNoLonger) {
+  folder.Write("lib.xml", MakeDocument({}, {"id100", "id101"}));
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}, {"id6", ""}, {"id7", ""}}, {}));
+  Object* const top = Load(folder / "top.xml");
+  Object* const lib = Load(folder / "lib.xml");
+  delete lib->ResolveId("id101");
+  Connect(top, lib, "id6");
+  EXPECT_NE(Save(top, folder / "top.xml"), "");
+  Object* const part = GetTarget(top, "id5")->GetRoot()->ResolveId("id101");
+  top->ResolveId("id7")->SetAttributeValue("instanceTypeRef", Reference(Handle(part)));
+  Save(top, folder / "top.xml");
+  EXPECT_TRUE(GetTarget(Load(folder / "top.xml"), "id7"));
+}
+
 /// The other state leads to other files.
 TEST_F(SaveTest, LeavesEachStateOfALibraryItsNeighbours) {
   folder.Write("std.xml", MakeDocument({}));

@@ -232,9 +232,9 @@ bool SavePlan::IsSame(Document const& document) {
 }
 
 /// Whether its file has, or gets, a later state of the same document, which a caller has loaded again and
-/// changed. While that has all that references name, and leads to the same files, the unchanged one needs no
-/// file of its own. In a package it does: there, nobody would notice that its next change replaces the
-/// other's.
+/// changed. While that has all that references can name, also later ones, and leads to the same files, the
+/// unchanged one needs no file of its own. In a package it does: there, nobody would notice that its next
+/// change replaces the other's.
 bool SavePlan::HasLaterState(Document const& document) {
   if (IsInPackage(document.place)) return false;
   bool const isGiven = places_.IsGiven(document.file);
@@ -247,8 +247,13 @@ bool SavePlan::HasLaterState(Document const& document) {
       Document const* const known = object ? Find(object->GetRoot()) : nullptr;
       return !known || known->file == neighbour.file;
     };
-    return !later.copy->IsOverwritten() && std::ranges::all_of(later.copy->neighbours, stays) &&
-           HasTargetsOf(later.root, document.root);
+    // Its ids may mean others if it comes from another state. Nobody knows that of what is no file.
+    auto const comesFrom = [&](FileState const& state) {
+      return state != FileState() && (later.copy->firstState == state || later.copy->state == state);
+    };
+    bool const isLater = comesFrom(document.copy->state);
+    return isLater && !later.copy->IsOverwritten() && std::ranges::all_of(later.copy->neighbours, stays) &&
+           KeepsIdsOf(later.root, document.root);
   });
 }
 

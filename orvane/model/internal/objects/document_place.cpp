@@ -15,6 +15,7 @@ DocumentCopy::DocumentCopy(String locator, String file, String const& path, File
       file(std::move(file)),
       occupied(path.IsEmpty() ? nullptr : OccupiedFile::Enter(path)),
       state(state),
+      firstState(state),
       time(DocumentPlace::GetNextTime()),
       firstTime(time) {}
 
@@ -47,6 +48,7 @@ void DocumentPlace::Add(std::unique_ptr<DocumentCopy> copy, Choice choice) {
   DocumentCopy const* const former = Find(copy->file);
   if (former) {
     copy->firstTime = former->firstTime;
+    copy->firstState = former->firstState;
     copy->choiceTime = former->choiceTime;
   }
   if (choice != Choice::kBySave) copy->choiceTime = copy->time;

@@ -46,6 +46,7 @@ struct DocumentCopy : Allocator {
   String const file;  ///< A text that all locators of the place have in common.
   OccupiedFile::Use const occupied;
   FileState const state;  ///< Of the file, no later than when it was read.
+  FileState firstState;   ///< The same when the document first came there.
   std::uint64_t const time;
   std::uint64_t firstTime;       ///< When the document first came there.
   std::uint64_t choiceTime = 0;  ///< When a caller last chose the place; 0 if none did, or only for a copy.

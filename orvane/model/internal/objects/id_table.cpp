@@ -109,11 +109,10 @@ Object* IdTable::Find(StoredId id) const {
   return nullptr;
 }
 
-bool IdTable::IsLost(StoredId id) const {
+bool IdTable::WasGivenUp(StoredId id) const {
   std::uint32_t const hash = GetHash(id);
   auto const group = lost_.find(hash / kGroup);
-  bool const wasGivenUp = group != lost_.end() && group->second >> hash % kGroup & 1;
-  return (wasGivenUp || lost_.size() >= kMostLost) && !Find(id);
+  return (group != lost_.end() && group->second >> hash % kGroup & 1) || lost_.size() >= kMostLost;
 }
 
 bool IdTable::Insert(StoredId id, Object* object) {

@@ -33,9 +33,11 @@ class IdTable : public Allocator {
   bool HasTwins() const;
   /// Whether any ids may be lost.
   bool HasLostIds() const { return !lost_.empty(); }
-  /// Whether an object has given up the id, and none has it now. Once too many ids were given up to remember
-  /// them all, it's enough that no object has it.
-  bool IsLost(StoredId id) const;
+  /// Whether an object has given up the id, so that it may mean another one now. Once too many ids were given
+  /// up to remember them all, any may be one of them.
+  bool WasGivenUp(StoredId id) const;
+  /// Whether that is so, and no object has the id now.
+  bool IsLost(StoredId id) const { return WasGivenUp(id) && !Find(id); }
 
   /// Answers whether no other object had that id before.
   bool Insert(StoredId id, Object* object);

@@ -208,15 +208,16 @@ Result ResolveIdConflicts(Object* root, Object* other, int mode) {
   return result;
 }
 
-bool HasTargetsOf(Object* root, Object* other) {
+bool KeepsIdsOf(Object* root, Object* former) {
   ObjectAccessGuard const store(root);
-  auto const isMissing = [&](Object* object) {
-    ObjectAccessGuard const target(object);
-    StoredId const id = target->GetStoredId();
-    return target->GetExtension(ClassData::kLink) && !id.IsEmpty() && !store->ResolveId(id);
+  IdTable const* const ids = GetIdTable(root);
+  auto const isLost = [&](Object* object) {
+    ObjectAccessGuard const formerStore(object);
+    StoredId const id = formerStore->GetStoredId();
+    return !id.IsEmpty() && (!store->ResolveId(id) || (ids && ids->WasGivenUp(id)));
   };
-  IdTable* const ids = GetIdTable(other);
-  return ids ? !ids->Any(isMissing) : !isMissing(other);
+  IdTable* const formerIds = GetIdTable(former);
+  return formerIds ? !formerIds->Any(isLost) : !isLost(former);
 }
 
 }  // namespace orvane_api

@@ -21,7 +21,7 @@ void CompleteId(Object* object, Object* root);
 /// below `root` follow. Without a mode, an id that the library didn't give by itself is an error.
 Result ResolveIdConflicts(Object* root, Object* other, int mode);
 
-/// Whether a tree has all ids by which references name objects of another one.
-bool HasTargetsOf(Object* root, Object* other);
+/// Whether all ids of a tree's former state, from which it comes, still mean the same objects.
+bool KeepsIdsOf(Object* root, Object* former);
 
 }  // namespace orvane_api
