@@ -833,6 +833,21 @@ TEST_F(SaveTest, KeepsAPartThatTheLaterLibraryHasNoLonger) {
   EXPECT_TRUE(GetTarget(Load(folder / "top.xml"), "id7"));
 }
 
+TEST_F(SaveTest, UpdatesALibraryWhoseFormerStateHasChangedToo) {
+  folder.Write("lib.xml", MakeDocument({}, {"id100", "id101"}));
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id101"}, {"id6", ""}}, {}));
+  Object* const top = Load(folder / "top.xml");
+  Object* const lib = Load(folder / "lib.xml");
+  Change(lib, "new");
+  Connect(top, lib, "id6");
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+  GetTarget(top, "id5")->SetAttributeValue("name", String("other"));
+  Change(lib, "newer");
+  EXPECT_NE(Save(top, folder / "top.xml"), "");
+  EXPECT_EQ(GetName(Load(folder / "lib.xml")), "newer");
+  EXPECT_EQ(folder.CountFiles(), 3);
+}
+
 /// The other state leads to other files.
 TEST_F(SaveTest, LeavesEachStateOfALibraryItsNeighbours) {
   folder.Write("std.xml", MakeDocument({}));

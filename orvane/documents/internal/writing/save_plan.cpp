@@ -275,7 +275,8 @@ bool SavePlan::TakesItsFile(Document& document, Result& result) {
   if (PackageAdapter::Find(transport_)) return TakesItsMember(document, result);
   bool const mayUpdate = document.copy && neighbourPlaces_.MayUpdate(document.root, *document.copy);
   if (!mayUpdate || document.place.GetAdapterCount() != 1) return false;
-  if (!document.copy->isPartial && places_.Take(document.file)) return true;
+  bool const isOutdated = document.copy->isPartial || document.copy->IsOverwritten();
+  if (!isOutdated && places_.Take(document.file)) return true;
   LeaveItsFile(document, result);
   return false;
 }
