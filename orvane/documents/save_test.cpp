@@ -848,6 +848,19 @@ TEST_F(SaveTest, UpdatesALibraryWhoseFormerStateHasChangedToo) {
   EXPECT_EQ(folder.CountFiles(), 3);
 }
 
+TEST_F(SaveTest, BlamesNobodyForWhatWasPutIntoALibraryThatIsClosed) {
+  folder.Write("lib.xml", MakeDocument({}, {"id100", "id101"}));
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id101"}, {"id6", ""}}));
+  Object* const top = Load(folder / "top.xml");
+  Object* const lib = Load(folder / "lib.xml");
+  Change(lib, "new");
+  Connect(top, lib, "id6");
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+  Delete(lib);
+  Change(top, "new");
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+}
+
 /// The other state leads to other files.
 TEST_F(SaveTest, LeavesEachStateOfALibraryItsNeighbours) {
   folder.Write("std.xml", MakeDocument({}));

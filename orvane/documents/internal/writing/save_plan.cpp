@@ -238,6 +238,7 @@ bool SavePlan::IsSame(Document const& document) {
 bool SavePlan::HasLaterState(Document const& document) {
   if (IsInPackage(document.place)) return false;
   bool const isGiven = places_.IsGiven(document.file);
+  FileState const present = document.copy->GetPresentState();
   auto const [first, last] = byFile_.equal_range(document.file);
   return std::any_of(first, last, [&](auto const& other) {
     Document const& later = *other.second;
@@ -251,9 +252,10 @@ bool SavePlan::HasLaterState(Document const& document) {
     auto const comesFrom = [&](FileState const& state) {
       return state != FileState() && (later.copy->firstState == state || later.copy->state == state);
     };
-    bool const isLater = comesFrom(document.copy->state);
-    return isLater && !later.copy->IsOverwritten() && std::ranges::all_of(later.copy->neighbours, stays) &&
-           KeepsIdsOf(later.root, document.root);
+    bool const isLater = comesFrom(document.copy->state) ||
+                         (document.copy->laterState && comesFrom(*document.copy->laterState));
+    return isLater && !later.copy->IsOverwritten(present) &&
+           std::ranges::all_of(later.copy->neighbours, stays) && KeepsIdsOf(later.root, document.root);
   });
 }
 
@@ -306,7 +308,8 @@ bool SavePlan::TakesItsMember(Document& document, Result& result) {
 /// What hasn't changed here is left to whoever has changed it elsewhere.
 void SavePlan::WarnOfChange(Document const& document, Result& result) {
   bool const isNamed = document.referrer && document.referrer->isWritten && !IsInPackage(document.place);
-  if (!isNamed || !document.copy || !document.copy->IsOverwritten() || HasLaterState(document)) return;
+  if (!isNamed || !document.copy || !document.copy->IsOverwritten()) return;
+  if (document.copy->laterState == document.copy->GetPresentState() || HasLaterState(document)) return;
   result.AddError(kUnresolvedReference, ErrorSeverity::Warning,
                   "\"" + document.place.GetString() +
                       "\" was changed by somebody else. References to what it no longer has lead nowhere.");
@@ -392,6 +395,11 @@ void SavePlan::Settle(VectorOf<Document*> const& written) {
   for (Document const& document : documents_) {
     bool const liesThere = document.copy && &document != &GetFirst();
     if (GetFirst().copy && liesThere) neighbourPlaces_.Settle(document.root, *document.copy);
+    bool const mayStay = document.canBeWritten && !document.isUnnamed && !document.isWritten;
+    // The caller may close the later state, and nobody else has changed the file.
+    if (liesThere && mayStay && places_.IsGiven(document.file)) {
+      document.copy->laterState = document.copy->GetPresentState();
+    }
   }
   for (Document const* document : written) {
     DocumentCopy* const copy =

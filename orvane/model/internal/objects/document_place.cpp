@@ -19,11 +19,7 @@ DocumentCopy::DocumentCopy(String locator, String file, String const& path, File
       time(DocumentPlace::GetNextTime()),
       firstTime(time) {}
 
-bool DocumentCopy::IsGone() const { return occupied && FileState::Of(occupied->GetPath()) == FileState(); }
-
-bool DocumentCopy::IsOverwritten() const {
-  return occupied && (time < occupied->GetWritingTime() || FileState::Of(occupied->GetPath()) != state);
-}
+bool DocumentCopy::IsGone() const { return occupied && GetPresentState() == FileState(); }
 
 void DocumentCopy::AddNeighbour(Object* document, String const& file) {
   neighbours.push_back({ObjectLinkUse(ObjectAccessGuard(document)->ShareLink()), file});

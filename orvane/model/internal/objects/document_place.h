@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -38,8 +39,13 @@ struct DocumentCopy : Allocator {
   /// Whether the file was removed.
   bool IsGone() const;
   bool IsThere() const { return !IsLost() && !IsGone(); }
+  /// Of the file; all zeros when there is none.
+  FileState GetPresentState() const { return occupied ? FileState::Of(occupied->GetPath()) : FileState(); }
   /// Whether somebody else has written there since, so that his changes would be lost with the file.
-  bool IsOverwritten() const;
+  bool IsOverwritten() const { return IsOverwritten(GetPresentState()); }
+  bool IsOverwritten(FileState const& present) const {
+    return occupied && (time < occupied->GetWritingTime() || present != state);
+  }
   void AddNeighbour(Object* document, String const& file);
 
   String const locator;
@@ -47,6 +53,8 @@ struct DocumentCopy : Allocator {
   OccupiedFile::Use const occupied;
   FileState const state;  ///< Of the file, no later than when it was read.
   FileState firstState;   ///< The same when the document first came there.
+  /// The same once the file has a later state of the document, with all ids of this one.
+  std::optional<FileState> laterState;
   std::uint64_t const time;
   std::uint64_t firstTime;       ///< When the document first came there.
   std::uint64_t choiceTime = 0;  ///< When a caller last chose the place; 0 if none did, or only for a copy.
