@@ -170,6 +170,44 @@ TEST_F(DocumentSchemasTest, DocumentsTakeNothingFromTheProgramsClasses) {
   for (Handle& handle : classes) handle.Destroy();
 }
 
+/// By the program's schema, a save would write other values than the document's own has there.
+TEST_F(DocumentSchemasTest, FilesStayAsTheyAreWhereAProgramReadsLess) {
+  auto const make = [](char const* version, std::string const& size, std::string const& note) {
+    std::string schema = MakeSchema("size", version, size);
+    schema.insert(schema.find("<xsd:attribute"), "<xsd:sequence><xsd:element name=\"Note\" type=\"" + note +
+                                                     "\" minOccurs=\"0\"/></xsd:sequence>");
+    return schema.insert(schema.find("<xsd:element"),
+                         "<xsd:simpleType name=\"NumbersType\">"
+                         "<xsd:list itemType=\"xsd:double\"/></xsd:simpleType>");
+  };
+  struct {
+    std::string schema;  // of the document; what it names else isn't there
+    char const* size;    // by the program's
+    char const* note;
+    char const* value;
+    bool isUpdated;
+  } const cases[] = {
+      {make("1.0", "int", "xsd:string"), "string", "xsd:string", "<m:Note>M6</m:Note>", true},
+      {make("1.0", "int\" default=\"2", "xsd:string"), "int\" default=\"1", "xsd:string", "", false},
+      {make("1.0", "int", "xsd:string"), "string", "m:NumbersType", "<m:Note>12,5</m:Note>", false},
+      {make("1.0", "int", "f:VectorType"), "string", "f:TransformType", "<m:Note>1 2 3</m:Note>", false},
+      {make("1.0", "int", "f:LayerType"), "string", "xsd:string", "<m:Note></m:Note>", false},
+      {"", "int", "f:LayerType", "<m:Note value=\"007\"></m:Note>", false},
+  };
+  for (auto const& [schema, size, note, value, isUpdated] : cases) {
+    SCOPED_TRACE(value);
+    Array<Handle> classes;
+    ::orvane_api::Load(folder.Write("m.xsd", make("2.0", size, note)).c_str(), classes, &options);
+    std::string text = MakeDocument(
+        schema.empty() ? "<Schema schemaRef=\"gone.xsd\"></Schema>" : "<Schema>" + schema + "</Schema>",
+        "size");
+    Object* const document = Load(folder.Write("a.xml", text.insert(text.find("</m:Data>"), value)));
+    EXPECT_EQ(Save(document, folder / "a.xml") == "", isUpdated);
+    for (Handle& handle : classes) handle.Destroy();
+    ForgetClasses();
+  }
+}
+
 TEST_F(DocumentSchemasTest, DocumentsMayDisagreeOnAnAttribute) {
   struct {
     char const* version;

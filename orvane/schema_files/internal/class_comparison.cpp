@@ -159,6 +159,13 @@ bool AgreeOnValues(ClassDescriptorImpl& registered, ClassDescriptorImpl& describ
   });
 }
 
+void NoteOtherDefaults(ClassDescriptorImpl& registered, ClassDescriptorImpl& described) {
+  for (FieldDescriptor* field : described.GetOwnFields()) {
+    FieldDescriptor* const known = FindOwnField(registered, *field);
+    if (known && known->HasDefault() && !HaveSameDefault(*known, *field)) known->SetOtherDefault();
+  }
+}
+
 void Reconcile(ClassDescriptorImpl& registered, ClassDescriptorImpl& described) {
   String const& replaced = described.GetEquivalenceClassName();
   if (!replaced.IsEmpty() && replaced != registered.GetEquivalenceClassName())

@@ -16,6 +16,8 @@ bool KeepsFields(ClassDescriptorImpl& registered, ClassDescriptorImpl& described
 
 /// Whether a document that follows one description can be read by the other, as far as both have a field.
 bool AgreeOnValues(ClassDescriptorImpl& registered, ClassDescriptorImpl& described);
+/// Remembers where a program's class has another default than a document.
+void NoteOtherDefaults(ClassDescriptorImpl& registered, ClassDescriptorImpl& described);
 /// Has them agree, so that documents of both can be read and saved: where they differ, a field holds whatever
 /// documents write there, and only what both require stays required.
 void Reconcile(ClassDescriptorImpl& registered, ClassDescriptorImpl& described);

@@ -65,6 +65,7 @@ void ClassRegistration::Compare(ClassDescriptorImpl& known, ClassDescriptorImpl&
                              : !isNewer || known.IsGeneric() || KeepsFields(known, described);
     if (!isRight) throw RefuseSchema(conflict);
   } else if (!AgreeOnValues(known, described)) {
+    NoteOtherDefaults(known, described);
     result_.AddError(kUnfitContent, ErrorSeverity::Warning, conflict);
   }
 }

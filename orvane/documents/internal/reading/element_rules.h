@@ -47,6 +47,7 @@ struct ElementRule {
   ElementName elementName = ElementName::kUnset;
   bool mayHaveId = false;
   bool namesSchema = false;       // an attribute of the object does
+  bool hasOtherDefaults = false;  // what a save leaves out may mean something else by a document's schema
   std::uint16_t childFields = 0;  // how many fields for children the last such object needed
   ClassDescriptorImpl* objectClass = nullptr;
   FieldDescriptor* field = nullptr;    // of the object around it

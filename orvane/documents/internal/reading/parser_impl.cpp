@@ -42,29 +42,37 @@ void WarnOfAttribute(std::u16string_view name, String const& element, Result& re
                   "\"" + String(name) + "\" is not an allowed attribute of: <" + element + ">");
 }
 
-/// Whether a schema describes what a field holds: an attribute, or the value of a child.
-bool IsFromSchema(ClassData& object, FieldDescriptor const& field) {
-  if (field.GetOwner() && field.GetOwner()->IsGeneric()) return true;
+/// Whether a schema describes an object, or the element to which it belongs.
+bool IsFromSchema(ClassData& object) {
   Object* const owner = object.GetObject()->GetOwner();
-  return object.GetClass()->HoldsValueAlone() && owner && ObjectAccessGuard(owner)->GetClass()->IsGeneric();
+  return object.GetClass()->IsGeneric() || (owner && ObjectAccessGuard(owner)->GetClass()->IsGeneric());
+}
+
+/// Whether it describes what a field holds: an attribute, or the value of a child.
+bool IsOwnValue(ClassData& object, FieldDescriptor const& field) {
+  return (field.GetOwner() && field.GetOwner()->IsGeneric()) || object.GetClass()->HoldsValueAlone();
 }
 
 /// Whether a save writes what a text said. Another schema may have a text where a number is, like "M6" or
 /// "007". One that is known to differ may have "1.10" there, too, "a b" where a reference becomes "a%20b", or
 /// no default where one is left out.
 bool IsWhole(ClassData& object, FieldDescriptor* field, std::u16string_view text, bool isKnownToDiffer) {
-  if (!IsFromSchema(object, *field)) return true;
+  if (!IsFromSchema(object)) return true;
+  isKnownToDiffer = isKnownToDiffer && IsOwnValue(object, *field);
   FieldData const* const value = object.FindValue(field);
   if (!value) return !isKnownToDiffer || !field->HasDefault();
   ValueForm const form = field->GetValueForm();
   bool const isReal = form == ValueForm::kDouble || form == ValueForm::kDoubles;
   bool const isNumber = isReal || form == ValueForm::kInt || form == ValueForm::kInts;
-  if (!isNumber && !isKnownToDiffer) return true;
+  if (form == ValueForm::kText || !(isNumber || isKnownToDiffer)) return true;
   TextBuffer held, said;
   AppendText(object, *value, held);
-  if (!isNumber) {
-    String const written(std::string_view(held).data(), static_cast<int>(held.size()));
-    return (form == ValueForm::kUri ? EscapeLocator(written) : written).View() == text;
+  if (form == ValueForm::kUri) {
+    return EscapeLocator(String(std::string_view(held).data(), static_cast<int>(held.size()))).View() == text;
+  }
+  if (isKnownToDiffer) {
+    AppendUTF16(text, said);
+    return said == held;
   }
   ForEachToken(text, u" ,\t\r\n", [&](std::u16string_view token) {
     if (!said.empty()) said += ' ';
@@ -73,7 +81,7 @@ bool IsWhole(ClassData& object, FieldDescriptor* field, std::u16string_view text
     double number;
     char const* const tokenEnd = said.data() + said.size();
     auto const [end, error] = std::from_chars(said.data() + start, tokenEnd, number);
-    if (!isReal || isKnownToDiffer || error != std::errc() || end != tokenEnd) return;
+    if (!isReal || error != std::errc() || end != tokenEnd) return;
     said.resize(start);  // a real number can be written in several ways
     AppendNumber(number, said);
   });
@@ -224,6 +232,9 @@ void ParserImpl::EndElement(Result& result) {
   if (text_.size() > element.textStart) {
     ReadText(element, std::u16string_view(text_).substr(element.textStart), result);
     text_.resize(element.textStart);
+  } else if (hasOtherSchema_ && element.rule->action == ElementRule::kKeepText) {
+    // A save leaves out an empty text, for which the other schema may have an element.
+    hasReducedValues_ |= element.rule->field->GetOwner()->IsGeneric();
   }
   ElementRule& rule = *element.rule;
   if (rule.action == ElementRule::kMakeBound) CompleteBound(element.object, *rule.bound, result);
@@ -295,6 +306,7 @@ void ParserImpl::End() {
 void ParserImpl::ReadAttributes(ClassData& object, ElementRule& rule, Texts names, Texts values,
                                 Result& result) {
   object.ReserveValues(static_cast<int>(names.size()) + rule.childFields);
+  hasReducedValues_ |= hasOtherSchema_ && rule.hasOtherDefaults;
   for (std::size_t i = 0; i < names.size(); ++i) {
     FieldDescriptor* field = rule.FindAttribute(i, names[i]);
     if (!names[i].data()) {
@@ -320,15 +332,19 @@ void ParserImpl::ReadValue(ClassData& object, FieldDescriptor* field, std::u16st
                            Result& result) {
   Result read = SetText(object, field, text, textOptions_);
   result.Merge(read);
-  if (schemaErrors_ > 0 && !hasReducedValues_) {
-    hasReducedValues_ = !IsWhole(object, field, text, hasOtherSchema_);
-  }
+  CheckWhole(object, field, text);
   ValueForm storage = field->GetValueForm();
   if ((storage != ValueForm::kUri && storage != ValueForm::kUris) || read.HasError()) return;
   if (FieldKey(field).MeansLoadFlag(field)) return;
   FieldData const* value = object.FindValue(field);
   int count = value && value->HasValue() ? static_cast<int>(value->GetURIs().size()) : 0;
   for (int i = 0; i < count; ++i) references_->push_back({object.GetObject(), field, i});
+}
+
+void ParserImpl::CheckWhole(ClassData& object, FieldDescriptor* field, std::u16string_view text) {
+  if (schemaErrors_ > 0 && !hasReducedValues_) {
+    hasReducedValues_ = !IsWhole(object, field, text, hasOtherSchema_);
+  }
 }
 
 void ParserImpl::ReadId(ClassData& object, ElementRule const& rule, std::u16string_view text,
@@ -421,6 +437,7 @@ void ParserImpl::ReadContent(ClassData& object, ElementRule const& rule, std::u1
   if (!keepsBlanks && IsBlank(text)) return;
   if (rule.objectClass->IsTransform()) {
     result.Merge(SetTransformContent(object, text));
+    if (field && hasOtherSchema_) CheckWhole(object, field, text);
     return;
   }
   if (!field && rule.objectClass->IsGeneric()) field = UseContentField(*rule.objectClass);

@@ -80,6 +80,7 @@ class ParserImpl : public Allocator {
 
   void ReadAttributes(ClassData& object, ElementRule& rule, Texts names, Texts values, Result& result);
   void ReadValue(ClassData& object, FieldDescriptor* field, std::u16string_view text, Result& result);
+  void CheckWhole(ClassData& object, FieldDescriptor* field, std::u16string_view text);
   void ReadId(ClassData& object, ElementRule const& rule, std::u16string_view text, Result& result);
   /// For a name that no field has.
   void ReadOtherAttribute(ClassData& object, ElementRule& rule, std::u16string_view name,

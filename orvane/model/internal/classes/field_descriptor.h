@@ -95,6 +95,8 @@ class FieldDescriptor : public Allocator {
   /// The class of the field's values as it was registered; empty where several are allowed.
   String const& GetClassName() const;
   bool HasDefault() const { return !GetDefault().IsEmpty(); }
+  /// Whether a document's schema has another one, so that what is left out means something else there.
+  bool HasOtherDefault() const { return hasOtherDefault_; }
   /// The number of values: 1 for most fields, 0 for a list of any length.
   int GetLength() const { return length_; }
   ClassDescriptorImpl* GetOwner() const { return owner_; }
@@ -136,6 +138,7 @@ class FieldDescriptor : public Allocator {
   /// Replaces them.
   void ShareAllowedValues(std::shared_ptr<ValueTable const> values) { allowedValues_.Set(std::move(values)); }
   bool SetLength(int length);
+  void SetOtherDefault() { hasOtherDefault_ = true; }
   void SetRequired(bool required) { isRequired_ = required; }
   void SetDeprecated(bool deprecated) { isDeprecated_ = deprecated; }
   void SetDeclaresElements(bool declaresElements) { declaresElements_ = declaresElements; }
@@ -213,6 +216,7 @@ class FieldDescriptor : public Allocator {
   bool isContent_;
   bool isQualified_;
   std::atomic<bool> isList_ = false;
+  std::atomic<bool> hasOtherDefault_ = false;
   std::atomic<bool> isLegacy_ = false;
   std::atomic<bool> isRequired_ = false;
   std::atomic<bool> isDeprecated_ = false;
