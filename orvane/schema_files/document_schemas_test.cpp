@@ -240,6 +240,14 @@ TEST_F(DocumentSchemasTest, DocumentsMayDisagreeOnAnAttribute) {
   double size = 0;
   load(0)->ResolveId("id3")->GetAttributeValue("size", size);
   EXPECT_EQ(size, 0.25) << "real numbers stay numbers beside whole ones";
+
+  // A program's schema that comes after the first document leaves room for the next one's text.
+  ForgetClasses();
+  load(0);
+  Array<Handle> classes;
+  ::orvane_api::Load(folder.Write("m.xsd", MakeSchema("size", "3.0")).c_str(), classes, &options);
+  expectSaved(load(2), 2);
+  for (Handle& handle : classes) handle.Destroy();
 }
 
 /// What one document's schema says of its elements takes none away from the next document, and adds nothing.

@@ -166,7 +166,7 @@ void NoteOtherDefaults(ClassDescriptorImpl& registered, ClassDescriptorImpl& des
   }
 }
 
-void Reconcile(ClassDescriptorImpl& registered, ClassDescriptorImpl& described) {
+void Reconcile(ClassDescriptorImpl& registered, ClassDescriptorImpl& described, bool isOfProgram) {
   String const& replaced = described.GetEquivalenceClassName();
   if (!replaced.IsEmpty() && replaced != registered.GetEquivalenceClassName())
     registered.SetEquivalenceClass(replaced);  // its elements follow, and stand there
@@ -181,9 +181,10 @@ void Reconcile(ClassDescriptorImpl& registered, ClassDescriptorImpl& described) 
     bool const hasSameValues = HoldSameValues(*known, *field);
     bool const hasSameDefault = HaveSameDefault(*known, *field);
     if (hasSameValues && hasSameDefault) continue;
-    FieldDescriptor const* const real = HoldsWholeNumbers(*known, *field)   ? known
-                                        : HoldsWholeNumbers(*field, *known) ? field
-                                                                            : nullptr;
+    FieldDescriptor const* real = HoldsWholeNumbers(*known, *field)   ? known
+                                  : HoldsWholeNumbers(*field, *known) ? field
+                                                                      : nullptr;
+    if (isOfProgram) real = nullptr;  // the next document may have a text
     auto const agree = [&](FieldDescriptor& changed) {
       if (real) {
         changed.SetOptions(*real);

@@ -19,7 +19,8 @@ bool AgreeOnValues(ClassDescriptorImpl& registered, ClassDescriptorImpl& describ
 /// Remembers where a program's class has another default than a document.
 void NoteOtherDefaults(ClassDescriptorImpl& registered, ClassDescriptorImpl& described);
 /// Has them agree, so that documents of both can be read and saved: where they differ, a field holds whatever
-/// documents write there, and only what both require stays required.
-void Reconcile(ClassDescriptorImpl& registered, ClassDescriptorImpl& described);
+/// documents write there, and only what both require stays required. A description of the program's own is
+/// the last that changes its class.
+void Reconcile(ClassDescriptorImpl& registered, ClassDescriptorImpl& described, bool isOfProgram);
 
 }  // namespace orvane_api

@@ -56,7 +56,7 @@ void ClassRegistration::Compare(ClassDescriptorImpl& known, ClassDescriptorImpl&
     // The program can't read as numbers what are texts from now on.
     if (mode_ != Mode::kDocument && !AgreeOnValues(known, described))
       result_.AddError(kUnfitContent, ErrorSeverity::Warning, conflict);
-    if (!known.IsForeign()) Reconcile(known, described);
+    if (!known.IsForeign()) Reconcile(known, described, mode_ != Mode::kDocument);
     return;
   }
   if (mode_ != Mode::kDocument) {
