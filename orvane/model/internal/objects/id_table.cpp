@@ -131,18 +131,9 @@ void IdTable::Remove(StoredId id, Object const* object) {
   }
   if (Object* const next = twins_ ? twins_->Take(hash, id) : nullptr) {
     objects_[hole] = next;
-    return;
+  } else {
+    Clear(hole);
   }
-  --size_;
-
-  // The entries behind move up unless that would take them in front of their home.
-  for (std::uint32_t slot = GetNext(hole); hashes_[slot]; slot = GetNext(slot)) {
-    if (GetDistance(GetHome(hashes_[slot]), slot) < GetDistance(hole, slot)) continue;
-    objects_[hole] = objects_[slot];
-    hashes_[hole] = hashes_[slot];
-    hole = slot;
-  }
-  hashes_[hole] = 0;
 
   try {
     if (lost_.size() < kMostLost) lost_[hash / kGroup] |= 1 << hash % kGroup;
@@ -154,10 +145,35 @@ void IdTable::Remove(StoredId id, Object const* object) {
   }
 }
 
+bool IdTable::HasHash(std::uint32_t hash) const {
+  if (size_ == 0) return false;
+  std::uint32_t slot = GetHome(hash);
+  while (hashes_[slot] && hashes_[slot] != hash) slot = GetNext(slot);
+  return hashes_[slot] != 0;
+}
+
+void IdTable::Clear(std::uint32_t hole) {
+  --size_;
+
+  // The entries behind move up unless that would take them in front of their home.
+  for (std::uint32_t slot = GetNext(hole); hashes_[slot]; slot = GetNext(slot)) {
+    if (GetDistance(GetHome(hashes_[slot]), slot) < GetDistance(hole, slot)) continue;
+    objects_[hole] = objects_[slot];
+    hashes_[hole] = hashes_[slot];
+    hole = slot;
+  }
+  hashes_[hole] = 0;
+}
+
 void IdTable::PrepareToAbsorb(IdTable& later) {
   (later.size_ > size_ ? later : *this).Reserve(size_ + later.size_ + 1);
   if (lost_.size() >= kMostLost) return;
-  for (auto const& [group, bits] : later.lost_) lost_[group] |= bits;
+  for (auto const& [group, bits] : later.lost_) {
+    for (std::uint32_t i = 0; i < kGroup; ++i) {
+      // What an object of this table has isn't given up because a newcomer had it, too.
+      if (bits >> i & 1 && !HasHash(group * kGroup + i)) lost_[group] |= 1 << i;
+    }
+  }
 }
 
 void IdTable::Absorb(IdTable& later) {

@@ -82,6 +82,8 @@ class IdTable : public Allocator {
   }
   void Reserve(std::uint32_t size);
   void Rehash(std::uint32_t capacity);
+  bool HasHash(std::uint32_t hash) const;
+  void Clear(std::uint32_t hole);
   bool Put(std::uint32_t hash, Object* object, Place place);
   void PutAll(IdTable const& other, Place place);
 

@@ -66,6 +66,20 @@ TEST_F(IdTableTest, KnowsWhichIdsWereGivenUp) {
   first.Absorb(second);
   for (int id : {1, 2, 3}) EXPECT_EQ(first.IsLost(getId(id)), id != 3) << id;
 
+  // Of two objects with one id, the second has it now.
+  Item other;
+  ObjectAccessGuard(&other)->SetIdAlone(getId(7));
+  IdTable third, fourth;
+  ObjectAccessGuard(&item)->SetIdAlone(getId(7));
+  third.Insert(getId(7), &item);
+  third.Insert(getId(7), &other);
+  third.Remove(getId(7), &item);
+  EXPECT_TRUE(third.WasGivenUp(getId(7)) && !third.IsLost(getId(7)));
+  // A newcomer has given up an id that another object has all along.
+  fourth.Insert(getId(7), &other);
+  fourth.Absorb(third);
+  EXPECT_FALSE(fourth.WasGivenUp(getId(7)));
+
   int id = 4;
   for (; id < 100'000; ++id) giveUp(first, id);
   EXPECT_FALSE(first.IsLost(getId(id)));
