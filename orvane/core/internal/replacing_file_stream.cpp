@@ -109,9 +109,9 @@ void CopyPermissions(struct stat const& old, std::string& people, int file) {
   fchmod(file, permissions);
 }
 
-// In a sticky folder, like "/tmp", only some people may replace a file, whoever may write it. The system alone
-// knows who: a server's drive can have other numbers for its users. It finds that out before it sees that a
-// file is no folder, and leaves it.
+// In a sticky folder, like "/tmp", only some people may replace a file, whoever may write it. The system
+// alone knows who: a server's drive can have other numbers for its users. It finds that out before it sees
+// that a file is no folder, and leaves it.
 bool MayBeReplaced(fs::path const& file) { return rmdir(file.c_str()) == 0 || errno != EPERM; }
 
 class ReplacingFile : public FileStreamImpl {

@@ -395,8 +395,9 @@ void SavePlan::Settle(VectorOf<Document*> const& written) {
   for (Document const& document : documents_) {
     bool const liesThere = document.copy && &document != &GetFirst();
     if (GetFirst().copy && liesThere) neighbourPlaces_.Settle(document.root, *document.copy);
+    // What stays although another document got its file has a later state there. Once the caller has closed
+    // that, the next save must still know that nobody else has changed the file.
     bool const mayStay = document.canBeWritten && !document.isUnnamed && !document.isWritten;
-    // The caller may close the later state, and nobody else has changed the file.
     if (liesThere && mayStay && places_.IsGiven(document.file)) {
       document.copy->laterState = document.copy->GetPresentState();
     }
