@@ -22,9 +22,9 @@ constexpr std::size_t kHugePage = 2 << 20;
 
 std::size_t RoundUp(std::size_t size, std::size_t step) { return (size + step - 1) / step * step; }
 
-/// Puts large blocks on huge pages, where the system has them: a fault for each small page would cost more
-/// than filling it. The block itself isn't aligned to them: the heap hardly ever finds room for such a block
-/// in what was freed before, and would grow with each document.
+/// Puts large blocks on huge pages, where the system has them: a page fault for each small page would cost
+/// more than filling it. The block itself isn't aligned to huge pages: malloc hardly ever finds room for an
+/// aligned block in freed memory, so the heap would grow with each document.
 void* AllocateFromHeap(std::size_t size) {
   void* const block = std::malloc(size);
   auto const begin = reinterpret_cast<std::uintptr_t>(block);
@@ -50,7 +50,7 @@ class HeapBlocks {
     return block;
   }
 
-  /// Answers whether the block was one of these.
+  /// Returns whether the block came from malloc.
   bool Remove(void* block) {
     Shard& shard = ShardOf(block);
     std::lock_guard lock(shard.mutex);
@@ -63,7 +63,7 @@ class HeapBlocks {
     std::unordered_set<std::uintptr_t> blocks;
   };
 
-  // A leak checker that met the address here would take the block for one in use.
+  // A leak checker that found the plain address here would take the block for one in use.
   static std::uintptr_t Hide(void* block) { return ~reinterpret_cast<std::uintptr_t>(block); }
 
   Shard& ShardOf(void* block) {
@@ -74,7 +74,7 @@ class HeapBlocks {
 };
 
 HeapBlocks& GetHeapBlocks() {
-  static auto& blocks = *new HeapBlocks;  // never destroyed: other global objects free theirs at exit
+  static auto& blocks = *new HeapBlocks;  // never destroyed: other global objects free their blocks at exit
   return blocks;
 }
 
@@ -85,10 +85,10 @@ constinit std::atomic<bool> hasHadDeallocator = false;
 [[gnu::noinline]] void DeallocateElsewhere(void* block, DeAllocatorBase* deallocator) {
   bool fromHeap = block && GetHeapBlocks().Remove(block);
   if (deallocator && !fromHeap) return deallocator->deallocate(block);
-  if (fromHeap || !hasHadDeallocator) std::free(block);  // what handlers gave that are gone stays
+  if (fromHeap || !hasHadDeallocator) std::free(block);  // blocks of destroyed handlers are leaked
 }
 
-/// The block that the thread is about to free, if somebody else takes it.
+/// The block that the thread frees next, and the function that gets it instead of the heap: see `LeaveTo`.
 struct LeftBlock {
   void* block;
   void (*take)(void* block);
@@ -107,7 +107,7 @@ DeAllocatorBase::~DeAllocatorBase() {
 
 void Allocator::RegisterHandlers(AllocatorBase* allocator, DeAllocatorBase* deallocator) {
   if (deallocator) hasHadDeallocator = true;
-  registeredDeallocator = deallocator;  // first, for whoever frees what the new allocator gave
+  registeredDeallocator = deallocator;  // first: other threads may free blocks of the new allocator at once
   registeredAllocator = allocator;
 }
 

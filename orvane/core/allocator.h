@@ -6,33 +6,32 @@
 
 namespace orvane_api {
 
-/// Gives out memory in place of the library's own heap. A caller derives from it and hands an instance to
-/// `Initialise`, together with the `DeAllocatorBase` that takes the blocks back. Both must be safe to call
-/// from every thread that uses the library. They serve it until they are destroyed: what it frees later, as
-/// when the process ends, stays.
+/// Allocates memory in place of the library's own heap. A program derives from it and passes an instance to
+/// `Initialise`, together with the `DeAllocatorBase` that frees the blocks. Both must be thread-safe. The
+/// library uses them until they are destroyed. Blocks that it frees later, as at process exit, are leaked.
 class ORVANE_EXPORT AllocatorBase {
  public:
   virtual ~AllocatorBase();
   virtual void* allocate(std::size_t size) = 0;
 };
 
-/// Takes back the blocks that its `AllocatorBase` gave out. It is asked for null blocks too.
+/// Frees the blocks that its `AllocatorBase` allocated. `deallocate` must accept null.
 class ORVANE_EXPORT DeAllocatorBase {
  public:
   virtual ~DeAllocatorBase();
   virtual void deallocate(void* block) = 0;
 };
 
-/// The one road to memory for everything in the library, and the base of the classes whose instances live
-/// in that memory.
+/// Allocates the library's memory, and is the base of the classes whose instances live in that memory.
 class ORVANE_EXPORT Allocator {
  public:
-  /// The handlers stay for the rest of their lives. A block taken before goes back to where it came from.
+  /// The handlers stay registered until they are destroyed or replaced. `deallocator` also gets the blocks of
+  /// earlier handlers, but never those of the library's own heap.
   static void RegisterHandlers(AllocatorBase* allocator, DeAllocatorBase* deallocator);
   static AllocatorBase* GetAllocator();
   static DeAllocatorBase* GetDeAllocator();
 
-  /// Answers null when there is no memory: it never throws.
+  /// Returns null when there is no memory.
   static void* allocate(std::size_t size) noexcept;
   static void deallocate(void* block) noexcept;
 

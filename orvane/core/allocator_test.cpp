@@ -33,7 +33,7 @@ struct MarkedBlock {
   char* bytes;
 };
 
-/// Frees the blocks and answers how many were damaged.
+/// Frees the blocks and returns how many were damaged.
 int Free(std::vector<MarkedBlock> const& blocks) {
   int damaged = 0;
   for (MarkedBlock const& block : blocks) {
@@ -77,7 +77,7 @@ TEST(Allocator, TakesBlocksBackOnOtherThreads) {
     std::vector<std::thread> threads;
     for (int i = 0; i < kThreads; ++i) {
       threads.emplace_back([&, i] {
-        // Half of what another thread built in the round before goes while new blocks come.
+        // Frees the blocks that another thread kept in the round before, while it allocates new ones.
         std::vector<MarkedBlock> inherited = std::move(blocks[i]), kept;
         for (std::size_t k = 0; k < 20000; ++k) {
           kept.emplace_back(k * 7 % 400);
@@ -100,7 +100,7 @@ TEST(Allocator, GivesTheMemoryOfManyBlocksBackToTheSystem) {
   std::vector<void*> blocks(300000);
   for (void*& block : blocks) Allocator::set(block = Allocator::allocate(1000), 1, 1000);
   std::size_t full = ResidentMemory();
-  // A few go first, from everywhere: the thread mustn't keep those at hand.
+  // Frees a few blocks from all over first: the thread's cache mustn't keep them.
   for (std::size_t i = 0; i < blocks.size(); i += 2000) {
     Allocator::deallocate(std::exchange(blocks[i], nullptr));
   }
@@ -141,7 +141,7 @@ TEST(Allocator, HasSlabsAlsoWhereAddressesAreLimited) {
 }
 
 TEST(Allocator, ServesThreadsThatAreEnding) {
-  // Made before the thread's first block, so destroyed after all that serves the thread.
+  // Constructed before the thread's first allocation, so destroyed after the thread's cache.
   struct Late {
     void* block = nullptr;
     ~Late() {

@@ -15,12 +15,12 @@ namespace orvane_api {
 
 /// A growable array whose elements stand side by side in one block.
 ///
-/// Elements are moved bit by bit: an element type must not depend on its own address. A slot that never held
-/// an element holds an empty one, made by the default constructor if that can't throw. For other types it is
-/// all zero bits, which their destructors must accept. No index is checked, except where a function says so.
+/// Elements are moved bit by bit: an element must not hold pointers into itself. A new slot holds an empty
+/// element, made by the default constructor if that is `noexcept`. For other types it is all zero bits, which
+/// their destructors must accept. No index is checked, except where a function says so.
 ///
-/// When there is no memory for an element, the array keeps those that it has; only an assignment leaves it
-/// empty.
+/// When memory runs out, the array throws `std::bad_alloc` and keeps its elements; only an assignment leaves
+/// it empty.
 template <class T>
 class ORVANE_EXPORT Array {
  public:
@@ -47,7 +47,7 @@ class ORVANE_EXPORT Array {
     return *this;
   }
 
-  /// Both answer the new size. The items may be elements of this array.
+  /// Both return the new size. The items may be elements of this array.
   virtual int Add(int count, T const* items);
   virtual int Add(T const& item) {
     T const* source = Extend(1, &item);
@@ -67,22 +67,22 @@ class ORVANE_EXPORT Array {
   }
 
   int GetSize() const { return size_; }
-  /// The block of elements, null before the first growth. Any growth moves it.
+  /// The elements; null before the first allocation. Any growth may invalidate the pointer.
   T* GetData() const ORVANE_LENT { return data_; }
 
   T* begin() const ORVANE_LENT { return data_; }
   T* end() const ORVANE_LENT { return data_ + size_; }
 
   void SetSize(int size) { SetSizeEx(size, 1); }
-  /// Elements cut off by a smaller size come back when the size grows again within the same block. With
-  /// `grow` the block gets room for as many elements again.
+  /// A smaller size only hides elements: they reappear if the size grows again without a reallocation. With
+  /// `grow`, a reallocation makes room for twice `size` elements.
   void SetSizeEx(int size, int grow);
 
   /// An index outside the array changes nothing; one equal to the size appends.
   void InsertAt(int index, T const& item);
   /// An index outside the array changes nothing.
   void RemoveAt(int index);
-  /// Keeps the block for the elements to come.
+  /// Keeps the capacity.
   void RemoveAll();
   void Reverse() {
     for (int low = 0, high = size_ - 1; low < high; ++low, --high) Exchange(data_[low], data_[high]);
@@ -97,7 +97,7 @@ class ORVANE_EXPORT Array {
   }
 
  private:
-  /// Whether a value can be assigned to a slot that never held one.
+  /// Whether a new slot holds a valid element, to which a value can be assigned.
   static constexpr bool kHasEmptyElements =
       std::is_trivially_copyable_v<T> || std::is_nothrow_default_constructible_v<T>;
 
@@ -107,7 +107,7 @@ class ORVANE_EXPORT Array {
     std::swap(capacity_, other.capacity_);
   }
 
-  /// Makes room for `count` more and answers where the items are then: growth moves those of this array.
+  /// Grows by `count` elements. Returns where `items` are then: a reallocation moves those of this array.
   T const* Extend(int count, T const* items) {
     if (count > INT_MAX - size_) throw std::bad_alloc();
     std::size_t offset = reinterpret_cast<std::uintptr_t>(items) - reinterpret_cast<std::uintptr_t>(data_);
@@ -116,7 +116,7 @@ class ORVANE_EXPORT Array {
     return own ? data_ + offset / sizeof(T) : items;
   }
 
-  /// Has the elements from `first` on stored, which were added. They go again when that fails.
+  /// Lets `store` fill the new elements, from `first` on, and removes them if it throws.
   template <class Store>
   int Fill(int first, Store store) {
     try {
@@ -133,7 +133,7 @@ class ORVANE_EXPORT Array {
 
   static void Destroy(T* from, T* to) {
     if constexpr (!std::is_trivially_destructible_v<T>) {
-      for (; from != to; ++from) from->T::~T();  // named, since zero bits have no table of virtual functions
+      for (; from != to; ++from) from->T::~T();  // not a virtual call: zero bits have no virtual table
     }
   }
   /// Makes empty elements.
@@ -166,7 +166,7 @@ int Array<T>::Add(int count, T const* items) {
     for (int i = 0; i < single; ++i) SetAt(first + i, items[i]);
     if (single == count) return;
 
-    // The first items show whether a derived array stores something else than what it is given.
+    // If the `SetAt` of a derived class stored the first items unchanged, the others can be copied at once.
     if (Allocator::compare(data_ + first, items, single * sizeof(T)) == 0) {
       Move(data_ + first + single, items + single, count - single);
     } else {
@@ -186,7 +186,7 @@ template <class T>
 void Array<T>::InsertAt(int index, T const& item) {
   if (index < 0 || index > size_) return;
   if (index == size_) {
-    Array::Add(item);  // not the derived class's, which may be what calls this
+    Array::Add(item);  // not a virtual call: the derived class's `Add` may be the caller
     return;
   }
   T copy(item);

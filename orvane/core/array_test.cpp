@@ -44,7 +44,7 @@ TEST(ArrayTest, ShrinkingHidesElementsUntilTheArrayGrowsAgain) {
   array.SetSize(-1);
   EXPECT_EQ(array.GetSize(), 5);
 
-  // What is hidden is still owned, wherever it goes from there.
+  // The array destroys hidden elements when it reuses their slots or reallocates.
   Array<String> texts(2);
   texts.Add("a");
   texts.Add("b");
@@ -70,7 +70,7 @@ TEST(ArrayTest, AddsItsOwnElements) {
 }
 
 TEST(ArrayTest, CopiesAreTheirOwnAndMovesLeaveNothing) {
-  // Texts that begin with empty ones look like numbers that may be copied bit by bit.
+  // The first three are all zero bits, but the others still must not be copied bit by bit.
   String const source[] = {"", "", "", "d", "e"};
   Array<String> texts(5, source);
   Array<String> copy(texts);
@@ -84,7 +84,7 @@ TEST(ArrayTest, CopiesAreTheirOwnAndMovesLeaveNothing) {
   EXPECT_EQ(copy.Add("usable"), 1);
 }
 
-/// Can't say that its default constructor won't throw.
+/// Its default constructor isn't `noexcept`.
 struct Row {
   Row() {}
   explicit Row(int cell) { cells.Add(cell); }
@@ -126,7 +126,7 @@ TEST(ArrayTest, StoresThroughTheDerivedClass) {
   EXPECT_EQ(Elements(array), (std::vector<int>{2, 4, 6, 8, 10, 12}));
 }
 
-/// Puts each number where it belongs.
+/// Keeps its numbers sorted.
 struct Sorted : Array<int> {
   int Add(int const& item) override {
     int index = 0;

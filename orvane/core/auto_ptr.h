@@ -13,7 +13,7 @@ class ORVANE_EXPORT AutoPtr {
   AutoPtr& operator=(AutoPtr const&) = delete;
   virtual ~AutoPtr() { delete object_; }
 
-  /// The held pointer itself: whoever sets it takes over, or gives up, what it pointed to.
+  /// The held pointer itself. Assigning to it replaces the owned object without deleting the old one.
   virtual T*& Get() { return object_; }
 
  private:

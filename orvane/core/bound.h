@@ -5,8 +5,8 @@
 
 namespace orvane_api {
 
-/// A box along the axes. An unset one bounds nothing in particular: it contains every point, and the first
-/// thing it is expanded by sets it.
+/// An axis-aligned box. An unset box contains every point; the first point or set box that expands it
+/// becomes its bounds.
 class ORVANE_EXPORT BoxBound {
  public:
   BoxBound() = default;
@@ -31,7 +31,7 @@ class ORVANE_EXPORT BoxBound {
   Vector low_, high_;
 };
 
-/// A sphere, unset in the same way.
+/// A sphere. An unset one behaves like an unset `BoxBound`.
 class ORVANE_EXPORT SphereBound {
  public:
   SphereBound() = default;
@@ -46,7 +46,7 @@ class ORVANE_EXPORT SphereBound {
   /// The surface belongs to the sphere.
   int Contains(Vector const& point) const;
 
-  /// Both make this the smallest sphere that holds this one and the other.
+  /// Both make this the smallest sphere that contains both this one and the argument.
   void Expand(Vector const& point);
   void Expand(SphereBound const& other);
 

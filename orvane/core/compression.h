@@ -6,11 +6,11 @@
 
 namespace orvane_api {
 
-/// zlib's own structure: its memory functions must be set (null for the standard ones) before a start.
+/// zlib's own structure. Set its memory functions (null for the standard ones) before you initialise it.
 using ::z_stream;
 
-/// zlib under names of the library's own; every function answers zlib's result code. With `raw` set, the data
-/// has neither header nor check sum.
+/// zlib's functions under names of the library's own. Each returns zlib's result code. With `raw` set, the
+/// data has neither header nor checksum.
 ORVANE_EXPORT int zsys_deflateInit(z_stream* stream, int level);
 ORVANE_EXPORT int zsys_deflateInit(z_stream* stream, int level, int raw);
 ORVANE_EXPORT int zsys_deflate(z_stream* stream, int flush);

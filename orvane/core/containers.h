@@ -14,8 +14,8 @@
 
 #include "orvane/core/allocator.h"
 
-/// The standard containers, with their memory from `Allocator`. Whatever grows with a document lies in these,
-/// so that the memory which a caller gives the library is all that a document takes.
+/// The standard containers, with their memory from `Allocator`. All data that grows with a document lies in
+/// them, so that a caller's own allocator provides all memory of documents.
 namespace orvane_api {
 
 template <class T>

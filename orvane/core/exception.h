@@ -8,7 +8,7 @@ namespace orvane_api {
 /// Thrown by value for misuse and by operations that return a value and so can't return a `Result`.
 class ORVANE_EXPORT Exception {
  public:
-  /// What the codes that mostly come without a message mean.
+  /// The codes that mostly come without a message.
   enum Code : int { kOutOfRange = 16, kStreamFailed = 17, kDivisionByZero = 18 };
 
   Exception(int code) : code_(code) {}

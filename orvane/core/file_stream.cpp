@@ -6,7 +6,7 @@
 namespace orvane_api {
 namespace {
 
-// What the narrow forms tell: 0 for what failed or is larger.
+// The result of the 32-bit forms: 0, also in `out`, if the 64-bit form failed or `value` is too large.
 int Narrow(int succeeded, unsigned long long value, unsigned long& out) {
   bool const fits = succeeded && value <= 0xFFFFFFFF;
   out = fits ? value : 0;

@@ -6,8 +6,8 @@ namespace orvane_api {
 
 class FileStreamImpl;
 
-/// A file. The mode is made of the bits in stream.h: reading needs an existing file, writing creates or
-/// empties it, both together change an existing one, and appending writes behind what is there.
+/// A file. The mode combines the bits in stream.h: reading needs an existing file, writing creates or
+/// truncates one, both together change an existing one, and appending writes at its end.
 class ORVANE_EXPORT FileStream : public Stream {
  public:
   FileStream() = default;
@@ -19,10 +19,10 @@ class ORVANE_EXPORT FileStream : public Stream {
   virtual int Open(String const& path, int mode);
 
   int Seek(unsigned long const& position) override;
-  /// These two fail, with 0 in the argument, beyond 4 GiB; the 64-bit forms don't.
+  /// Beyond 4 GiB these two fail and set the argument to 0: use `Tell64` and `GetLength64`.
   int Tell(unsigned long& position) const override;
   int GetLength(unsigned long& length) const override;
-  /// A file that grows is left positioned at its new end.
+  /// If the file grows, the position moves to its new end.
   int SetLength(unsigned long length) override;
   int Flush() override;
   int Close() override;

@@ -8,13 +8,13 @@ namespace orvane_api {
 class Object;
 class Stream;
 
-/// Designates an object of the document model, or data of another format that an adapter understands. It owns
-/// neither. The format "ORVANE" is what makes an object handle. Copying one of those takes no memory.
+/// Refers to an object of the document model, or to data of another format that an adapter understands. It
+/// owns neither. An object handle is one with the format "ORVANE"; copying it doesn't allocate.
 class ORVANE_EXPORT Handle {
  public:
-  /// Designates nothing.
+  /// Refers to nothing.
   Handle() = default;
-  /// Null designates nothing, and isn't an object handle.
+  /// With null, it refers to nothing, and isn't an object handle.
   Handle(Object* object) : pointer_(object), isObject_(object != nullptr) {}
   Handle(void* pointer, String const& format) : pointer_(pointer) { SetFormat(format); }
 
@@ -24,7 +24,7 @@ class ORVANE_EXPORT Handle {
   int IsObject() const { return isObject_; }
   String const& GetFormat() const;
 
-  /// Null for a handle that isn't an object's.
+  /// Null if this isn't an object handle.
   Object* GetObject() const { return isObject_ ? static_cast<Object*>(pointer_) : nullptr; }
   operator Object*() const { return GetObject(); }
   Object* operator->() const { return GetObject(); }
@@ -36,12 +36,12 @@ class ORVANE_EXPORT Handle {
   operator int() const;
   operator long int() const;
 
-  /// Asks the adapter for the format to destroy the data. This handle stays as it is, and nothing tells
-  /// whether there was such an adapter.
+  /// Lets the adapter for the format destroy the data. The handle itself doesn't change. If there is no such
+  /// adapter, nothing happens.
   void Destroy();
 
-  /// Writes the handle, and takes over one that was written by this process. Both throw `Exception` 527 when
-  /// the stream refuses or ends.
+  /// Write the handle, and read one that this same process wrote: a record holds the pointer. Both throw
+  /// `Exception` 527 when the stream fails or ends.
   void Serialise(Stream* stream) const;
   void Deserialise(Stream* stream);
 

@@ -25,7 +25,7 @@ TEST(Handle, FormatTellsObjectsFromForeignData) {
   EXPECT_EQ(handle.GetObject(), nullptr);
   EXPECT_EQ(handle.GetData(), data);
 
-  // What static objects of a caller ask for when the process ends must still be there.
+  // The format is a constant that is never destroyed: a caller's static objects may use it at process exit.
   EXPECT_EQ(&Handle(object).GetFormat(), &StringConstant::Get(18));
   handle.SetFormat(Handle(object).GetFormat());
   EXPECT_TRUE(handle.IsObject());

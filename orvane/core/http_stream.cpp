@@ -14,7 +14,7 @@ constexpr int kOk = 200;
 constexpr int kPartialContent = 206;
 constexpr int kMostRedirects = 10;
 
-// What is asked for at least beyond the first byte, so that reading in small steps is not a request a step.
+// The least number of bytes to request after the first one, so that not every small read is a request.
 constexpr std::uint64_t kReadAhead = 4000;
 
 [[noreturn]] void FailOnStatus(int status) {
@@ -39,7 +39,7 @@ class HTTPStreamReader : public StreamImpl {
   std::uint64_t GetSize() const { return size_; }
   std::uint64_t GetPosition() const { return position_; }
   void MoveTo(std::uint64_t position);
-  /// Sees to it that the next `n` bytes are there, as far as the document goes.
+  /// Requests those of the next `n` bytes that weren't fetched yet.
   void Fetch(std::uint64_t n);
 
  private:
@@ -54,7 +54,7 @@ class HTTPStreamReader : public StreamImpl {
   WebAddress address_;
   std::uint64_t size_ = 0;
   std::uint64_t position_ = 0;
-  Parts parts_;  // what was fetched, by its place in the document; no two overlap
+  Parts parts_;  // the fetched parts by their position in the document; they don't overlap
 };
 
 void HTTPStreamReader::RequestHead() {
@@ -79,7 +79,7 @@ void HTTPStreamReader::RequestPart(std::uint64_t start, std::uint64_t end) {
   HttpExchange exchange(address_, "GET", "Range: bytes=" + from + std::to_string(end - 1) + "\r\n");
   int const status = exchange.GetStatus();
   if (status == kOk) {
-    // The server gives the whole document, whatever it is asked for.
+    // The server doesn't support ranges, and sends the whole document.
     parts_.clear();
     parts_[0] = exchange.ReadBody(size_);
   } else if (status == kPartialContent) {
@@ -105,7 +105,7 @@ void HTTPStreamReader::Fetch(std::uint64_t n) {
   }
 }
 
-// What is there from a position on, as far as it lies in one part.
+// The fetched bytes from a position to the end of their part; empty if there are none.
 std::string_view HTTPStreamReader::GetFetched(std::uint64_t position) const {
   auto part = parts_.upper_bound(position);
   if (part == parts_.begin()) return {};

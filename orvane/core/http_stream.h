@@ -6,19 +6,19 @@ namespace orvane_api {
 
 class HTTPStreamReader;
 
-/// A document on a web server, to be read only. What is read is fetched in parts, each of them once, and
-/// kept. Servers of secure addresses must prove who they are. Every failure, also one while reading, throws
-/// an `Exception` with code 17 and a message that begins with "Sockets: ".
+/// A read-only document on a web server. Reading fetches it in parts, each of them once, and keeps them. An
+/// HTTPS server needs a trusted certificate. Every failure, also one while reading, throws an `Exception`
+/// with code 17 and a message that begins with "Sockets: ".
 class ORVANE_EXPORT HTTPStream : public Stream {
  public:
-  /// Asks the server for the document's length, at the place where its redirects lead. With a `mode` other
-  /// than 0 the whole document is fetched at once, which suits whoever reads all of it.
+  /// Follows redirects, and asks the server for the document's length. With a `mode` other than 0, it fetches
+  /// the whole document at once: best for callers that read all of it.
   HTTPStream(String const& url, int mode);
 
-  /// Answers 1 with the address that the server redirects to, or with an empty text when it does not.
+  /// Sets `location` to the target of the redirect, or to an empty text if the server sends none. Returns 1.
   static int GetRedirect(String const& url, String& location);
 
-  /// A position beyond the end makes the document seem that long.
+  /// A position beyond the end also increases the length that `GetLength` gives.
   int Seek(unsigned long const& position) override;
   int Tell(unsigned long& position) const override;
   int GetLength(unsigned long& length) const override;

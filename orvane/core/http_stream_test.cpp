@@ -31,7 +31,7 @@ std::string Head(char const* status, std::size_t length) {
   return std::string("HTTP/1.0 ") + status + "\r\ncontent-length: " + std::to_string(length) + "\r\n\r\n";
 }
 
-// Answers as a server that knows ranges.
+// Answers like a server that supports ranges.
 WebServer::Answer Document(std::string const& text) {
   return [text](std::string const& request) {
     if (request.starts_with("HEAD")) return Head("200 OK", text.size());
@@ -50,7 +50,7 @@ std::string Read(Stream& stream, int n) {
   return buffer;
 }
 
-// The message of what the action throws.
+// The message of the exception that the action throws.
 template <class Action>
 std::string FailureOf(Action action) {
   try {
@@ -72,7 +72,7 @@ TEST(HTTPStream, FetchesWhatIsReadOnce) {
   struct Step {
     unsigned long position;
     int n;
-    char const* range;  // null when everything is there
+    char const* range;  // the requested range; null when all bytes were fetched before
   } const steps[] = {
       {0, 10, "0-4000"},      {10, 3000, nullptr},     {4001, 10, "4001-8001"}, {3990, 20, nullptr},
       {9995, 5, "9995-9999"}, {0, 10000, "8002-9994"}, {9990, 100, nullptr},
@@ -200,7 +200,7 @@ TEST(HTTPStream, FailsWithoutAServer) {
   EXPECT_EQ("Sockets: failed to resolve hostname", FailureOf([] { HTTPStream("http://", 0); }));
 }
 
-// A certificate that is signed by nobody but its owner, and the server's settings with it.
+// A self-signed certificate, and the settings for a server that uses it.
 class Certificate {
  public:
   explicit Certificate(char const* hosts) : key_(EVP_EC_gen("P-256")) {
@@ -248,7 +248,7 @@ TEST(HTTPStream, ReadsSecureDocumentsFromServersThatProveWhoTheyAre) {
   ofAnother.AppendTo(folder / "trusted.pem");
   setenv("SSL_CERT_FILE", (folder / "trusted.pem").c_str(), 1);
 
-  // Not every machine knows itself by name.
+  // Not every machine can resolve "localhost".
   std::string const host = gethostbyname("localhost") ? "localhost" : "127.0.0.1";
   std::string const text = Numbered(100000);
   auto fetch = [&](Certificate const& certificate) {

@@ -18,8 +18,8 @@ String TextOf(Id id) {
 TEST(Id, TakesUsualTextsAsNumbersAndGivesEveryTextBack) {
   struct {
     char16_t const* text;
-    unsigned int parsed;  // 0 for what stays a text
-    unsigned int number;  // 0 for what has none
+    unsigned int parsed;  // 0 if the id stays a text
+    unsigned int number;  // 0 if the id has none
   } const cases[] = {
       {u"id1", 1, 1},          {u"id42", 42, 42}, {u"id999999999", 999999999, 999999999},
       {u"id0", 0, 0},          {u"id01", 0, 1},   {u"id007", 0, 7},
@@ -43,7 +43,7 @@ TEST(Id, TakesUsualTextsAsNumbersAndGivesEveryTextBack) {
 TEST(Id, Hashes) {
   EXPECT_EQ(Id(7).Hash(10), 7);
   EXPECT_EQ(Id(u"ab").Hash(997), 3784 % 997);
-  // Long enough for the bits beyond the 24th to come round.
+  // Long enough for the hash to reach the bits beyond the 24th, which are added to the lowest ones.
   EXPECT_EQ(Id(u"assembly").Hash(99991), 96256);
   EXPECT_EQ(Id(7).Hash(0), -1);
   EXPECT_EQ(Id().Hash(10), -1);

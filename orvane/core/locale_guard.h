@@ -7,8 +7,8 @@
 
 namespace orvane_api {
 
-/// Gives the calling thread another locale for numbers while it lives. Guards on one thread end in reverse
-/// order; a locale that the system doesn't know changes nothing.
+/// Sets another locale for numbers in the calling thread, and restores the old one when destroyed. The guards
+/// of a thread must be destroyed in reverse order. A locale that the system doesn't know changes nothing.
 class ORVANE_EXPORT LocaleGuard {
  public:
   explicit LocaleGuard(String const& locale);

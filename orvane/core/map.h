@@ -10,8 +10,8 @@ namespace orvane_api {
 /// The key type needs `==` and `<`; keys and values follow the rules for the elements of an `Array`. A key
 /// can be added more than once: each time makes an entry of its own.
 ///
-/// Any change may move the entries: references to keys and values are valid only until then. A change for
-/// which there is no memory doesn't happen.
+/// Any change may invalidate references to keys and values. A change that throws because memory runs out
+/// leaves the entries as they were.
 template <class K, class V>
 class ORVANE_EXPORT Map {
  public:
@@ -37,7 +37,7 @@ class ORVANE_EXPORT Map {
     }
   }
 
-  /// Answers 0, and leaves the value alone, when there is no such key.
+  /// Returns 0, and doesn't change `value`, when there is no such key.
   int Lookup(K const& key, V& value) const {
     int entry = LookupIndex(key);
     if (entry < 0) return 0;
@@ -51,7 +51,7 @@ class ORVANE_EXPORT Map {
     return Search(key, position) ? order_.GetData()[position] : -1;
   }
 
-  /// Takes one entry of the key; those behind it move up.
+  /// Removes one entry with this key; the numbers of those behind it decrease by one.
   void Remove(K const& key) {
     int position;
     if (!Search(key, position)) return;
@@ -75,8 +75,8 @@ class ORVANE_EXPORT Map {
   K const& GetLastKey() const ORVANE_LENT { return last_key_; }
 
  private:
-  /// Sets the position in the index where the key is or belongs. Which of several equal keys it meets is
-  /// part of the contract: `Add` puts the new entry in front of that one, and `Remove` takes it.
+  /// Sets `position` to where the key is, or belongs, in `order_`. Which of several equal keys it finds is
+  /// part of the contract: `Add` puts the new entry in front of that one, and `Remove` removes it.
   bool Search(K const& key, int& position) const {
     int low = 0;
     int high = GetSize() - 1;

@@ -8,8 +8,8 @@ namespace orvane_api {
 class ORVANE_EXPORT MemoryStream : public Stream {
  public:
   MemoryStream() = default;
-  /// Works in the caller's block, of which `length` bytes hold data. The block must outlive the stream; once
-  /// it is too small, the stream goes on in one of its own.
+  /// Uses the caller's block, whose first `length` bytes hold data. The block must outlive the stream. Once
+  /// it is too small, the stream copies the data to a block of its own.
   MemoryStream(void* block, int length, int capacity);
 
   /// The data; null before the first byte. Valid until the stream grows.

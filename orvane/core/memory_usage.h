@@ -4,7 +4,7 @@
 
 namespace orvane_api {
 
-/// Bytes that the heap gave out, and how many of them are filled.
+/// Counts allocated bytes, and how many of them hold data.
 class MemoryUsage {
  public:
   void AddAllocated(std::uint64_t bytes) { allocated_ += bytes; }
@@ -15,7 +15,7 @@ class MemoryUsage {
   }
   void Add(MemoryUsage const& other) { AddMemory(other.allocated_, other.used_); }
 
-  /// What was added since the other was the same.
+  /// What was added since `before` was copied from this.
   MemoryUsage operator-(MemoryUsage const& before) const {
     MemoryUsage added;
     added.AddMemory(allocated_ - before.allocated_, used_ - before.used_);

@@ -7,7 +7,7 @@
 
 namespace orvane_api {
 
-/// A thread that holds it may lock it again, and unlocks it as often.
+/// A recursive mutex: the thread that holds it may lock it again, and must unlock it as often.
 class ORVANE_EXPORT Mutex : public Allocator {
  public:
   void Lock() { mutex_.lock(); }
@@ -33,12 +33,12 @@ class ORVANE_EXPORT MutexLock {
   Mutex* mutex_;
 };
 
-/// Locks that programs and their plug-ins may share, by index: 0 to 14, null for any other. The library
-/// itself takes none of them. They serve from the first call to the last moment of the process.
+/// Mutexes that programs and their plug-ins may share, by index: 0 to 14, null for any other. The library
+/// itself locks none of them. They are made at the first call, and never destroyed.
 ORVANE_EXPORT Mutex* GetMutex(int index);
 
 ORVANE_EXPORT void CreateMutexes();
-/// Leaves the locks alone: other threads may hold them.
+/// Does nothing, since other threads may hold the mutexes.
 ORVANE_EXPORT void DestroyMutexes();
 
 }  // namespace orvane_api

@@ -13,7 +13,7 @@
 namespace orvane_parser {
 namespace {
 
-/// The parser's own ends the program.
+/// The parser's default handler ends the program.
 class ThrowingPanic : public xercesc::PanicHandler {
  public:
   void panic(PanicReasons) override { throw std::bad_alloc(); }
@@ -29,12 +29,12 @@ std::mutex mutex;
 State state = State::kStopped;
 
 ParserMemory& GetMemory() {
-  static auto& memory = *new ParserMemory;  // what the parser keeps until the process ends goes back there
+  static auto& memory = *new ParserMemory;  // never destroyed: the parser frees some blocks at process exit
   return memory;
 }
 
 void StopBoth() {
-  xalanc::XalanTransformer::terminate();  // stands on the parser, so it goes first
+  xalanc::XalanTransformer::terminate();  // first, since it uses the parser
   xercesc::XMLPlatformUtils::Terminate();
   state = State::kStopped;
 }
@@ -51,7 +51,7 @@ int InitialisePlatform() {
     xercesc::XMLPlatformUtils::Initialize("en_US", nullptr, &panic, &GetMemory());
     xalanc::XalanTransformer::initialize(GetMemory());
     state = State::kRunning;
-    if (loan.IsUsed()) StopBoth();
+    if (loan.IsUsed()) StopBoth();  // there isn't enough memory
   } catch (xercesc::SAXParseException const&) {
   } catch (std::bad_alloc const&) {
   }

@@ -2,17 +2,17 @@
 
 #include "orvane/core/export.h"
 
-/// The XML parser and the XSLT processor beneath the library, which take their memory from `Allocator`.
+/// The XML parser and the XSLT processor that the library uses. They get their memory from `Allocator`.
 namespace orvane_parser {
 
-/// Starts both, once; answers 1 when they run. Whoever needs them calls this first: any thread, at any time.
+/// Starts both if they don't run yet. Returns 1 when they run. Call it before using them, from any thread.
 ORVANE_EXPORT int InitialisePlatform();
 
-/// Stops both; answers 0 when that failed. Nothing of theirs may be in use.
+/// Stops both. Returns 0 on failure. None of their objects may be in use.
 ORVANE_EXPORT int TerminatePlatform();
 
-/// Converts `length` bytes of 8-bit text and ends them with a 0: `out` has room for `length` + 1 units. Bytes
-/// that aren't UTF-8 become a unit each. Answers 1.
+/// Converts `length` bytes of UTF-8 and appends a 0: `out` needs room for `length` + 1 units. If the bytes
+/// aren't UTF-8, each becomes a unit. Returns 1.
 ORVANE_EXPORT int TranscodeToUTF16(char const* text, unsigned length, char16_t* out);
 
 }  // namespace orvane_parser

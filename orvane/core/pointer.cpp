@@ -21,7 +21,7 @@ constexpr u16string_view kChain = u"ORVANE(";
 constexpr u16string_view kChainFragment = u"#ORVANE(";
 constexpr u16string_view kTypeEnd = u"-doc";
 
-/// The length of what opens a chain of adapters, or 0 for a fragment that is no chain.
+/// The length of the prefix of a chain of adapters, like "ORVANE("; 0 if the fragment is no chain.
 std::size_t GetChainOpening(u16string_view fragment) {
   for (u16string_view opening : {kChain, u16string_view(u"orvane("), u16string_view(u"qZV(")}) {
     if (fragment.starts_with(opening)) return opening.size();
@@ -83,7 +83,7 @@ std::size_t GetSchemeLength(u16string_view text) {
 
 bool StartsWithDrive(u16string_view path) { return path.size() > 1 && path[1] == u':'; }
 
-/// Answers 80 for a text that is no number.
+/// Returns 80 for a text that is no number.
 int ReadPort(u16string_view text) {
   if (text.empty() || text.size() > 9 || !std::all_of(text.begin(), text.end(), IsDigit)) return 80;
   int port = 0;
@@ -91,8 +91,8 @@ int ReadPort(u16string_view text) {
   return port;
 }
 
-/// The path without its "." and "..", as far as they don't lead out of it. A "." at the start stays; the root
-/// becomes an empty text.
+/// Resolves "." and ".." in the path. A ".." that leads out of the path stays, and so does a "." at its
+/// start. The root becomes an empty text.
 Text FoldDots(u16string_view path) {
   VectorOf<u16string_view> segments;
   bool isAbsolute = path.starts_with(u'/');
@@ -122,7 +122,7 @@ u16string_view SkipCurrentFolder(u16string_view path) {
   return path.starts_with(u"./") ? path.substr(2) : path;
 }
 
-/// Where the next type of a chain ends, or npos. An id may hold the same letters.
+/// Where the next type of a chain ends, or npos. An id may contain "-doc", too.
 std::size_t FindTypeEnd(u16string_view chain, std::size_t from) {
   std::size_t at = chain.find(kTypeEnd, from);
   while (at != npos && at + kTypeEnd.size() < chain.size() && chain[at + kTypeEnd.size()] != u'/') {
@@ -137,8 +137,8 @@ String Join(std::initializer_list<u16string_view> parts) {
   return String(text);
 }
 
-/// Writes each of the given units as "%" and two digits. XML would make blanks of control characters, or lose
-/// them.
+/// Appends the text, with each of `units` as "%" and two digits. Control characters can be escaped, too: XML
+/// would turn them into blanks, or lose them.
 void AppendEscaped(Text& out, u16string_view text, u16string_view units, bool escapesControls) {
   constexpr char16_t digits[] = u"0123456789abcdef";
   for (char16_t unit : text) {
@@ -247,7 +247,7 @@ void Pointer::SetFragment(String const& fragment) {
   if (ReadChain()) UpdateText();
 }
 
-/// Answers whether the chain is closed.
+/// Makes the adapters from the fragment. Returns false if the chain isn't closed.
 bool Pointer::ReadChain() {
   adapters_.clear();
   if (!hasFragment_) return true;
@@ -309,7 +309,7 @@ String Pointer::MakeLocation() const {
   if (text.ends_with(u'/') && path.starts_with(u'/')) path.remove_prefix(1);
   text += path;
   u16string_view name = GetFileName().View();
-  // An address may ask a folder itself.
+  // A query can belong to a folder, as in "/parts/?id=5".
   bool const endsFolder = !name.empty() || (hasQuery_ && !StartsWithDrive(path));
   if (endsFolder && !path.empty() && !text.ends_with(u'/')) text += u'/';
   text += name;
@@ -317,8 +317,8 @@ String Pointer::MakeLocation() const {
   return String(text);
 }
 
-/// The fragment follows the adapters, where there are any. The id of an element needs no chain, unless a "#"
-/// or a "." in it would be read as a part of the file's name, or all of it as a chain.
+/// Makes the fragment from the adapters, if there are any. The id of an element needs no chain, unless a "#"
+/// or a "." in it would be parsed as a part of the file's name, or the whole id as a chain.
 void Pointer::UpdateFragment(bool standsAlone) {
   if (adapters_.empty()) return;
   Adapter const& first = adapters_.front();

@@ -11,17 +11,17 @@
 
 namespace orvane_api {
 
-/// Says where a document or an element of one lies: a path or URI, then "#" and an element's id, or the chain
-/// of adapters through which the document is reached:
+/// The location of a document, or of an element in it: a path or URI, then "#" and the element's id, or the
+/// chain of adapters that load the document:
 ///
 ///     lib/bolt.xml#id5
 ///     http://host:8080/top.vlb#ORVANE(VLB-doc/RootDef/ORVANE-doc/id5)
 ///
 /// Each adapter of the chain has a type, which is the name of a format, and a control string. The last type
-/// is the document's format, the last control string the locator of an element in it. A "#" that a "."
-/// or a "/" follows, but no chain, belongs to the name of a file or folder.
+/// is the document's format, the last control string the locator of an element in it. If the text behind a
+/// "#" has a "." or a "/", but is no chain, the "#" belongs to the name of a file or folder.
 ///
-/// A pointer serves one thread at a time, readers included.
+/// Only one thread at a time may use a pointer, even for reading.
 class ORVANE_EXPORT Pointer : public Allocator {
  public:
   Pointer() = default;
@@ -29,27 +29,28 @@ class ORVANE_EXPORT Pointer : public Allocator {
 
   /// Fails with code 517 when a chain isn't closed; then the pointer has the text's parts, but no adapters.
   Result Parse(String const& text);
-  /// Writes the whole text as it follows from the parts. What it writes parses to the same pointer.
+  /// Makes the whole text from the parts. `Parse` turns it into the same pointer again.
   Result Construct(String& out);
   void Reset() { *this = Pointer(); }
 
   /// Appends an adapter.
   Result Add(String const& type, String const& control);
-  /// An index outside the chain changes nothing, here and below. The number of adapters appends.
+  /// With `GetAdapterCount()` as the index, it appends. An invalid index changes nothing, here and below.
   void Insert(int index, String const& type, String const& control);
   void Remove(int index);
-  /// Leaves the text as it is.
+  /// Removes all adapters, but doesn't update the text.
   void RemoveAll() { adapters_.clear(); }
   void SetAdapterType(int index, String const& type);
   void SetControlString(int index, String const& control);
   /// Sets the last control string.
   void SetLocatorString(String const& locator) { SetControlString(GetAdapterCount() - 1, locator); }
-  /// Makes the format the document's format; an empty one, or "unset", takes back a format that stands alone.
+  /// Makes `format` the document's format. An empty one, or "unset", removes the format of a pointer that has
+  /// nothing else.
   void EnsureFormat(String const& format);
 
-  /// Sets file and extension, and leaves the text as it is.
+  /// Sets file and extension, but doesn't update the text.
   void SetFileName(String const& name);
-  /// Reads the chain anew from the fragment, which may begin with "#".
+  /// Replaces the adapters by those in the fragment, which may begin with "#".
   void SetFragment(String const& fragment);
 
   /// The normalised text.
@@ -70,15 +71,15 @@ class ORVANE_EXPORT Pointer : public Allocator {
   String const& GetFileName() const ORVANE_LENT;
   /// Host and folder.
   String const& GetBasePath() const ORVANE_LENT;
-  /// Host, folder and file name: what a file is opened by.
+  /// Host, folder and file name: the path with which a file is opened.
   String const& GetFullPath() const ORVANE_LENT;
-  /// The full path after its scheme.
+  /// The scheme, then the full path.
   String const& GetAbsolutePath() const ORVANE_LENT;
-  /// The base path after its scheme, always with two slashes or more between them.
+  /// The scheme, then the base path, with at least two slashes between them.
   String const& GetNetPath() const ORVANE_LENT;
 
   int GetAdapterCount() const { return static_cast<int>(adapters_.size()); }
-  /// These answer an empty text where there is no adapter.
+  /// These return an empty text if there is no such adapter.
   String const& GetAdapterType(int index) const ORVANE_LENT;
   String const& GetControlString(int index) const ORVANE_LENT;
   String const& GetFormat() const ORVANE_LENT { return GetAdapterType(GetAdapterCount() - 1); }
@@ -90,15 +91,16 @@ class ORVANE_EXPORT Pointer : public Allocator {
   int IsRelative() const;
   int IsValid() const;
 
-  /// What `EscapeString` and `UnescapeString` treat, added up. `kLocator` stands for a whole locator, as
-  /// documents store it, and overrules the others.
+  /// The characters that `EscapeString` and `UnescapeString` convert, as a sum of flags. `kLocator` converts
+  /// a whole locator to or from its form in documents, and overrides the others.
   enum Escapes : unsigned long { kSpaces = 1, kHashes = 2, kPercents = 4, kLocator = 8 };
 
-  /// Both answer 1.
+  /// Both return 1.
   static int EscapeString(String const& text, String& out, unsigned long escapes);
   static int UnescapeString(String const& text, String& out, unsigned long escapes);
 
-  /// Whether both name the same document; elements in it make no difference.
+  /// Whether both have the same location and adapters. The locator string isn't compared, so pointers to two
+  /// elements of a document are equal.
   friend ORVANE_EXPORT bool operator==(Pointer const& a, Pointer const& b);
   friend bool operator<(Pointer const& a, Pointer const& b) { return a.text_ < b.text_; }
 
@@ -131,7 +133,7 @@ class ORVANE_EXPORT Pointer : public Allocator {
   String text_;
   VectorOf<Adapter> adapters_;
 
-  // Made of the parts on the first request.
+  // Caches for the getters, filled by their first call.
   mutable String fileName_;
   mutable String basePath_;
   mutable String fullPath_;
@@ -139,7 +141,7 @@ class ORVANE_EXPORT Pointer : public Allocator {
   mutable String netPath_;
 };
 
-/// Holds a pointer of its own for as long as it lives.
+/// Owns a new `Pointer`.
 class ORVANE_EXPORT PointerRef : public AutoPtr<Pointer> {
  public:
   PointerRef();

@@ -46,7 +46,7 @@ Array<Handle> const& Reference::GetKnownHandles() const {
 }
 
 Array<Handle> const& Reference::GetHandles() const {
-  // Several threads may ask for the first time at once.
+  // Several threads may make the first call at once.
   std::atomic_ref list(list_);
   HandleList* known = list.load(std::memory_order_acquire);
   if (known) return *known;

@@ -30,12 +30,12 @@ class ORVANE_EXPORT Reference {
   Reference& operator=(Reference other) noexcept;
 
   String const& GetString() const ORVANE_LENT { return text_; }
-  /// Leaves the handles as they are.
+  /// Doesn't change the handles.
   void SetString(String const& text) { text_ = text; }
 
   /// The first handle, or an empty one.
   Handle const& GetHandle() const ORVANE_LENT;
-  /// One array for the whole life of the reference, which shows what it resolves to at the time.
+  /// The same array for the whole life of the reference. It always holds the current handles.
   Array<Handle> const& GetHandles() const ORVANE_LENT;
 
   /// Each replaces text and handles.
@@ -54,12 +54,12 @@ class ORVANE_EXPORT Reference {
   /// Negative, 0 or positive.
   static int Compare(Reference const& a, Reference const& b);
 
-  /// Without making the list.
+  /// Like `GetHandles`, but never allocates the list.
   Array<Handle> const& GetKnownHandles() const ORVANE_LENT;
   void Free();
 
   String text_;
-  mutable HandleList* list_ = nullptr;  // made for the first handles, or for the first who asks
+  mutable HandleList* list_ = nullptr;  // made for the first handles, or by the first `GetHandles`
 };
 
 }  // namespace orvane_api

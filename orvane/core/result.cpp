@@ -47,8 +47,8 @@ String const& Result::GetMessage() const {
     joined += u'\n';
     joined += errors_->errors[i].GetMessage();
   }
-  // The errors may have changed since the last call. While they haven't, the text stays for those who read
-  // it.
+  // The errors may have changed since the last call. If not, the old text must stay: another thread may be
+  // reading it.
   static std::mutex replacing;
   std::lock_guard lock(replacing);
   if (errors_->joined != joined) errors_->joined = std::move(joined);

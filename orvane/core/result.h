@@ -8,8 +8,8 @@
 namespace orvane_api {
 
 namespace severity {
-/// Messages and warnings don't make a result fail; everything else does. The enumerators need the type's name
-/// in front, and convert to their numbers all the same.
+/// Messages and warnings don't make a result fail; everything else does. The enumeration has a namespace of
+/// its own instead of being an `enum class`, so that its values convert to numbers.
 enum ErrorSeverity : int { Unset, Message, Warning, Error, Severe, Fatal, Multiple };
 }  // namespace severity
 using severity::ErrorSeverity;
@@ -41,8 +41,8 @@ class ORVANE_EXPORT Error {
   void* data_ = nullptr;
 };
 
-/// What an operation has to say: a list of errors, empty for success. An error of code 0 is no error, and is
-/// dropped wherever one is given.
+/// The result of an operation: a list of errors, empty for success. An error with code 0 is no error, and is
+/// never added.
 class ORVANE_EXPORT Result {
  public:
   Result() noexcept = default;
@@ -78,7 +78,7 @@ class ORVANE_EXPORT Result {
   int HasError() const { return !Ok(); }
 
   int NumberOfErrors() const;
-  /// Null for an index out of range. The error stays this result's own, until the result changes.
+  /// Null for an index out of range. The result owns the error. Valid until the result changes.
   Error* GetError(int index) const;
   /// 0 for success, the code of the only error, or 7 for several.
   int GetCode() const;

@@ -10,7 +10,7 @@ namespace orvane_api {
 /// What a path selection found, in order.
 struct ORVANE_EXPORT SelectionData {
   SelectionData() = default;
-  /// A handle that isn't an object's gives a null object.
+  /// A handle that isn't an object handle gives a null object.
   SelectionData(Array<String> const& strings, Array<Handle> const& handles);
 
   Array<String> strings;
@@ -24,10 +24,10 @@ class ORVANE_EXPORT Selection {
   Selection() = default;
   explicit Selection(SelectionData const& data) : data_(data) {}
 
-  /// Both give the first of its kind, and answer 0 and leave the argument alone when there is none.
+  /// Both give the first string or object. If there is none, they return 0 and don't change the argument.
   int Get(String& text) const;
   int Get(Object*& object) const;
-  /// Both append all of their kind, and answer 0 when there is none.
+  /// Both append all strings or objects, and return 0 if there are none.
   int Get(Array<String>& strings) const;
   int Get(Array<Object*>& objects) const;
 

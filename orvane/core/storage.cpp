@@ -23,7 +23,7 @@ enum Code {
   kIsClosed = 770,
 };
 
-/// Stands for the "/" in the name of a member, which would otherwise lead into a storage.
+/// Replaces a "/" in the name of an added member, which would otherwise lead into a nested storage.
 constexpr char16_t kSlash = 2;
 
 std::u16string ToStoredName(String const& name) {
@@ -57,7 +57,7 @@ std::optional<Directory::Id> FindMember(Directory const& directory, String const
   return place;
 }
 
-/// The members of a storage come before those of the storages in it.
+/// Appends the names of all members. Those of a storage come before those of its nested storages.
 void AppendNames(Directory const& directory, Array<String>& names) {
   VectorOf<std::pair<Directory::Id, std::u16string>> open = {{Directory::kRoot, std::u16string()}};
   while (!open.empty()) {
@@ -82,7 +82,7 @@ struct Storage::Container {
     try {
       Close();
     } catch (std::bad_alloc const&) {
-      // Nobody is there to learn what got lost.
+      // A destructor can't report that changes are lost.
     }
   }
 

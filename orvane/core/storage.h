@@ -10,34 +10,34 @@
 
 namespace orvane_api {
 
-/// One file that holds many: named members, laid over any stream. What is added is deflated; members that
-/// other programs wrote are read as they are, also those in storages within the storage, by names like
-/// "x/y/z". Names that differ only in case are one name.
+/// A container file with named members, in any stream. Added members are deflated. Those that other programs
+/// wrote are read as they are, also from nested storages, by names like "x/y/z". Names that differ only in
+/// case are the same name.
 ///
-/// Copies share one container. Once it is closed, through any of them, each answers code 770. One thread at a
-/// time uses a container and what it handed out.
+/// Copies share one container. Once it is closed, through any of them, all copies return code 770. Only one
+/// thread at a time may use a container and the streams of its members.
 class ORVANE_EXPORT Storage {
  public:
   Storage();
-  /// Opens the container; throws `Exception` 257 where `Open` answers an error.
+  /// Opens the container; throws `Exception` 257 where `Open` returns an error.
   explicit Storage(Stream* stream);
   Storage(Storage const& other);
   Storage& operator=(Storage const& other);
   /// The last copy closes the container.
   virtual ~Storage();
 
-  /// Opens the container in a stream, or begins one in an empty stream. The stream stays the caller's and
-  /// must outlive the container. Code 769 for one that holds none, or doesn't allow what is needed.
+  /// Opens the container in a stream, or creates one in an empty stream. The caller keeps the stream, which
+  /// must outlive the container. Returns code 769 if the stream holds no container, or its mode doesn't fit.
   Result Open(Stream* stream);
-  /// Writes out what has changed: without it, an added member may be lost. Code 258 when the stream refuses
-  /// that.
+  /// Writes all changes. Returns code 258 if the stream can't be written. The destructor writes them, too,
+  /// but can't report a failure.
   Result Close();
 
-  /// Adds what the stream holds from its position on. A name has at most 31 characters, and none of \ : and
-  /// !. Nothing is left behind when it fails.
+  /// Adds a member with the data of `contents` from its position on. A name has at most 31 characters, and
+  /// none of \ : and !. If the call fails, nothing is added.
   Result AddStream(String const& name, Stream* contents);
-  /// Hands out a member to read, as a new stream that is the caller's. It stays valid when the container is
-  /// closed, but not without the stream below. A damaged member is refused.
+  /// Opens a member for reading, as a new stream that the caller owns. It stays valid when the container is
+  /// closed, as long as the container's own stream exists. Fails if the member is damaged.
   Result GetStream(String const& name, Stream*& stream);
   /// Appends the names of all members.
   Result GetStreamNames(Array<String>& names);

@@ -176,7 +176,7 @@ TEST(StorageTest, OpensOnlyWhatItCan) {
   EXPECT_THROW(Storage storage(&readText), Exception);
 }
 
-/// A stream that has room for so many bytes only.
+/// A stream that can't grow beyond `room` bytes.
 class FullStream : public MemoryStream {
  public:
   explicit FullStream(unsigned long room) : room_(room) {}
@@ -282,7 +282,7 @@ TEST(StorageTest, WritesWhatOthersRead) {
       << list.substr(0, 1000);  // with a line for the file and its root
   std::string const member = Execute("gsf cat " + path + " 'member 150'");
   EXPECT_EQ(member.size(), 150'000 + 9 + 6 + 5 * (150'000 / 16383 + 1));
-  // It refuses each defect that it knows.
+  // With `raise_defects`, olefile fails for every defect that it knows.
   EXPECT_EQ(Execute("/usr/bin/python3 -c 'import olefile, sys; f = olefile.OleFileIO(sys.argv[1], "
                     "raise_defects=olefile.DEFECT_UNSURE); "
                     "print(len(f.listdir()), all(f.openstream(m).read()[0] == 128 for m in f.listdir()))' " +

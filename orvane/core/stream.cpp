@@ -31,7 +31,7 @@ std::optional<int> ByteCount(int count, int size) {
 Bytef* ZlibBytes(void const* data) { return static_cast<Bytef*>(const_cast<void*>(data)); }
 
 struct Deflated {
-  int result;  // zlib's: Z_STREAM_END when everything found room
+  int result;  // zlib's code: Z_STREAM_END if there was room for everything
   BlockLength length;
 };
 
@@ -48,7 +48,7 @@ Deflated Deflate(void const* data, int n, char* out, int room) {
   return {result, static_cast<BlockLength>(zlib.total_out)};
 }
 
-// Inflates into a buffer that takes exactly what is expected.
+// Inflates into a buffer that must be filled exactly.
 class Inflater {
  public:
   Inflater(void* buffer, int n) {
@@ -120,7 +120,7 @@ int Stream::ReadDeflated(void* buffer, int n) {
   if (ReadBytes(&length, sizeof length) != static_cast<int>(sizeof length)) return 0;
   GetImplementation()->SwapBytes(&length, sizeof length);
 
-  // The length may be wrong, so no memory is taken on its word.
+  // The length may be wrong, so no block of that size is allocated.
   std::array<char, 16384> piece;
   Inflater inflater(buffer, n);
   while (length > 0) {
@@ -142,7 +142,7 @@ int Stream::Write(void const* buffer, int count, int size, int compressed) {
 
 int Stream::WriteBlock(void const* buffer, int n) {
   if (n >= kSmallestDeflated) {
-    // With less room than the raw bytes take, whatever fits is worth writing.
+    // There is less room than the raw bytes take, so deflated data that fits is worth writing.
     int const room = n - 1 - static_cast<int>(sizeof(BlockLength));
     AllocatedBlock const block = AllocateBlock(room);
     if (!block) return 0;

@@ -7,15 +7,15 @@
 
 namespace orvane_api {
 
-/// The bits of a stream's mode; a stream carries further bits along without reading them. `kCreateMode`
-/// joins reading and writing, to start with an empty file instead of an existing one.
+/// The bits of a stream's mode; others are kept, but ignored. `kCreateMode` is added to reading and writing,
+/// to start with an empty file instead of an existing one.
 inline constexpr int kReadMode = 1;
 inline constexpr int kWriteMode = 2;
 inline constexpr int kAppendMode = 4;
 inline constexpr int kCreateMode = 16;
 
-/// The input and output behind a `Stream`, which owns it. Everything answers 1 for success and 0 for failure
-/// unless it says otherwise; this base class can only be opened and closed.
+/// Does the input and output of the `Stream` that owns it. Functions return 1 for success and 0 for failure,
+/// except where a comment says otherwise. This base class can only be opened and closed.
 class ORVANE_EXPORT StreamImpl {
  public:
   explicit StreamImpl(unsigned int mode = kReadMode) : mode_(mode) {}
@@ -23,10 +23,10 @@ class ORVANE_EXPORT StreamImpl {
   StreamImpl& operator=(StreamImpl const&) = delete;
   virtual ~StreamImpl() = default;
 
-  /// Answers the number of bytes read, less than `n` only at the end of the data; -1 when it can't read.
+  /// Returns the number of bytes read, which is less than `n` only at the end of the data; -1 on failure.
   virtual int ReadBytes(void* buffer, int n);
   virtual int WriteBytes(void const* buffer, int n);
-  /// Gives the next byte without taking it.
+  /// Gives the next byte without moving the position.
   virtual int PeekByte(char* out);
   virtual int Open();
   virtual int Close();
@@ -35,7 +35,7 @@ class ORVANE_EXPORT StreamImpl {
   virtual int GetLength(unsigned long long& length);
   virtual int SetLength(unsigned long long length);
 
-  /// With the flag set, what is read has the other byte order than this machine.
+  /// Set this flag if the data has the opposite byte order to this machine's.
   void SetSwap(int swap) { swap_ = swap; }
   int GetSwap() const { return swap_; }
   /// Reverses the bytes of one item when the flag is set.
@@ -52,9 +52,9 @@ class ORVANE_EXPORT StreamImpl {
   int swap_ = 0;
 };
 
-/// Bytes that are read and written in order. Whoever brings a stream of their own derives from it and
-/// overrides `ReadBytes`, `WriteBytes` and `PeekByte`, and what else the stream can do; the same rules hold
-/// as for `StreamImpl`. A stream belongs to one thread at a time.
+/// Bytes that are read and written in order. A program's own stream derives from this class and overrides
+/// `ReadBytes`, `WriteBytes` and `PeekByte`, and the other functions that it supports, by the rules of
+/// `StreamImpl`. Only one thread at a time may use a stream.
 class ORVANE_EXPORT Stream {
  public:
   Stream();
@@ -65,9 +65,9 @@ class ORVANE_EXPORT Stream {
   virtual unsigned int GetMode() const;
   virtual void SetMode(unsigned int mode);
 
-  /// Reads `count` items of `size` bytes and answers the number of bytes read, negative when it can't read.
-  /// With `compressed` set it reads one block that `Write` wrote with the same numbers, and answers 0 when
-  /// the block is damaged.
+  /// Reads `count` items of `size` bytes. Returns the number of bytes read, or a negative number on failure.
+  /// With `compressed` set, it reads one block that `Write` wrote with the same `count` and `size`, and
+  /// returns 0 if the block is damaged.
   virtual int Read(void* buffer, int count, int size, int compressed);
   virtual int Peek(char* out);
   /// Writes `count` items of `size` bytes; with `compressed` set as a block that is deflated where that
@@ -81,14 +81,14 @@ class ORVANE_EXPORT Stream {
   virtual int SetLength(unsigned long length);
   virtual int Flush();
   virtual int Close();
-  /// Made on first use; it stays the stream's.
+  /// Made at the first call. The stream owns it.
   virtual StreamImpl* GetImplementation() const;
 
   String const& GetName() const { return GetImplementation()->GetName(); }
   void SetName(String const& name) { GetImplementation()->SetName(name); }
 
-  /// The same on the implementation itself, without the limits that a stream sets for its own forms. They
-  /// fail while there is no implementation.
+  /// The 64-bit forms, which call the implementation directly, without the limits of the functions above.
+  /// They fail while there is no implementation.
   int Seek64(unsigned long long position);
   int Tell64(unsigned long long& position) const;
   int GetLength64(unsigned long long& length) const;

@@ -21,7 +21,7 @@ std::string WriteBlock(std::string const& data) {
   return {static_cast<char const*>(stream.GetBuffer()), length};
 }
 
-// Answers what `Read` answers; the buffer has room for `n` bytes and no more.
+// Returns the result of `Read`. The buffer has room for exactly `n` bytes.
 int ReadBlock(std::string block, int n, std::string* data = nullptr, int swap = 0) {
   MemoryStream stream(block.data(), block.size(), block.size());
   stream.GetImplementation()->SetSwap(swap);
@@ -100,7 +100,7 @@ TEST(Stream, SwapsTheItemsThatItRead) {
   EXPECT_STREQ("cbafed", items);
 }
 
-// The least that a caller's own stream has.
+// Overrides only the functions that a caller's own stream must have.
 class Zeros : public Stream {
  protected:
   int ReadBytes(void* buffer, int n) override {

@@ -29,7 +29,7 @@ constexpr std::u16string_view kWhiteSpace = u" \n\r\t";
 
 constinit String const kEmptyString;
 
-/// For what threads that read one string may find out, and store, at the same time.
+/// For members that several threads may set at the same time, although they only read the string.
 template <class T>
 std::atomic_ref<T> Shared(T& value) {
   return std::atomic_ref<T>(value);
@@ -82,7 +82,7 @@ constexpr Escape kEscapes[] = {
     {u'\r', String::kEscapeLineBreaks, "&#xD;"},
 };
 
-/// The option of every unit that any option escapes.
+/// For each unit, the option that escapes it, or 0.
 constexpr auto kEscapedBy = [] {
   std::array<char, u'>' + 1> options{};
   for (Escape const& escape : kEscapes) options[escape.unit] = escape.option;
@@ -95,7 +95,7 @@ Escape const* FindEscape(char16_t unit, char options) {
                       [unit](Escape const& e) { return e.unit == unit; });
 }
 
-/// Gives the runs of plain text and the entities between them to the two functions, in order.
+/// Calls `onText` for the runs of plain text and `onEntity` for the entities between them, in order.
 template <class OnText, class OnEntity>
 void VisitEscaped(std::u16string_view text, char options, OnText onText, OnEntity onEntity) {
   std::size_t start = 0;
@@ -122,7 +122,7 @@ String MapCase(String const& text, IsCase isCase, ToCase toCase) {
 
 }  // namespace
 
-/// Stands in front of the 8-bit text, in the same block.
+/// The header in front of the 8-bit text, in the same block.
 struct String::NarrowCopy {
   static NarrowCopy* Make(std::u16string_view text, NarrowCopy* former) {
     std::size_t const size = GetUtf8Length(text, SurrogatePairs::kSeparate);
@@ -139,13 +139,13 @@ struct String::NarrowCopy {
   char* GetText() { return reinterpret_cast<char*>(this + 1); }
   bool IsOf(char16_t const* text);
 
-  NarrowCopy* former;       // was out of date, but other threads may still be finding that out
-  std::size_t plainLength;  // of a text in which each unit is one byte; else 0
+  NarrowCopy* former;       // the outdated copy before this one: other threads may still be reading it
+  std::size_t plainLength;  // the length, if each unit is one byte; else 0
 };
 
 bool String::NarrowCopy::IsOf(char16_t const* text) {
   char const* rest = GetText();
-  // Such a text is compared in large pieces, which is much faster than unit by unit.
+  // If each unit is one byte, the text is compared in large pieces: that is much faster than unit by unit.
   constexpr std::size_t kPiece = 32;
   for (char const* const end = rest + plainLength; std::size_t(end - rest) >= kPiece; rest += kPiece) {
     int difference = 0;
@@ -245,7 +245,7 @@ String::operator char const*() const {
   if (IsEmpty()) return nullptr;
   auto narrow = Shared(record_->narrow);
   NarrowCopy* known = narrow.load(std::memory_order_acquire);
-  // Others may have written into the text since its copy was made.
+  // Callers may have written into the text since its copy was made.
   bool const canDiffer = record_->IsAdopted() || Shared(record_->length).load(std::memory_order_relaxed) < 0;
   char16_t const* const text = record_->GetText();
   if (known && (!canDiffer || known->IsOf(text))) return known->GetText();
@@ -255,7 +255,8 @@ String::operator char const*() const {
     Allocator::deallocate(made);  // another thread was faster
     return known->GetText();
   }
-  // Since the text was written to after the copy before this was made, no thread still looks at older ones.
+  // The text has changed since `known` was made, and nobody may read a string while it changes. So no thread
+  // can still be reading copies that are older than `known`.
   if (known) NarrowCopy::Free(std::exchange(known->former, nullptr));
   return made->GetText();
 }
@@ -462,7 +463,7 @@ char16_t* String::Detach(char16_t* previous) {
   if (!record_) return nullptr;
   if (record_->IsAdopted()) Rewrite(GetLength(), 0, [](char16_t*) {});
 
-  // The text moves to the start of its block, which then is the text's alone.
+  // The text moves to the start of its block, so that the caller can free the block by the text's address.
   std::size_t size = (GetLength() + 1) * sizeof(char16_t);
   char16_t* text = record_->GetText();
   NarrowCopy::Free(record_->narrow);
@@ -491,8 +492,8 @@ char* String::ToUTF8(char16_t const* text, unsigned int length, char escapes, Ar
   return bytes;
 }
 
-/// Callers that go through a text by `[]` ask for its length in every turn, so this looks at the one unit
-/// that they can have changed. With the first one they hold the whole text.
+/// Callers that loop over a text by `[]` ask for its length in each iteration, so this checks only the one
+/// unit that they can have changed. Through the address of the first unit, they can have changed any.
 int String::Record::FindLength(int known) const {
   int const before = ~known;
   char16_t const* text = GetText();
@@ -500,8 +501,8 @@ int String::Record::FindLength(int known) const {
   return givenOut < before && text[givenOut] == 0 ? givenOut : before;
 }
 
-/// Callers that write into a text ask for its length in every turn of a loop over it, so this looks at many
-/// units in one step. Compilers make one of it while all its variables are as wide as a unit.
+/// Callers that write into a text ask for its length in each iteration of a loop over it, so this checks many
+/// units at once. Compilers vectorise `hasEnd` only if all its variables are as wide as a unit.
 int String::Record::CountUnits() const {
   constexpr int kStep = 32;
   auto hasEnd = [](char16_t const* units) {
@@ -567,7 +568,7 @@ void String::Rewrite(int kept, std::size_t added, Write write) {
   char16_t* text = record_->GetText();
   write(text + kept);
   text[length] = 0;
-  // Whoever has the text's address may write there further, unless something was appended.
+  // A caller that has the text's address may go on writing there, unless something was appended.
   if (record_->length != kCounted || (kept && added)) record_->length = static_cast<int>(length);
   NarrowCopy::Free(std::exchange(record_->narrow, nullptr));
   if (old) Free(old);

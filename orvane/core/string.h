@@ -15,11 +15,11 @@ class Result;
 
 /// A text of UTF-16 units, with an 8-bit copy made on demand.
 ///
-/// 8-bit texts are UTF-8; bytes that aren't are taken as a unit each, except by `SetUTF8`. Null pointers
-/// count as empty texts. Any number of threads may read one string, as long as none changes it.
+/// 8-bit texts are UTF-8. If one isn't, each of its bytes becomes a unit, but `SetUTF8` refuses it. Null
+/// pointers count as empty texts. Any number of threads may read one string, as long as none changes it.
 class ORVANE_EXPORT String {
  public:
-  /// How the data given to `Set` is written. Its length counts units of UTF-16, or else bytes.
+  /// The encoding of the data for `Set`. Its length counts units with `kUtf16`, and bytes with the others.
   enum Encoding { kUtf16, kLocalCodePage, kUtf8 };
 
   constexpr String() noexcept = default;
@@ -32,7 +32,7 @@ class ORVANE_EXPORT String {
   String(char const* text, int length);
   String(char16_t const* text) : String(std::u16string_view(text, GetStringLength(text))) {}
   /// With the length -1 the text is adopted: it isn't copied, and must outlive the string, which never writes
-  /// to it. Its length is counted once.
+  /// to it. Its length is counted only here.
   String(char16_t const* text, int length);
   explicit String(std::u16string_view text) { SetText(text); }
   /// Throws what `Set` throws.
@@ -56,9 +56,9 @@ class ORVANE_EXPORT String {
     return *this;
   }
 
-  /// Answers 1. Invalid UTF-8, an unknown encoding or a wrong length leave the text as it is: then a string
-  /// that holds a text answers 0, and one that holds none throws an `int`, which is 528, 19 or 16.
-  /// UTF-16 with the length -1 is adopted by a string that holds no text.
+  /// Returns 1. Invalid UTF-8, an unknown encoding or a wrong length doesn't change the string: if it holds a
+  /// text, the call returns 0, otherwise it throws an `int`, which is 528, 19 or 16. UTF-16 with the length
+  /// -1 is adopted by a string that holds no text.
   int Set(void const* data, int length, int encoding);
   int Set(char const* text, int length) { return Set(text, length, kLocalCodePage); }
   int Set(char16_t const* text, int length) { return Set(text, length, kUtf16); }
@@ -77,18 +77,17 @@ class ORVANE_EXPORT String {
   }
 
   /// Neither checks the index. On a string that never held a text both throw `Exception` 16. A 0 written to a
-  /// unit ends the text, if it is written before the next call of `[]`; the reference to the first unit, like
-  /// `GetData`, gives leave to write anywhere in the text.
+  /// unit ends the text, if it is written before the next call of `[]`. Through the address of the first
+  /// unit, as through `GetData`, callers may write anywhere in the text.
   char16_t& operator[](int index) ORVANE_LENT;
   char16_t const& operator[](int index) const ORVANE_LENT;
 
-  /// UTF-8 in which the halves of a character beyond U+FFFF stand by themselves; a `std::filesystem::path` of
-  /// `View()` gives the whole character. Null for an empty string. Valid until the string changes.
+  /// UTF-8, but with the two surrogates of a character beyond U+FFFF encoded one by one. For real UTF-8, use
+  /// `std::filesystem::path(View()).string()`. Null for an empty string. Valid until the string changes.
   operator char const*() const ORVANE_LENT;
   operator char16_t const*() const ORVANE_LENT { return record_ ? record_->GetText() : nullptr; }
-  /// For callers that write into the text, until something is appended to it. Whoever only reads does better
-  /// with the conversion: as long as a text can be written to from outside, its length is counted anew each
-  /// time.
+  /// For callers that write into the text; valid until something is appended to it. To read only, use the
+  /// conversion above: after `GetData`, each call that needs the text's length has to count it.
   char16_t* GetData() const ORVANE_LENT;
 
   void GetUTF8String(String& out) const { out = *this; }
@@ -99,23 +98,23 @@ class ORVANE_EXPORT String {
 
   static String const& EmptyString();
 
-  /// Both add the memory that a text takes, and itself unless whoever holds it has counted that.
+  /// Both add the memory that a text takes; without the object itself if its owner has counted that already.
   Result GetMemoryUsage(MemoryUsage* usage, int countedByOwner) const;
   static Result GetMemoryUsage(char16_t const* text, MemoryUsage* usage, int countedByOwner);
 
-  /// These two answer an index, or -1. A string that never held a text holds no empty text either.
+  /// These two return an index, or -1. In a string that never held a text, not even an empty text is found.
   int Find(String const& needle) const;
   int FindLast(String const& needle) const;
   int StartsWith(String const& prefix) const;
   int EndsWith(String const& suffix) const;
-  /// The difference of the first units that differ; against an empty text, the length of the other.
+  /// The difference of the first units that differ; if one text is empty, that of the lengths.
   int Compare(String const& other) const;
   /// -1, 0 or 1.
   int Compare(char const* text) const;
 
-  /// Printf's formats and, for numbers, the locale of the calling thread.
+  /// Formats like printf, with the calling thread's locale for numbers.
   static String Format(char const* format, ...) __attribute__((format(printf, 1, 2)));
-  /// Both throw `Exception` 16 for what lies outside the text.
+  /// Both throw `Exception` 16 if the range exceeds the text.
   String Substring(int start) const;
   String Substring(int start, int count) const;
   String LowerCase() const;
@@ -123,14 +122,14 @@ class ORVANE_EXPORT String {
   /// Without the white space at both ends.
   String Trim() const;
 
-  /// These answer the number of replacements.
+  /// These return the number of replacements.
   int Replace(String const& from, String const& to);
   int Replace(char const* from, char const* to) { return Replace(String(from), String(to)); }
   int Replace(char16_t from, char16_t to);
 
-  /// Appends the runs of units between separators to `out`; an empty text empties it.
+  /// Appends the parts between separators to `out`, except empty ones. An empty text empties `out`.
   void Split(String const& separators, Array<String>& out) const;
-  /// What follows the last separator, or everything when there is none.
+  /// The part behind the last separator, or the whole text if there is none.
   String GetLastToken(String const& separators) const;
 
   static int GetStringLength(char const* text);
@@ -147,14 +146,15 @@ class ORVANE_EXPORT String {
   static int StartsWith(char16_t const* text, char const* prefix);
   static int EndsWith(char16_t const* text, char const* suffix);
 
-  /// Copies the text into the buffer, which it takes from `Allocator`, or frees, as the text needs.
+  /// Copies the text into the buffer, which is null or from `Allocator`. Replaces a buffer that is too small,
+  /// and frees it for an empty text.
   static char16_t* CopyText(char16_t const* text, char16_t*& buffer);
   /// The caller frees the copy with `Allocator::deallocate`.
   static char16_t* CopyText(String const& text);
   /// Frees `previous` and hands the text itself to the caller, who frees it with `Allocator::deallocate`.
   char16_t* Detach(char16_t* previous);
 
-  /// What `ToUTF8` escapes, added up. The latter two only work together with the first.
+  /// The characters that `ToUTF8` escapes, as a sum of flags. The last two only work together with the first.
   enum Escapes : char { kEscapeMarkup = 2, kEscapeGreater = 4, kEscapeLineBreaks = 8 };
   /// Writes to `out`, or else to a block that the caller frees with `Allocator::deallocate`. The length 0
   /// stands for the whole text.
@@ -165,13 +165,13 @@ class ORVANE_EXPORT String {
 
   struct NarrowCopy;
 
-  /// Stands in front of the text, in the same block. An adopted text has its address there instead. What
-  /// reads a string uses the first two members atomically, since it shares them with other readers.
+  /// The header in front of the text, in the same block. For an adopted text, its address follows instead.
+  /// Even functions that only read a string may set the first two members, so they access them atomically.
   struct Record {
     NarrowCopy* narrow;
-    int length;  // as it is, or what `FindLength` takes it for
+    int length;  // if negative, it must be found by `FindLength`
     int capacity;
-    int givenOut = 0;  // the unit that `[]` gave out last, for a length that isn't certain
+    int givenOut = 0;  // the index in the last call of `[]`, if the length is negative
 
     bool IsAdopted() const { return capacity == 0; }
     char16_t* GetText() const {
@@ -186,18 +186,18 @@ class ORVANE_EXPORT String {
     int CountUnits() const;
   };
 
-  /// In place of the length of a text that others can write to anywhere. Where `[]` gave out one unit, it is
-  /// the complement of the length before.
+  /// The value of `Record::length` if callers may write anywhere in the text. After `[]` gave access to one
+  /// unit, it is the complement (`~`) of the length before.
   static constexpr int kCounted = -1;
 
   static Record* NewRecord(int capacity, std::size_t textSize);
   static void Free(Record* record) noexcept;
 
-  /// An empty text leaves a string that holds none as it is.
+  /// A string that holds no text doesn't allocate for an empty one.
   void SetText(std::u16string_view text);
   int SetBytes(std::string_view bytes, int encoding);
   void Adopt(char16_t const* text);
-  /// Keeps the first units, and has `write` put the added ones behind them before anything old is freed.
+  /// Keeps the first `kept` units. `write` puts the added ones behind them, and can still read the old text.
   template <class Write>
   void Rewrite(int kept, std::size_t added, Write write);
 
@@ -226,8 +226,8 @@ ORVANE_EXPORT int Equal(char16_t const* a, char16_t const* b);
 ORVANE_EXPORT int Equal(char16_t const* a, char const* b);
 
 ORVANE_EXPORT int IsValidXMLCharacter(char16_t unit);
-/// Code 520 for the first unit that XML forbids. A zero ends a text without a length, and is forbidden in
-/// others.
+/// Both return code 520 if XML forbids a unit of the text. A 0 ends the text in the first form, and is
+/// forbidden in the second.
 ORVANE_EXPORT Result ValidateXMLText(char16_t const* text);
 ORVANE_EXPORT Result ValidateXMLText(std::u16string_view text);
 

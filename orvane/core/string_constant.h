@@ -3,7 +3,7 @@
 #include "orvane/core/export.h"
 #include "orvane/core/string.h"
 
-/// What the URIs of the format's namespaces begin with: a macro, so that it joins literals of either width.
+/// The prefix of the URIs of the format's namespaces: a macro, to be joined with 8-bit or 16-bit literals.
 #define ORVANE_SCHEMAS "http://www.orvane.example/Schemas/"
 
 namespace orvane_api {
@@ -11,12 +11,12 @@ namespace orvane_api {
 /// The namespace of the main schema.
 inline constexpr char16_t kFormatNamespace[] = u"" ORVANE_SCHEMAS "ORVANESchema";
 
-/// Common texts of the format by their index, for programs that know them by it. The library itself takes
-/// only `kObjectFormat` from here. No index is checked.
+/// Common texts of the format, for programs that know them by their index. The library itself uses only
+/// `kObjectFormat`. No index is checked.
 class ORVANE_EXPORT StringConstant {
  public:
   static constexpr int kCount = 95;
-  /// The format's name, which handles of objects carry.
+  /// The name of the format that object handles have.
   static constexpr int kObjectFormat = 18;
 
   static String const& Get(int index);
@@ -34,11 +34,11 @@ class ORVANE_EXPORT StringConstant {
   static int Find(int index, char16_t const* text) { return Find(index, String(text, -1)); }
   static int FindLast(int index, String const& text) { return text.FindLast(Get(index)); }
 
-  /// Changes the text itself, and answers the number of replacements.
+  /// Changes `text` itself, and returns the number of replacements.
   static int Replace(int from, String& text, int to) { return text.Replace(Get(from), Get(to)); }
 
   static void Initialise() { Get(0); }
-  /// Leaves the table alone: callers hold references to its texts.
+  /// Does nothing, since callers may hold references to the texts.
   static void Terminate() {}
 };
 

@@ -11,7 +11,7 @@ TEST(StringConstantTest, TextsStandAtTheirIndexAndOutliveTheLibrary) {
   String const& format = StringConstant::Get(18);
   StringConstant::Terminate();
   EXPECT_EQ(format, "ORVANE");
-  // One near each end of what could shift.
+  // A text missing from the table would shift these.
   EXPECT_EQ(StringConstant::Get(21), "http://www.orvane.example/Schemas/ORVANESchema:IdObject");
   EXPECT_EQ(StringConstant::Get(48), "/qZVDef/");
   EXPECT_EQ(StringConstant::Get(67), "");

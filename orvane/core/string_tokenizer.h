@@ -8,8 +8,8 @@
 
 namespace orvane_api {
 
-/// Walks over the runs of a text that hold no delimiter; an empty run is no token. Both texts must outlive
-/// the tokenizer.
+/// Splits a text into tokens, which have one or more delimiters between them. Both texts must outlive the
+/// tokenizer.
 class ORVANE_EXPORT StringTokenizer {
  public:
   StringTokenizer(char16_t const* text, char16_t const* delimiters);

@@ -7,7 +7,7 @@
 namespace orvane_api {
 namespace {
 
-/// Eliminates with partial pivoting, each row weighed by its largest element. False for a singular matrix.
+/// Gauss-Jordan elimination with scaled partial pivoting. Returns false for a singular matrix.
 bool InvertMatrix4x4(double matrix[4][4], double inverse[4][4]) {
   double weights[4];
   for (int row = 0; row < 4; ++row) {

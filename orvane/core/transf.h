@@ -41,7 +41,7 @@ class ORVANE_EXPORT Transf {
   /// A singular transform has the identity as its inverse.
   Transf Inverse() const;
 
-  /// The image of a point, limited.
+  /// The image of a point, limited like a new `Vector`.
   friend ORVANE_EXPORT Vector operator*(Transf const& transf, Vector const& point);
 
  private:

@@ -107,7 +107,7 @@ bool operator==(Vector const& a, Vector const& b) { return Equal(a, b); }
 bool operator!=(Vector const& a, Vector const& b) { return !Equal(a, b); }
 
 int Parallel(Vector const& a, Vector const& b, double tolerance) {
-  // The limits of `operator*` would make long or short perpendicular vectors pass.
+  // With the limits of `operator*`, very long or short perpendicular vectors would seem to be parallel.
   Vector const product = CrossProduct(a, b);
   return product % product <= (a % a) * (b % b) * Square(tolerance);
 }

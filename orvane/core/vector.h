@@ -10,8 +10,8 @@ class UnitVector;
 
 /// Three doubles: a point, a direction or an extent.
 ///
-/// Vectors made from components, and some results below, are limited: a component smaller than 1e-36 becomes
-/// 0 and one larger than 1e36 becomes 1e36, each with its sign.
+/// Vectors made from components, and some results below, are limited: a component between -1e-36 and 1e-36
+/// becomes 0, one beyond 1e36 or -1e36 becomes that limit.
 class ORVANE_EXPORT Vector {
  public:
   Vector() = default;
@@ -81,8 +81,8 @@ ORVANE_EXPORT int Equal(Vector const& a, Vector const& b, double tolerance = 1e-
 ORVANE_EXPORT bool operator==(Vector const& a, Vector const& b);
 ORVANE_EXPORT bool operator!=(Vector const& a, Vector const& b);
 
-/// The tolerance is the sine of the angle that still passes. A zero vector is parallel and perpendicular to
-/// every vector.
+/// The tolerance is the sine of the largest angle by which the directions may deviate. A zero vector is
+/// parallel and perpendicular to every vector.
 ORVANE_EXPORT int Parallel(Vector const& a, Vector const& b, double tolerance = 1e-11);
 ORVANE_EXPORT int Perpendicular(Vector const& a, Vector const& b, double tolerance = 1e-11);
 /// 1 for parallel vectors that point the same way, -1 for other parallel ones, else 0.

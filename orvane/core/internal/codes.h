@@ -1,6 +1,6 @@
 #pragma once
 
-/// What the codes of results and exceptions mean. The messages say more.
+/// The codes of results and exceptions. Their messages say more.
 namespace orvane_api {
 
 inline constexpr int kFailure = 2;
@@ -13,12 +13,12 @@ inline constexpr int kNoParser = 82;
 inline constexpr int kDuplicateId = 513;
 inline constexpr int kFinding = 515;  // of a validation
 inline constexpr int kUnresolvedReference = 517;
-inline constexpr int kFlawedDocument = 518;  // it could be read, but not all is well with it
-inline constexpr int kUnfitContent = 520;    // schemas, texts or XML have no place for it
+inline constexpr int kFlawedDocument = 518;  // it was read, but has errors
+inline constexpr int kUnfitContent = 520;    // schemas, texts or XML can't hold it
 inline constexpr int kWrongMode = 522;
-inline constexpr int kWrongWord = 523;    // not one of those that an enumeration or a schema may have
+inline constexpr int kWrongWord = 523;    // not an allowed value of an enumeration or in a schema
 inline constexpr int kUnknownName = 525;  // of a class, a field or a format
 inline constexpr int kNothingSelected = 526;
-inline constexpr int kStoreFailure = 527;  // an idle object can't leave memory, or come back
+inline constexpr int kStoreFailure = 527;  // the record of an idle object can't be written or read
 
 }  // namespace orvane_api

@@ -15,11 +15,11 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// Gives a file another name, but never that of one that is there.
+// Renames a file, but never replaces one that exists.
 bool RenameToFreeName(fs::path const& from, fs::path const& to) {
   if (renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
   if (errno != EINVAL) return false;
-  // Some file systems have only links for that, and a few nothing at all.
+  // Some file systems support only hard links for that, and a few nothing at all.
   if (link(from.c_str(), to.c_str()) == 0) return unlink(from.c_str()) == 0;
   return errno != EEXIST && access(to.c_str(), F_OK) != 0 && std::rename(from.c_str(), to.c_str()) == 0;
 }
@@ -27,7 +27,7 @@ bool RenameToFreeName(fs::path const& from, fs::path const& to) {
 }  // namespace
 
 void FileReplacements::Add(fs::path written, fs::path target, bool isNew) {
-  fs::path former = written.native() + "-former";  // no memory may be missing once others are in place
+  fs::path former = written.native() + "-former";  // made here, since `PutInPlace` mustn't run out of memory
   files_.push_back({std::move(written), std::move(target), std::move(former), isNew});
 }
 
@@ -65,13 +65,14 @@ bool FileReplacements::File::Place() {
   return hasReplacedNone || (!isNew && Replace());
 }
 
-// An exchange of the two in one step would do the same, but programs that watch the folder would hear that
-// the new file went away.
+// Exchanging the two files in one step would be simpler, but it tells programs that watch the folder that the
+// target was moved away.
 bool FileReplacements::File::Replace() {
   unlink(former.c_str());  // a killed process may have left one
   std::error_code isUnsupported;
   fs::create_hard_link(target, former, isUnsupported);
-  // The system may refuse links to the files of others. Without the old file, nothing could be given back.
+  // The system may refuse hard links to files of other users. Then the exchange keeps the old file, which
+  // `GiveBack` needs.
   if (isUnsupported && fs::is_regular_file(target, isUnsupported) &&
       renameat2(AT_FDCWD, written.c_str(), AT_FDCWD, target.c_str(), RENAME_EXCHANGE) == 0) {
     return true;

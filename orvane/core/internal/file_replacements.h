@@ -6,12 +6,12 @@
 
 namespace orvane_api {
 
-/// New files that are finished and take their places together, once all of them are.
+/// New files that are completely written, and then replace their targets together: all of them, or none.
 class FileReplacements {
  public:
   enum class Outcome {
     kDone,
-    kTaken,  ///< A place that has to be free isn't any more.
+    kTaken,  ///< A new file mustn't replace any, but there is one at its target.
     kFailed,
   };
 
@@ -20,16 +20,16 @@ class FileReplacements {
   FileReplacements& operator=(FileReplacements const&) = delete;
   ~FileReplacements() { Discard(); }
 
-  /// Takes over a file that was written, and the path where it belongs. With `isNew`, it mustn't replace any.
+  /// Takes over the file `written`, to move it to `target`. With `isNew`, it mustn't replace a file there.
   void Add(std::filesystem::path written, std::filesystem::path target, bool isNew = false);
-  /// The same for all that the others hold, which come behind.
+  /// Takes over all files of `others`, and appends them to its own.
   void Add(FileReplacements& others);
-  /// Where the file waits that belongs at a path without links; empty when none does.
+  /// The path of the file written for `target`, a path without symbolic links; empty if there is none.
   std::filesystem::path Find(std::filesystem::path const& target) const;
-  /// Puts the files in place in the order in which they came. What they replaced then lies where they waited,
-  /// as far as the file system can keep it. When one can't take its place, those before it give theirs back.
+  /// Moves the files to their targets, in the order in which they were added. Each old file then lies where
+  /// the new one was written, if the file system can keep it. If one move fails, those before it are undone.
   Outcome PutInPlace();
-  /// Removes those that aren't in place, and what the others replaced.
+  /// Deletes the new files that weren't moved to their targets, and the old files that were replaced.
   void Discard();
 
  private:
@@ -40,7 +40,7 @@ class FileReplacements {
 
     std::filesystem::path written;
     std::filesystem::path target;
-    std::filesystem::path former;  // names what is replaced, until it can have the name of the new file
+    std::filesystem::path former;  // a link to the old file, until that can be renamed to `written`
     bool isNew;
     bool hasReplacedNone = false;
   };

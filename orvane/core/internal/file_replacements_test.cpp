@@ -44,7 +44,7 @@ TEST(FileReplacements, TakeTheirPlacesTogetherOrNotAtAll) {
   EXPECT_EQ(folder.Read("theirs"), "theirs");
 }
 
-/// The system may let nobody link to the programs of others, nor to what has got the same permissions.
+/// The system may refuse hard links to set-group-ID files of other users.
 TEST(FileReplacements, GiveBackAlsoWhatBelongsToOthers) {
   if (geteuid() != 0) GTEST_SKIP() << "needs two users";
   TemporaryFolder const folder;
@@ -63,7 +63,7 @@ TEST(FileReplacements, GiveBackAlsoWhatBelongsToOthers) {
   EXPECT_EQ(folder.Read("theirs"), "old");
 }
 
-/// Mirrors and editors go by that.
+/// Mirroring tools and editors rely on these events.
 TEST(FileReplacements, TellWatchersOnlyThatANewFileIsThere) {
   TemporaryFolder const folder;
   folder.Write("file", "old");

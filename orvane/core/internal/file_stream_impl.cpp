@@ -59,7 +59,7 @@ int FileStreamImpl::Close() {
   return std::fclose(std::exchange(file_, nullptr)) == 0;
 }
 
-// The C library asks for a seek between reading and writing.
+// The C library requires a seek between reading and writing.
 void FileStreamImpl::Begin(Transfer next) {
   if (last_ != next && last_ != Transfer::kNone) fseeko(file_, 0, SEEK_CUR);
   last_ = next;
@@ -70,7 +70,7 @@ int FileStreamImpl::ReadBytes(void* buffer, int n) {
   Begin(Transfer::kRead);
   std::clearerr(file_);
   int const count = static_cast<int>(std::fread(buffer, 1, n, file_));
-  // A disk that can't be read mustn't look like the end of the file.
+  // A read error mustn't look like the end of the file.
   return count == 0 && std::ferror(file_) ? -1 : count;
 }
 

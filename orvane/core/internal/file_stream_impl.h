@@ -25,7 +25,7 @@ class FileStreamImpl : public StreamImpl {
   bool IsOpen() const { return file_; }
 
  protected:
-  /// Opens what the name and the mode say; null when that fails.
+  /// Opens the file that has the stream's name, as its mode says. Returns null on failure.
   virtual std::FILE* OpenFile();
 
   std::FILE* file_ = nullptr;

@@ -12,7 +12,7 @@ struct Registry {
   HashSetOf<void const*> streams;
 };
 
-// Never destroyed: a static stream of the caller's may end after everything of the library's.
+// Never destroyed: a caller's static stream may be destroyed after the library's static objects.
 Registry& TheRegistry() {
   static Registry& registry = *new Registry;
   return registry;

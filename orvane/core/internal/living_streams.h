@@ -4,13 +4,13 @@ namespace orvane_api {
 
 class Stream;
 
-/// The streams that exist now, the callers' own included. Every `Stream` enters and leaves by itself. Safe to
-/// call from every thread; who asks must see to it that the stream isn't deleted meanwhile.
+/// The addresses of all streams that exist, including the callers' own. The constructor and the destructor of
+/// `Stream` maintain them. Thread-safe; the caller ensures that the stream isn't deleted meanwhile.
 class LivingStreams {
  public:
   static void Add(Stream const* stream);
   static void Remove(Stream const* stream);
-  /// Tells whether a `Stream` lives at an address that need not be one.
+  /// Whether there is a `Stream` at `address`, which may be any address.
   static bool Contains(void const* address);
 };
 

@@ -4,8 +4,8 @@
 
 namespace orvane_api {
 
-/// From so many entries on, it pays to remember what a list holds. The tests that run with sanitizers have
-/// all that is remembered set in at once.
+/// The number of entries from which on it pays to cache what a list holds. It is small in the build for
+/// sanitizers, so that all tests use these caches.
 #ifdef ORVANE_SANITIZE
 inline constexpr std::size_t kLongList = 2;
 #else

@@ -16,7 +16,7 @@ inline void* AllocateOrThrow(std::size_t size) {
   return block;
 }
 
-/// For the classes whose own `new` answers null when there is no memory.
+/// Throws when there is no memory. For classes that derive from `Allocator`: their `new` returns null then.
 template <class T, class... Arguments>
 T* New(Arguments&&... arguments) {
   T* made = new T(std::forward<Arguments>(arguments)...);
@@ -24,26 +24,26 @@ T* New(Arguments&&... arguments) {
   return made;
 }
 
-/// Has this function take a block that the calling thread is about to give back to `Allocator`: for
-/// destructors that find out that something still leads to their object.
+/// When the calling thread frees `block` next, `take` gets the block instead of `Allocator`. For destructors
+/// that find out that something still refers to their object.
 void LeaveTo(void (*take)(void* block), void* block) noexcept;
 
 struct Deallocate {
   void operator()(void* block) const { Allocator::deallocate(block); }
 };
 
-/// The size of the block that the heap gives out for a request.
+/// The size of the block that is allocated for a request of `size` bytes.
 std::size_t GetBlockSize(std::size_t size);
 
-/// Counts a block that several may share, as far as one of its holders has it.
+/// Adds the share that one of `holders` owners has in a block.
 inline void AddBlock(MemoryUsage& usage, std::size_t size, std::size_t used, std::size_t holders = 1) {
   usage.AddMemory(GetBlockSize(size) / holders, used / holders);
 }
 
-/// Plain bytes that `Allocator` gave out, in no defined state.
+/// Uninitialised bytes from `Allocator`.
 using AllocatedBlock = std::unique_ptr<char[], Deallocate>;
 
-/// Answers null when there is no memory.
+/// Returns null when there is no memory.
 inline AllocatedBlock AllocateBlock(std::size_t size) {
   return AllocatedBlock(static_cast<char*>(Allocator::allocate(size)));
 }

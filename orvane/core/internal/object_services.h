@@ -7,14 +7,14 @@ class Id;
 class Object;
 class Vector;
 
-/// What the value types need to know about objects, which live above them. The object model and the
-/// documents put their own functions here when the library starts; until then no object answers.
+/// Functions by which value types use objects, which belong to a higher layer. `model/` and `documents/` set
+/// them when the library starts; the defaults do nothing.
 struct ObjectServices {
-  /// Sets `id` to the id that the object has now; false when there is none to tell.
+  /// Sets `id` to the object's current id; false if it has none.
   bool (*getId)(Object* object, Id& id) = [](Object*, Id&) { return false; };
   /// Sets `vector` to the content of an object that holds a vector; false for any other object.
   bool (*getVector)(Object* object, Vector& vector) = [](Object*, Vector&) { return false; };
-  /// Has the adapter for the handle's format destroy what the handle designates.
+  /// Lets the adapter for the handle's format destroy the data that the handle refers to.
   void (*destroy)(Handle const& handle) = [](Handle const&) {};
 };
 

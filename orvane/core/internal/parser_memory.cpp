@@ -9,7 +9,7 @@
 
 namespace orvane_parser {
 
-/// Stands in front of a block from the system.
+/// The header of a block from malloc.
 struct alignas(std::max_align_t) ParserMemory::Lent {
   Lent* next;
 };
@@ -17,7 +17,7 @@ struct alignas(std::max_align_t) ParserMemory::Lent {
 void* ParserMemory::allocate(XMLSize_t size) {
   void* block = orvane_api::Allocator::allocate(size);
   if (!block && isLending_) block = Lend(size);
-  if (!block) throw std::bad_alloc();  // the parser cleans up after any exception but its own for this
+  if (!block) throw std::bad_alloc();  // after its own exception for this, the parser wouldn't clean up
   return block;
 }
 

@@ -6,8 +6,8 @@ namespace orvane_parser {
 
 /// Gives the XML parser and the XSLT processor their memory from `Allocator`.
 ///
-/// Neither can be refused any while it starts or stops: that would end the program. So a `Loan` takes what is
-/// missing from the system, for as long as it lives.
+/// A failed allocation while they start or stop would end the program. So while a `Loan` lives, malloc
+/// provides the memory that `Allocator` refuses.
 class ParserMemory : public xercesc::MemoryManager {
  public:
   class Loan {
@@ -17,7 +17,7 @@ class ParserMemory : public xercesc::MemoryManager {
     Loan& operator=(Loan const&) = delete;
     ~Loan() { memory_.isLending_ = false; }
 
-    /// Whether something of it is in use.
+    /// Whether blocks from malloc are in use.
     bool IsUsed() const { return memory_.lent_; }
 
    private:

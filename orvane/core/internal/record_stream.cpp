@@ -11,7 +11,7 @@ namespace orvane_api::records {
 namespace {
 
 constexpr std::size_t kDigits = 16;
-constexpr std::uintptr_t kNull = UINTPTR_MAX;  // stands for no address
+constexpr std::uintptr_t kNull = UINTPTR_MAX;  // stands for a null pointer
 
 void Write(Stream& stream, void const* data, std::size_t size) {
   if (size > 0 && stream.Write(data, static_cast<int>(size), 1, 0) <= 0) throw Exception(kStoreFailure);
@@ -52,7 +52,7 @@ std::uint32_t ReadInt(Stream& stream) {
 }
 
 String ReadText(Stream& stream) {
-  // The length may be wrong, so no memory is taken on its word.
+  // The length may be wrong, so memory is allocated only for units that were read.
   std::u16string text;
   for (std::uint32_t left = ReadInt(stream); left > 0;) {
     char16_t units[1024];

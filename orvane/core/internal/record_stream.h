@@ -5,9 +5,9 @@
 #include "orvane/core/stream.h"
 #include "orvane/core/string.h"
 
-/// The parts of records that a program writes of ids and handles: little-endian numbers, texts as a number of
-/// units and these, and addresses as 16 hexadecimal digits. Each throws `Exception` 527 when the stream
-/// refuses or ends.
+/// Write and read the fields of the records that a program makes of ids and handles: little-endian numbers,
+/// texts as the number of units and then the units, and addresses as 16 hexadecimal digits. Each function
+/// throws `Exception` 527 when the stream fails or ends.
 namespace orvane_api::records {
 
 void WriteByte(Stream& stream, bool value);

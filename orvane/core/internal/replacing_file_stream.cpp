@@ -29,14 +29,14 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// Whether a path names an output that this program has open, rather than the file behind it: others may write
-// there, too.
+// Whether a path names an open descriptor of this process, as "/dev/stdout" does. Other programs may write to
+// the file behind it, too, so that must not be replaced.
 bool IsOpenOutput(fs::path const& path) {
   std::error_code notThere;
   return fs::equivalent(path.parent_path(), "/proc/self/fd", notThere);
 }
 
-// Where a chain of links ends, whether there is a file or not.
+// Where a chain of symbolic links ends, even if no file exists there.
 fs::path FollowLinks(fs::path path) {
   constexpr int kMostLinks = 40;
   for (int i = 0; i < kMostLinks && !IsOpenOutput(path); ++i) {
@@ -50,7 +50,7 @@ fs::path FollowLinks(fs::path path) {
 
 constexpr char kPeople[] = "system.posix_acl_access";
 
-// What a list of people who may use a file says of each, the owner first.
+// The entries of a file's access control list, the owner's first.
 std::span<posix_acl_xattr_entry> GetEntries(std::string& people) {
   constexpr std::size_t kStart = sizeof(posix_acl_xattr_header);
   if (people.size() < kStart) return {};
@@ -58,12 +58,12 @@ std::span<posix_acl_xattr_entry> GetEntries(std::string& people) {
   return {first, (people.size() - kStart) / sizeof *first};
 }
 
-// What such a list lets the file's own group do.
+// The entry of the file's own group in the list.
 auto FindGroup(std::string& people) {
   return std::ranges::find(GetEntries(people), htole16(ACL_GROUP_OBJ), &posix_acl_xattr_entry::e_tag);
 }
 
-// The list as the system keeps it; empty when the file has none.
+// The file's access control list in the system's format; empty if it has none.
 std::string GetPeople(fs::path const& file) {
   std::string people(std::max<ssize_t>(0, getxattr(file.c_str(), kPeople, nullptr, 0)), '\0');
   ssize_t const size = people.empty() ? 0 : getxattr(file.c_str(), kPeople, people.data(), people.size());
@@ -72,7 +72,7 @@ std::string GetPeople(fs::path const& file) {
   return isList ? people : std::string();
 }
 
-// Names the former owner in such a list: whoever saves the file of another one mustn't lock him out.
+// Adds the former owner to the list: he keeps his access when another user saves the file.
 void AddFormerOwner(std::string& people, uid_t owner) {
   auto const entries = GetEntries(people);
   posix_acl_xattr_entry const added = {htole16(ACL_USER), entries[0].e_perm, htole32(owner)};
@@ -91,17 +91,18 @@ void CopyPermissions(struct stat const& old, std::string& people, int file) {
   bool const keepsOwner = fchown(file, old.st_uid, old.st_gid) == 0;
   bool const keepsGroup = keepsOwner || fchown(file, -1, old.st_gid) == 0;
   if (people.empty()) {
-    // The folder may have given it a list, which may be all that lets the former owner in. In a new group, it
-    // would keep out people who were let in with all others.
+    // The new file may have inherited a list from the folder. If only the owner is new, the list stays: it
+    // may be all that gives the former owner access. If the group is new, too, the list goes: it could lock
+    // out users who had the permissions of others.
     if (keepsOwner || !keepsGroup) fremovexattr(file, kPeople);
-    // The people of its new group could do what all others can. Some may be of the old one, too: they get no
-    // more than that had.
+    // Members of the new group had the permissions of others before, or those of the old group if they belong
+    // to both groups. So the new group gets only the permissions that both had.
     if (!keepsGroup) permissions &= ~S_IRWXG | (permissions & S_IRWXO) << 3;
   } else {
     if (!keepsGroup) FindGroup(people)->e_perm = 0;
     if (!keepsOwner) AddFormerOwner(people, old.st_uid);
-    // Where a file has a list of people, the group's permissions are theirs. Without it, the group would get
-    // them. A container may not know everybody on the list.
+    // If a file has a list, the group bits of its mode limit the whole list. If the list can't be set, as in
+    // a container that doesn't know all its users, they must be the permissions of the group alone.
     mode_t const ofGroup = le16toh(FindGroup(people)->e_perm) << 3;
     bool const hasPeople = fsetxattr(file, kPeople, people.data(), people.size(), 0) == 0;
     if (!hasPeople) permissions = (permissions & ~S_IRWXG) | ofGroup;
@@ -109,9 +110,9 @@ void CopyPermissions(struct stat const& old, std::string& people, int file) {
   fchmod(file, permissions);
 }
 
-// In a sticky folder, like "/tmp", only some people may replace a file, whoever may write it. The system
-// alone knows who: a server's drive can have other numbers for its users. It finds that out before it sees
-// that a file is no folder, and leaves it.
+// In a sticky folder, like "/tmp", not everybody who may write a file may replace it. Only the system knows
+// who may, since a network drive can have other user ids. `rmdir` checks that first, and then fails without
+// any effect, because the file is no folder.
 bool MayBeReplaced(fs::path const& file) { return rmdir(file.c_str()) == 0 || errno != EPERM; }
 
 class ReplacingFile : public FileStreamImpl {
@@ -155,7 +156,7 @@ int ReplacingFile::OpenDescriptor() {
   target_ = FollowLinks(path);
   if (IsOpenOutput(target_)) return dup(std::atoi(target_.filename().c_str()));
   int const access = GetMode() & kReadMode ? O_RDWR : O_WRONLY;
-  // An old file is opened for its consent: one that forbids writing must not be replaced either.
+  // An old file is opened only to check write permission: a read-only file must not be replaced either.
   int const old = open(path.c_str(), access);
   if (old < 0 && errno != ENOENT) return -1;
   if (old < 0) return CreateBeside(0666);
@@ -175,7 +176,7 @@ int ReplacingFile::OpenDescriptor() {
 // since the target's may be as long as names can be.
 int ReplacingFile::CreateBeside(mode_t permissions) {
   static std::atomic<unsigned> counter;
-  // Containers and machines that share the folder may have given their processes the same number.
+  // Processes in other containers or on other machines that share the folder may have the same process id.
   static unsigned const run = std::random_device()();
   std::string const prefix = ".orvane-" + std::to_string(getpid()) + "-" + std::to_string(run) + "-";
   int created;
@@ -212,14 +213,15 @@ bool ReplacingFile::Replace() {
   return true;
 }
 
-// The system's own times are coarse: of two files that are written at once, one would seem to be the other.
-// So the file gets a time of its own, which differs by as little as network drives can still tell. It is an
-// earlier one, since what a program writes next mustn't seem to be older.
+// The system's own times are coarse: a file that is written twice in quick succession could keep its time,
+// and seem unchanged. So each new file gets a distinct time, in the smallest steps that network drives can
+// store. It is earlier than the real one, so that files written next don't seem to be older.
 void ReplacingFile::SetOwnTime() {
   using namespace std::chrono;
   std::error_code isUnsupported;
   auto const written = fs::last_write_time(written_, isUnsupported);
-  bool const isRounded = written.time_since_epoch() % 1ms == 0ms;  // an earlier time would be much earlier
+  // If the file system rounds times, even a slightly earlier one would be stored as a much earlier one.
+  bool const isRounded = written.time_since_epoch() % 1ms == 0ms;
   if (isUnsupported || isRounded) return;
   fs::file_time_type time = floor<microseconds>(written - steady_clock::now().time_since_epoch() % 100us);
   std::error_code isNew;

@@ -8,23 +8,23 @@ namespace orvane_api {
 
 class FileReplacements;
 
-/// Writes a file anew without ever leaving half of it. What is written goes to a file beside the old one and
-/// takes its place when `Close` succeeds; a stream that ends without `Close`, a failed write and a killed
-/// process leave the old file whole. Links are followed, permissions kept. Where `PassesOn` says so, it is
-/// written directly.
+/// Replaces a file completely or not at all. The data is written to a new file in the same folder, which
+/// replaces the old one when `Close` succeeds. If the stream is destroyed without `Close`, a write fails or
+/// the process is killed, the old file stays as it was. Symbolic links are followed, permissions are kept.
+/// Paths for which `PassesOn` is true are written directly.
 class ORVANE_EXPORT ReplacingFileStream : public FileStream {
  public:
-  /// The mode may join reading to writing: what is read is the new file. Throws an `Exception` with code 17
-  /// where the file can't be written or nothing can be written beside it.
+  /// With `kReadMode` added to the mode, the new file can also be read. Throws an `Exception` with code 17 if
+  /// the file can't be written, or no other file can be created beside it.
   explicit ReplacingFileStream(String const& path, int mode = kWriteMode);
 
-  /// Has `Close` leave the new file to the others, which must outlive the stream, instead of putting it in
-  /// place. With `isNew`, it mustn't replace any.
+  /// Makes `Close` add the new file to `others`, which must outlive the stream, instead of replacing the old
+  /// one. With `isNew`, the new file mustn't replace any.
   void WaitFor(FileReplacements& others, bool isNew = false);
 };
 
-/// Whether what is written to a path goes on to somebody else, and nothing lies there afterwards: to a pipe,
-/// a device, or an output of this program, like "/dev/stdout".
+/// Whether a path is a pipe, a device, or an open output of this program, like "/dev/stdout": nothing that is
+/// written there can be loaded from that path later.
 bool PassesOn(std::filesystem::path const& path);
 
 }  // namespace orvane_api

@@ -133,7 +133,7 @@ TEST(ReplacingFileStream, KeepsPermissions) {
   std::uint16_t const list[] = {2, 0,    1,    6,  kAny, kAny, 2,    6,  5, 0,    4,
                                 0, kAny, kAny, 16, 6,    kAny, kAny, 32, 0, kAny, kAny};
   constexpr char kList[] = "system.posix_acl_access";
-  // Not every file system has such lists.
+  // Not every file system supports access control lists.
   if (setxattr(path.c_str(), kList, list, sizeof list, 0) != 0) return;
   auto const getList = [&] {
     std::vector<std::uint16_t> kept(100);
@@ -144,7 +144,7 @@ TEST(ReplacingFileStream, KeepsPermissions) {
   std::vector<std::uint16_t> expected(std::begin(list), std::end(list));
   EXPECT_EQ(expected, getList());
 
-  // When user 5 saves it, it becomes his, and the former owner is on the list.
+  // When user 5 saves the file, he becomes its owner, and the former owner is added to the list.
   if (geteuid() != 0) return;
   ASSERT_EQ(0, chown((folder / "").c_str(), 5, -1));
   ASSERT_EQ(0, seteuid(5));
@@ -176,7 +176,7 @@ TEST(ReplacingFileStream, LocksNobodyOutWhenSomebodyElseSaves) {
     EXPECT_EQ(0, setegid(0));
     return saved;
   };
-  // The folder gives new files a list, by which user 6 may only read them.
+  // New files inherit an access control list from the folder, by which user 6 may only read them.
   constexpr std::uint16_t kAny = 0xFFFF;
   std::uint16_t const list[] = {2, 0,    1,    7,  kAny, kAny, 2,    4,  6, 0,    4,
                                 7, kAny, kAny, 16, 7,    kAny, kAny, 32, 7, kAny, kAny};
@@ -191,7 +191,7 @@ TEST(ReplacingFileStream, LocksNobodyOutWhenSomebodyElseSaves) {
     EXPECT_EQ(-1, getxattr(path.c_str(), "system.posix_acl_access", nullptr, 0));
   }
 
-  // There, only the owner can replace it, and whom the system lets.
+  // In a sticky folder, only the owner can replace the file, and a user with the capability for that.
   ASSERT_EQ(0, chmod((folder / "").c_str(), 01777));
   EXPECT_EQ(0, saveAs(6));
   EXPECT_EQ(1, saveAs(5));
@@ -199,8 +199,8 @@ TEST(ReplacingFileStream, LocksNobodyOutWhenSomebodyElseSaves) {
   EXPECT_EQ(1, folder.CountFiles());
 }
 
-/// Of two files that are written at once, the system may make the second seem to be the first. Tools make
-/// anew what seems to be older than its source.
+/// The system may give two files that are written in quick succession the same time. Build tools rebuild a
+/// file that seems to be older than its source.
 TEST(ReplacingFileStream, SeemsLaterThanWhatItReplacesButNotThanWhatComesNext) {
   TemporaryFolder folder;
   fs::path const path = folder.Write("file", "old");
@@ -225,7 +225,7 @@ TEST(ReplacingFileStream, LeavesAReadOnlyFileInAFolderThatCanBeWritten) {
   TemporaryFolder folder;
   std::string const path = folder.Write("file", "old");
   ASSERT_EQ(0, chmod(path.c_str(), 0444));
-  // The system administrator may write everything, and so tests as somebody else.
+  // Root may write everything, and so runs the test as another user.
   bool const isAdministrator = geteuid() == 0;
   if (isAdministrator) {
     uid_t const nobody = 65534;
@@ -251,7 +251,7 @@ TEST(ReplacingFileStream, WritesPipesDirectly) {
   EXPECT_TRUE(fs::is_fifo(path));
 }
 
-/// A shell has made the file, and may write more to it.
+/// A shell has created the output file, and may write more to it.
 TEST(ReplacingFileStream, WritesBehindWhatAProgramHasPutOut) {
   TemporaryFolder folder;
   std::string const output = folder.Write("output", "");

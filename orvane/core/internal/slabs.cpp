@@ -20,15 +20,16 @@ constexpr std::size_t kChunkSize = 2 << 20;
 constexpr std::size_t kRangeSize = std::size_t{64} << 30;
 constexpr int kSlabsInChunk = kChunkSize / kSlabSize;
 
-// So many chunks are made accessible at once: all threads that get memory for the first time wait for that.
+// The number of chunks that one `mprotect` makes accessible. There are many, since page faults of all threads
+// wait for each such call.
 constexpr int kChunksInStep = 32;
 static_assert(kRangeSize % (kChunksInStep * kChunkSize) == 0);
 
-// So many empty slabs keep their memory for the next document.
+// The number of empty slabs that keep their memory for the next document.
 constexpr std::size_t kKeptSlabs = (48 << 20) / kSlabSize;
 
-// A thread that frees so many blocks more than it takes gives back all that it has at hand: a few from all
-// over a document would keep most of its chunks.
+// A thread that frees this many blocks more than it allocates returns all that it has cached: a few blocks
+// from all over a document would keep most of its chunks in use.
 constexpr int kRoom = 256;
 
 // Block sizes rise by 16 up to 512, then in four steps for each doubling.
@@ -57,7 +58,7 @@ struct Block {
   Block* next;
 };
 
-/// Blocks to give out: those that came back, then those never used.
+/// Free blocks: first come the returned ones, then those never used.
 struct Supply {
   Block* returned;
   char* unused;
@@ -75,7 +76,7 @@ struct Slab {
   Supply supply;
   Slab* next;
   Slab* previous;
-  std::uint32_t blocksOut;  // in use, or at hand in a thread
+  std::uint32_t blocksOut;  // in use, or in a thread's cache
   std::uint32_t sizeClass;
 };
 
@@ -104,16 +105,16 @@ struct List {
 
 extern "C" [[gnu::weak]] void __asan_init();
 
-/// Reserved for the life of the process; empty when the system refuses it, and under AddressSanitizer, which
-/// watches only the blocks of malloc.
+/// The addresses of all slabs, reserved for the life of the process. Empty if the system refuses them, and
+/// under AddressSanitizer, which checks only the blocks of malloc.
 struct Range {
   std::uintptr_t begin = 0;
   std::uintptr_t end = 0;
 
   Range() {
     if (&__asan_init) return;
-    // A process whose addresses are limited needs most of them for its own memory and its threads. What is
-    // more than that comes from malloc.
+    // If the process's address space is limited, at most an eighth of it is reserved: the program needs the
+    // rest. Once the range is full, blocks come from malloc.
     rlimit limit{};
     std::size_t size = kRangeSize;
     if (getrlimit(RLIMIT_AS, &limit) == 0 && limit.rlim_cur != RLIM_INFINITY) {
@@ -129,10 +130,10 @@ struct Range {
   }
 };
 
-// Made before the constructors of other global objects ask for memory.
+// Constructed before the other global objects, whose constructors allocate.
 [[gnu::init_priority(101)]] Range const range;
 
-// The records of everything in the range. The system provides the pages as they are used.
+// The state of each chunk and slab in the range. The system provides the pages as they are used.
 Chunk chunks[kRangeSize / kChunkSize];
 Slab slabs[kRangeSize / kSlabSize];
 
@@ -145,10 +146,10 @@ char* MemoryOf(Chunk const* chunk) {
   return reinterpret_cast<char*>(range.begin + (chunk - chunks) * kChunkSize);
 }
 
-/// The slabs that hold no blocks.
+/// The slabs without blocks in use.
 class EmptySlabs {
  public:
-  /// Hands over all that one chunk has: what a thread builds together then lies together.
+  /// Returns all empty slabs of one chunk, so that what a thread builds lies close together.
   Slab* Take() {
     std::lock_guard lock(mutex_);
     if (Chunk* chunk = warm_.first) {
@@ -206,17 +207,17 @@ class EmptySlabs {
   }
 
   std::mutex mutex_;
-  List<Chunk> warm_;
-  List<Chunk> cold_;
+  List<Chunk> warm_;  // their empty slabs still have memory
+  List<Chunk> cold_;  // without memory
   std::size_t chunkCount_ = 0;
   std::size_t warmSlabs_ = 0;
 };
 constinit EmptySlabs emptySlabs;
 
-/// The slabs of one size that have blocks to give out.
+/// The slabs of one block size that have free blocks.
 class alignas(64) Store {
  public:
-  /// Hands over all that one slab has.
+  /// Returns all free blocks of one slab.
   Supply Take() {
     std::lock_guard lock(mutex_);
     Slab* slab = slabs_.first;
@@ -261,7 +262,7 @@ class alignas(64) Store {
     return slab;
   }
 
-  /// Answers whether more blocks are out than those that came back. Without any the slab leaves the store.
+  /// Returns whether blocks are still out after `cameBack` were returned. If not, the slab leaves the store.
   bool KeepsBlocksOut(Slab* slab, std::uint32_t cameBack) {
     slab->blocksOut -= cameBack;
     if (slab->blocksOut == 0) slabs_.Remove(slab);
@@ -273,8 +274,8 @@ class alignas(64) Store {
 };
 constinit std::array<Store, kBlockSizes.size()> stores;
 
-/// What a thread has at hand, so that it seldom needs a lock. What it seldom calls stays out of line, which
-/// keeps the usual way at some ten instructions.
+/// The free blocks of one thread, so that it seldom needs a lock. Functions that it seldom calls aren't
+/// inlined, which keeps the usual path at some ten instructions.
 class ThreadCache {
  public:
   ~ThreadCache() {
@@ -304,7 +305,7 @@ class ThreadCache {
  private:
   struct Shelf {
     Supply supply{};
-    int room = kRoom;  // for blocks that come back
+    int room = kRoom;  // for freed blocks; without room, all go to the store
   };
 
   [[gnu::noinline]] void* Restock(int sizeClass) {
@@ -329,8 +330,8 @@ class ThreadCache {
   Slab* slabs_ = nullptr;
 };
 
-// This model makes access one instruction, but leaves a library that is opened at run time only a few bytes:
-// the cache itself lies elsewhere.
+// This TLS model makes access one instruction, but a library that is loaded by `dlopen` gets only a few bytes
+// of it. So these variables are small, and the cache itself lies on the heap.
 [[gnu::tls_model("initial-exec")]] constinit thread_local ThreadCache* threadCache = nullptr;
 [[gnu::tls_model("initial-exec")]] constinit thread_local bool threadEnds = false;
 

@@ -6,21 +6,21 @@
 /// by side, without headers: all slabs lie in one address range, so a block's address leads to its slab, and
 /// the slab knows the size.
 ///
-/// Blocks may be freed by any thread, also by one whose thread-local objects are gone. Each thread keeps
-/// blocks at hand and exchanges them with the other threads in batches, so it rarely waits. A slab whose
-/// blocks have all come back goes back to the system.
+/// Any thread may free blocks, even while it ends and its thread-local objects are destroyed. Each thread has
+/// a cache of free blocks, and exchanges them with other threads in batches, so it rarely waits for a lock.
+/// Slabs without blocks in use are kept for the next documents, or their memory goes back to the system.
 namespace orvane_api::slabs {
 
-/// Answers null for a size above 8 KiB, and whenever the slabs can't serve: take the block elsewhere then.
+/// Returns null for a size above 8 KiB, and when the slabs have no memory: allocate the block elsewhere then.
 void* Allocate(std::size_t size) noexcept;
 
-/// The size of the block that serves a request; 0 for one that `Allocate` refuses by its size.
+/// The size of the block that is allocated for a request of `size` bytes; 0 if that is above 8 KiB.
 std::size_t GetBlockSize(std::size_t size) noexcept;
 
-/// Answers false for a block that came from elsewhere, and leaves it alone.
+/// Returns false for a block that lies in no slab, and does nothing then.
 bool Deallocate(void* block) noexcept;
 
-/// The memory of empty slabs that the system gets back only later: the next documents take it first.
+/// The memory of empty slabs that is kept for the next documents instead of going back to the system.
 std::size_t GetKeptMemory() noexcept;
 
 }  // namespace orvane_api::slabs

@@ -4,13 +4,13 @@
 
 namespace orvane_api {
 
-/// How far the stack of a thread reaches. Functions that call themselves as deep as what a caller gives them
-/// is nested ask it on the way, and fail before the stack ends.
+/// The end of a thread's stack. Functions that recurse as deep as the caller's data is nested check it on the
+/// way, and fail before the stack overflows.
 class StackLimit {
  public:
   static StackLimit const& OfThread();
 
-  /// Whether what is left is only enough for functions that don't go deep.
+  /// Whether the rest of the stack is only enough for functions without deep recursion.
   [[gnu::always_inline]] bool IsNear() const {
     return reinterpret_cast<std::uintptr_t>(__builtin_frame_address(0)) - end_ < reserve_;
   }

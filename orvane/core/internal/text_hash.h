@@ -6,7 +6,7 @@
 
 namespace orvane_api {
 
-/// For the short texts that names are: reads four units at a time.
+/// A fast hash for short texts like names: it reads four units at a time.
 inline std::uint32_t HashText(std::u16string_view text) {
   constexpr std::uint64_t kFactor = 0x9e3779b97f4a7c15;
   std::uint64_t hash = text.size() * kFactor;
@@ -24,7 +24,7 @@ inline std::uint32_t HashText(std::u16string_view text) {
   return static_cast<std::uint32_t>(hash >> 32);
 }
 
-/// As `==`, which compares units of 16 bits one by one.
+/// The same as `==`, but faster: that compares units of 16 bits one by one.
 inline bool EqualText(std::u16string_view a, std::u16string_view b) {
   if (a.size() != b.size()) return false;
   return a.empty() || std::memcmp(a.data(), b.data(), a.size() * sizeof(char16_t)) == 0;

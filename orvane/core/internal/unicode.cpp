@@ -9,7 +9,7 @@ namespace {
 
 constexpr std::size_t kWord = sizeof(std::uint64_t);
 
-/// Most texts are ASCII: its runs are found a word at a time.
+/// The number of ASCII bytes at the start. Most texts are all ASCII, so it checks a word at a time.
 std::size_t CountAscii(char const* from, char const* end) {
   char const* at = from;
   for (std::uint64_t word; end - at >= static_cast<std::ptrdiff_t>(kWord); at += kWord) {
@@ -20,7 +20,7 @@ std::size_t CountAscii(char const* from, char const* end) {
   return at - from;
 }
 
-/// The length of the well-formed sequence beyond ASCII at the start of the bytes, or 0.
+/// The length of the well-formed multi-byte sequence at the start of the bytes, or 0.
 int GetSequenceLength(unsigned char const* bytes, std::ptrdiff_t available) {
   unsigned char lead = bytes[0];
   int length = lead < 0xC2 ? 0 : lead < 0xE0 ? 2 : lead < 0xF0 ? 3 : lead < 0xF5 ? 4 : 0;
@@ -28,7 +28,7 @@ int GetSequenceLength(unsigned char const* bytes, std::ptrdiff_t available) {
   for (int i = 1; i < length; ++i) {
     if ((bytes[i] & 0xC0) != 0x80) return 0;
   }
-  // Longer than the character needs, or beyond the last character.
+  // Longer than the character needs, or beyond U+10FFFF.
   if ((lead == 0xE0 && bytes[1] < 0xA0) || (lead == 0xF0 && bytes[1] < 0x90) ||
       (lead == 0xF4 && bytes[1] >= 0x90)) {
     return 0;

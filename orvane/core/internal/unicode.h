@@ -17,16 +17,16 @@ enum class SurrogatePairs {
 /// pair are read, and so is a surrogate by itself.
 std::optional<std::size_t> GetUtf16Length(std::string_view bytes);
 
-/// Decodes bytes that `GetUtf16Length` accepted, and answers the end of what it wrote.
+/// Decodes bytes that `GetUtf16Length` accepted, and returns the end of the output.
 char16_t* DecodeUtf8(std::string_view bytes, char16_t* out);
 
 /// The exact number of bytes that `EncodeUtf8` writes.
 std::size_t GetUtf8Length(std::u16string_view text, SurrogatePairs pairs);
 
-/// Answers the end of what it wrote. A surrogate without its partner is written by itself.
+/// Returns the end of the output. A surrogate without its partner is written by itself.
 char* EncodeUtf8(std::u16string_view text, SurrogatePairs pairs, char* out);
 
-/// Real UTF-8.
+/// Converts to real UTF-8, with combined pairs.
 std::string ToUtf8(std::u16string_view text);
 
 }  // namespace orvane_api

@@ -48,10 +48,10 @@ TEST(UnicodeTest, EncodesBothFormsOfAPairAndReadsThemBack) {
 
 TEST(UnicodeTest, RefusesWhatIsNotUtf8) {
   std::string_view const cases[] = {
-      "\x80",              // no lead
-      "\xC1\xBF",          // two bytes for what one holds
-      "\xE0\x9F\xBF",      // three for what two hold
-      "\xF0\x8F\xBF\xBF",  // four for what three hold
+      "\x80",              // no lead byte
+      "\xC1\xBF",          // two bytes where one is enough
+      "\xE0\x9F\xBF",      // three where two are enough
+      "\xF0\x8F\xBF\xBF",  // four where three are enough
       "\xF4\x90\x80\x80",  // beyond the last character
       "\xF8\x88\x80\x80\x80",
       "\xC3",  // cut off

@@ -5,12 +5,12 @@
 
 namespace orvane_api {
 
-/// What callers hear when a stream refuses bytes.
+/// The error that callers get when writing to a stream fails.
 inline constexpr int kWriteFailure = 258;
 inline constexpr char kWriteMessage[] = "Failure writing out to stream";
 [[noreturn]] inline void FailToWrite() { throw Exception(kWriteFailure, kWriteMessage); }
 
-/// Copies what a stream still holds. Answers false when it can't be read to its end, or the other is full.
+/// Copies the rest of `from`. Returns false if that can't be read to its end, or `to` can't be written.
 bool CopyStream(Stream& from, Stream& to);
 
 }  // namespace orvane_api

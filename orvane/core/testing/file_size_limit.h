@@ -5,7 +5,7 @@
 
 namespace orvane_api {
 
-/// No file can become larger for as long as it lives.
+/// While it lives, this process can't write files larger than `size`.
 class FileSizeLimit {
  public:
   explicit FileSizeLimit(rlim_t size) {

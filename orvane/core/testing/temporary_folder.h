@@ -22,7 +22,7 @@ class TemporaryFolder {
 
   std::string operator/(std::string const& name) const { return (path_ / name).string(); }
 
-  /// Writes a file and answers its path.
+  /// Writes a file and returns its path.
   std::string Write(std::string const& name, std::string const& text) const {
     std::ofstream(path_ / name, std::ios::binary) << text;
     return *this / name;

@@ -17,11 +17,11 @@
 
 namespace orvane_api {
 
-/// A web server on this machine that lives as long as its test. It answers one request a connection, and
-/// speaks TLS when it is given the settings for it.
+/// A local web server for one test. It answers one request per connection, and uses TLS if it gets settings
+/// for that.
 class WebServer {
  public:
-  /// Gives the whole answer to the text of a request.
+  /// Returns the whole response to a request.
   using Answer = std::function<std::string(std::string const& request)>;
 
   explicit WebServer(Answer answer, SSL_CTX* secure = nullptr)
@@ -47,12 +47,12 @@ class WebServer {
   std::string const& GetPort() const { return port_; }
   std::string GetUrl(std::string const& path) const { return "http://127.0.0.1:" + port_ + path; }
 
-  /// The requests since the last call. To be asked only between requests.
+  /// The requests since the last call. Call it only when no request is running.
   std::vector<std::string> TakeRequests() { return std::exchange(requests_, {}); }
 
  private:
   void Serve() {
-    BrokenPipeGuard const guard;  // a client need not wait for the end of an answer
+    BrokenPipeGuard const guard;  // a client may disconnect before the end of a response
     for (int client; (client = accept(listener_, nullptr, nullptr)) >= 0;) {
       timeval const patience = {5, 0};
       setsockopt(client, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);

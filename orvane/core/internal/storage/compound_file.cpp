@@ -19,7 +19,7 @@ constexpr std::size_t kHeaderSize = 512;
 constexpr std::uint64_t kLargestFile = 0xFFFFFFFF;
 constexpr std::size_t kPiece = 64 * 1024;
 
-/// Where the header has its numbers.
+/// The offsets of the numbers in the header.
 enum HeaderField : std::size_t {
   kMinorVersion = 24,
   kMajorVersion = 26,
@@ -104,7 +104,7 @@ void CompoundFile::ReadHeader(std::span<char const> header) {
   ReadDirectory(GetNumber<Sector>(header, kFirstDirectorySector));
 }
 
-/// The table lies in sectors itself. The header names the first of them, and further sectors name the rest.
+/// The table lies in sectors itself. The header lists the first of them, and further sectors list the rest.
 void CompoundFile::ReadTable(std::span<char const> header) {
   std::size_t const count = GetNumber<std::uint32_t>(header, kTableSectors);
   std::size_t const sectorsInFile = CountParts(length_, sectorSize_);
@@ -332,11 +332,11 @@ void CompoundFile::Commit() {
   WriteAt(0, header_);
 
   std::uint64_t const length = GetOffset(static_cast<Sector>(sectors_.GetSize()));
-  if (length < length_) stream_.SetLength(length);  // what lies behind is free: it may stay
+  if (length < length_) stream_.SetLength(length);  // may fail: only free sectors lie behind
   if (!stream_.Flush()) FailToWrite();
 }
 
-/// The table describes the sectors that it lies in, too, so it grows until it has room for itself.
+/// The table has entries for its own sectors, too, so it grows until it has room for these.
 void CompoundFile::WriteTable(std::span<char> header) {
   std::size_t const inSector = sectorSize_ / sizeof(Sector);
   std::size_t const inHeader = (kHeaderSize - kTable) / sizeof(Sector);

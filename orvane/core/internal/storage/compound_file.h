@@ -13,41 +13,40 @@
 
 namespace orvane_api {
 
-/// A file that holds named members, and storages of members in storages, like a disk of its own: the
-/// structured storage in which many programs keep what belongs together. It lies over a stream of the
-/// caller's, which must live as long as anybody reads or writes members.
+/// A container file with named members in nested storages, like files in folders: a structured storage, which
+/// many programs can read and write. It uses the caller's stream, which must exist as long as members are
+/// read or written.
 ///
-/// Whatever can't be read or written throws `Exception`. Changes are in the stream once `Commit` has
+/// Failures to read or write throw an `Exception`. Changes are complete in the stream once `Commit` has
 /// returned.
 class CompoundFile {
  public:
   using Id = Directory::Id;
 
-  /// Begins a new one in an empty stream.
+  /// Opens the container in the stream, or creates one in an empty stream.
   explicit CompoundFile(Stream& stream);
   CompoundFile(CompoundFile const&) = delete;
   CompoundFile& operator=(CompoundFile const&) = delete;
 
-  /// What lies here, by its names.
   Directory const& GetDirectory() const { return directory_; }
 
-  /// A part of a member that lies in one piece.
+  /// A contiguous part of a member.
   struct Extent {
     std::uint64_t offset;  // in the stream
     std::uint64_t end;     // in the member
   };
-  /// Where a member lies. Nothing when its sectors don't hold what the directory promises.
+  /// Where a member lies. Nothing if its sectors can't hold as many bytes as the directory says.
   std::optional<VectorOf<Extent>> Locate(Id member) const;
   Stream& GetStream() const { return stream_; }
 
-  /// Takes a member or a storage out of its storage, with all that is below it. That needs no memory.
+  /// Removes a member, or a storage with everything in it. Never allocates.
   void Remove(Id id);
 
-  /// Writes one member from its beginning to its end. Several may be open. Without `Finish` nothing is left
-  /// of it.
+  /// Writes one new member from its beginning to its end. Several writers may exist at once. Without
+  /// `Finish`, the destructor removes the member.
   class Writer {
    public:
-    /// The name must be free, and is taken from now on.
+    /// No other member may have the name. It is in use from now on.
     Writer(std::shared_ptr<CompoundFile> file, std::u16string_view name);
     Writer(Writer const&) = delete;
     Writer& operator=(Writer const&) = delete;
@@ -64,15 +63,15 @@ class CompoundFile {
     std::shared_ptr<CompoundFile> file_;
     Id id_;
     SectorTable::Chain sectors_;
-    VectorOf<char> waiting_;  // behind what the sectors hold
+    VectorOf<char> waiting_;  // the last bytes, which aren't in sectors yet
     bool isFinished_ = false;
   };
 
-  /// Writes the directory and the tables. Nothing may change from then on.
+  /// Writes the directory and the tables. No changes are possible after that.
   void Commit();
 
  private:
-  /// Of the first versions, which most programs still write.
+  /// The size in old versions of the format, which most programs still write.
   static constexpr std::uint32_t kOldSectorSize = 512;
 
   void Begin();
@@ -86,10 +85,10 @@ class CompoundFile {
   void ReadAt(std::uint64_t offset, std::span<char> bytes) const;
   void WriteAt(std::uint64_t offset, std::span<char const> bytes);
   VectorOf<char> ReadChain(SectorTable::Chain const& chain) const;
-  /// Writes a whole chain, the rest of its last sector filled up.
+  /// Writes a whole chain, and fills the rest of it with `filler`.
   void WriteChain(SectorTable::Chain const& chain, VectorOf<char> bytes, char filler);
 
-  /// The table of the sectors that members of a size have.
+  /// The table for members of this size: `smallSectors_` or `sectors_`.
   SectorTable& GetTable(std::uint64_t size);
   void WriteTable(std::span<char> header);
 
@@ -100,9 +99,9 @@ class CompoundFile {
   std::uint32_t smallestLarge_ = 4096;  // the size from which on a member has sectors of its own
   VectorOf<char> header_;
   SectorTable sectors_;
-  SectorTable smallSectors_;          // of the members that share the root's sectors
+  SectorTable smallSectors_;          // of the small members, which share the root's sectors
   SectorTable::Chain shared_;         // the root's sectors
-  SectorTable::Chain ofDescription_;  // those of the directory and the tables, which are written anew
+  SectorTable::Chain ofDescription_;  // those of the directory and the tables, which `Commit` writes anew
   Directory directory_;
   bool isChanged_ = false;
   bool isClosed_ = false;

@@ -12,7 +12,7 @@ namespace orvane_api {
 
 static_assert(std::endian::native == std::endian::little, "numbers are read and written as they stand");
 
-/// The number at a place among the bytes of a container.
+/// The number at offset `place` in the bytes of a container.
 template <class Number>
 Number GetNumber(std::span<char const> bytes, std::size_t place) {
   Number number;
@@ -25,7 +25,7 @@ void PutNumber(std::span<char> bytes, std::size_t place, std::type_identity_t<Nu
   std::memcpy(bytes.data() + place, &number, sizeof number);
 }
 
-/// For bytes that make no sense.
+/// Refuses a container with invalid data.
 [[noreturn]] inline void RefuseContainer() {
   throw Exception(Exception::kStreamFailed, "Unable to open the give stream as a storage object");
 }

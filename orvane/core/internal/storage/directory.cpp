@@ -13,7 +13,7 @@ namespace {
 constexpr std::size_t kEntrySize = 128;
 constexpr std::uint32_t kNoEntry = 0xFFFFFFFF;
 
-/// Where an entry has its values.
+/// The offsets of the values in an entry.
 enum EntryField : std::size_t {
   kName = 0,
   kNameSize = 64,  // in bytes, with the 0 at its end
@@ -67,7 +67,7 @@ Directory::Directory(std::span<char const> bytes, bool hasLongSizes) : entries_(
   }
 }
 
-/// The entries of a storage form a tree. Some programs leave it unsorted, so nobody can search it.
+/// The entries of a storage form a search tree. Some programs write it unsorted, so this reads all of it.
 void Directory::ReadStorage(Id storage, std::span<char const> bytes, VectorOf<bool>& isKnown) {
   auto const getLink = [&](Id id, EntryField link) { return GetNumber<Id>(bytes, id * kEntrySize + link); };
   VectorOf<Id> open = {getLink(storage, kChild)};
@@ -132,7 +132,7 @@ void Directory::SetContents(Id id, Contents const& contents) {
 // --- Writing ---
 
 VectorOf<char> Directory::MakeBytes(std::size_t sectorSize) const {
-  // Entries that are gone leave no gap.
+  // Removed entries aren't written, so the others get new numbers.
   VectorOf<Id> order = {kRoot};
   VectorOf<Id> numbers(entries_.size(), kNoEntry);
   for (std::size_t i = 0; i < order.size(); ++i) {
@@ -150,8 +150,8 @@ VectorOf<char> Directory::MakeBytes(std::size_t sectorSize) const {
     for (EntryField const link : {kLeft, kRight, kChild}) PutNumber<Id>(getEntry(number), link, kNoEntry);
   }
 
-  // Readers search the children of a storage, so these form a balanced tree. Its last row is red: every way
-  // down meets as many black ones.
+  // Other programs search the children of a storage as a red-black tree. This one is balanced, and only its
+  // last row is red, so each path down has the same number of black entries.
   auto const link = [&](auto const& self, std::span<Id const> children, int rowsBelow) -> Id {
     if (children.empty()) return kNoEntry;
     std::size_t const middle = children.size() / 2;

@@ -15,52 +15,52 @@
 
 namespace orvane_api {
 
-/// What lies in a container, by its names: members, and storages of further ones. Names that differ only in
-/// case are one.
+/// The names and places of all members of a container, and of the storages that hold them. Names that differ
+/// only in case are the same name.
 class Directory {
  public:
   using Id = std::uint32_t;
   static constexpr Id kRoot = 0;
   static constexpr std::size_t kLongestName = 31;
 
-  /// Where the bytes of a member lie. The root has those that small members share.
+  /// Where the bytes of a member lie. The contents of the root are the sectors that small members share.
   struct Contents {
     SectorTable::Sector first = SectorTable::kEnd;
     std::uint64_t size = 0;
   };
 
-  /// With nothing in it.
+  /// An empty directory.
   Directory();
-  /// From its bytes. Old versions have sizes of 32 bits, and anything behind them. Throws `Exception` for a
-  /// directory that makes no sense.
+  /// Reads a directory. Old versions of the format have 32-bit sizes, and arbitrary bytes behind them. Throws
+  /// an `Exception` if the directory is invalid.
   Directory(std::span<char const> bytes, bool hasLongSizes);
 
   std::optional<Id> Find(Id storage, std::u16string_view name) const;
-  /// Those whose contents are known, in the order that files have.
+  /// All children but those that are still being written, in the order in which files have them.
   VectorOf<Id> GetChildren(Id storage) const;
   std::u16string const& GetName(Id id) const { return entries_[id].name; }
   bool IsStorage(Id id) const { return entries_[id].type != Type::kMember; }
   Contents const& GetContents(Id id) const { return entries_[id].contents; }
-  /// Of all members that have any, also of those that no storage holds.
+  /// The contents of all members that have any, even of members that no storage lists.
   VectorOf<Contents> GetAllContents() const;
-  /// Ends when the member goes.
+  /// Expires when the member is removed.
   std::weak_ptr<void const> GetLife(Id member) const { return entries_[member].life; }
 
-  /// Takes a free name for a member whose contents follow.
+  /// Adds a member under a free name. `SetContents` completes it.
   Id Add(Id storage, std::u16string_view name);
   void SetContents(Id id, Contents const& contents);
-  /// Takes a member or a storage out, with all that is below it, and calls `free` for the contents of each
-  /// member. That needs no memory.
+  /// Removes a member, or a storage with everything in it, and calls `free` for the contents of each member.
+  /// Never allocates.
   template <class Free>
   void Remove(Id id, Free free);
 
-  /// What a file holds of it: whole sectors.
+  /// The directory as it is written to a file, in whole sectors.
   VectorOf<char> MakeBytes(std::size_t sectorSize) const;
 
  private:
   enum class Type : std::uint8_t { kNone = 0, kStorage = 1, kMember = 2, kRoot = 5 };
 
-  /// Shorter names come first, and case doesn't count.
+  /// Shorter names come first. The keys are in upper case.
   struct NameOrder {
     bool operator()(std::u16string const& a, std::u16string const& b) const {
       return a.size() != b.size() ? a.size() < b.size() : a < b;

@@ -11,7 +11,7 @@
 namespace orvane_api {
 namespace {
 
-/// What stands before the data of a deflated member. Anything else begins with another byte.
+/// A deflated member begins with this byte and the two `Counts`. Other members begin with another byte.
 constexpr unsigned char kDeflated = 0x80;
 struct Counts {
   std::uint32_t deflated, inflated;
@@ -63,7 +63,7 @@ class MemberReader : public Reader {
 
  protected:
   int ReadBytes(void* buffer, int n) override {
-    if (life_.expired()) return -1;  // others may have taken its place
+    if (life_.expired()) return -1;  // the member was removed, and its sectors may have been reused
     int const wanted = GetRest(n);
     for (int done = 0; done < wanted;) {
       auto const extent = std::ranges::upper_bound(extents_, position_, {}, &CompoundFile::Extent::end);
@@ -91,7 +91,7 @@ class MemberReader : public Reader {
   VectorOf<CompoundFile::Extent> extents_;
 };
 
-/// Inflates a member while it is read. Going back begins anew.
+/// Inflates a member while it is read. To seek backwards, it starts again from the beginning.
 class InflatingReader : public Reader {
  public:
   InflatingReader(std::unique_ptr<MemberReader> member, Counts counts)
@@ -113,7 +113,7 @@ class InflatingReader : public Reader {
     return 1;
   }
 
-  /// Whether exactly the promised number of bytes comes out.
+  /// Whether the member inflates to exactly as many bytes as its `Counts` say.
   bool IsSound() {
     char more;
     if (!Seek(length_)) return false;
@@ -176,7 +176,7 @@ class InflatingReader : public Reader {
   z_stream zlib_ = {};
   bool isAtEnd_ = false;
   bool isDamaged_ = false;
-  std::optional<char> peeked_;  // taken from the data already
+  std::optional<char> peeked_;  // inflated already, but not read yet
   std::array<char, kPiece> input_;
 };
 
@@ -265,7 +265,7 @@ std::unique_ptr<Stream> OpenMember(std::shared_ptr<CompoundFile const> file, Com
   Counts counts;
   if (length < kFrameSize || !member->Seek(1) || member->Read(&counts, sizeof counts, 1, 0) != sizeof counts)
     return nullptr;
-  if (length != counts.deflated + kFrameSize) {  // then they come from a machine of the other byte order
+  if (length != counts.deflated + kFrameSize) {  // written by a machine with the other byte order
     counts = {__builtin_bswap32(counts.deflated), __builtin_bswap32(counts.inflated)};
   }
   if (length < counts.deflated + kFrameSize) return nullptr;

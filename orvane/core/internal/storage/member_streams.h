@@ -10,14 +10,14 @@ namespace orvane_api {
 
 class Storage;
 
-/// Opens a member of a container, deflated or not. Null when it is damaged: all of it is tried first.
+/// Opens a member of a container, deflated or not. Checks all of it first, and returns null if it is damaged.
 std::unique_ptr<Stream> OpenMember(std::shared_ptr<CompoundFile const> file, CompoundFile::Id member);
 
-/// A new member, deflated as it is written. `Close` adds it to the container and answers whether that went
-/// well; without `Close` nothing is left of it.
+/// Returns a stream that writes and deflates a new member. `Close` completes the member, and returns whether
+/// that succeeded; without `Close`, nothing is added to the container.
 std::unique_ptr<Stream> MakeMember(std::shared_ptr<CompoundFile> file, std::u16string_view name);
 
-/// The same for a storage, which answers the errors of `Storage::AddStream`; null then.
+/// The same for a `Storage`. Returns null on failure, with the errors of `Storage::AddStream` in `result`.
 std::unique_ptr<Stream> AddMember(Storage& storage, String const& name, Result& result);
 
 }  // namespace orvane_api

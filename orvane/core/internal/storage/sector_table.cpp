@@ -17,7 +17,8 @@ std::optional<SectorTable::Chain> SectorTable::GetChain(Sector first) const {
 void SectorTable::Claim(Sector first) {
   isClaimed_.resize(next_.size());
   isContested_.resize(next_.size());
-  // What follows a contested sector is contested already, so no number of claims takes long.
+  // All sectors behind a contested one are contested already, so the loop ends there: even many claims of
+  // the same chain don't take long.
   for (Sector sector = first; sector < next_.size() && !isContested_[sector]; sector = next_[sector]) {
     if (next_[sector] == kFree) next_[sector] = kEnd;
     if (isClaimed_[sector]) isContested_[sector] = true;
@@ -49,7 +50,7 @@ void SectorTable::Free(Chain const& chain) {
 }
 
 void SectorTable::FreeFrom(Sector first) {
-  // A contested sector is followed by others, and by itself where a chain never ends.
+  // Stops at a contested sector: all behind it are contested, too, and so are those of an endless loop.
   for (Sector sector = first; sector < next_.size() && !IsContested(sector);) {
     firstFree_ = std::min<std::size_t>(firstFree_, sector);
     sector = std::exchange(next_[sector], kFree);

@@ -9,7 +9,7 @@
 namespace orvane_api {
 namespace {
 
-// Far more than any server sends, and little enough to hold.
+// Far more than any server sends, but small enough to keep in memory.
 constexpr std::size_t kLongestHead = 1 << 20;
 
 // The position behind the blank line that ends a head, looked for from `start`.

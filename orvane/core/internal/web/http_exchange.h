@@ -11,25 +11,25 @@
 
 namespace orvane_api {
 
-/// One request to a web server and its answer, on a connection of their own. Failures throw an `Exception`
+/// One request to a web server and its response, on a connection of their own. Failures throw an `Exception`
 /// with code 17.
 class HttpExchange {
  public:
   using Body = VectorOf<char>;
 
-  /// Sends the request and reads the head of the answer. `fields` are further lines of the request, each with
-  /// its line end.
+  /// Sends the request and reads the head of the response. `fields` are further header lines of the request,
+  /// each with its line end.
   HttpExchange(WebAddress const& address, std::string_view method, std::string_view fields = "");
 
   int GetStatus() const;
-  /// The value of a field of the head, whatever the case of its name.
+  /// The value of a header of the response. The case of its name makes no difference.
   std::optional<std::string_view> GetField(std::string_view name) const;
-  /// Nothing when the head doesn't state it as a number.
+  /// Nothing if the header is missing, or isn't a number.
   std::optional<std::uint64_t> GetContentLength() const;
-  /// Where a redirect leads; nothing for another answer.
+  /// The target of a redirect; nothing for any other response.
   std::optional<WebAddress> GetRedirect() const;
-  /// What arrives of the body, up to `limit` bytes. Can be called once. A body in chunks, for which nobody
-  /// asked, is a failure.
+  /// Reads the body, up to `limit` bytes. Can be called once. Fails for a chunked body, which a server must
+  /// not send in response to an HTTP/1.0 request.
   Body ReadBody(std::uint64_t limit);
 
  private:
@@ -38,7 +38,7 @@ class HttpExchange {
   WebAddress const address_;
   WebConnection connection_;
   std::string head_;
-  std::string bodyStart_;  // what arrived together with the head
+  std::string bodyStart_;  // the part of the body that arrived together with the head
 };
 
 }  // namespace orvane_api

@@ -70,11 +70,11 @@ std::optional<WebAddress> WebAddress::Parse(std::string_view text) {
   rest.remove_prefix(authority.size());
   address.path = (rest.starts_with('/') ? "" : "/") + Encode(rest);
 
-  // A name and a password before the host are for the server alone, and this client has no use for them.
+  // A user name and a password may stand before the host. This client doesn't send them.
   if (std::size_t const user = authority.rfind('@'); user != std::string_view::npos) {
     authority.remove_prefix(user + 1);
   }
-  bool const isNumeric = authority.starts_with('[');  // the form of IPv6, whose colons are not a port's
+  bool const isNumeric = authority.starts_with('[');  // an IPv6 address, whose own colons don't start a port
   std::size_t const colon =
       authority.find(':', isNumeric ? std::min(authority.find(']'), authority.size()) : 0);
   std::string_view const host = authority.substr(0, colon);

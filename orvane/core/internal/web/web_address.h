@@ -6,21 +6,21 @@
 
 namespace orvane_api {
 
-/// Where a document lies on the web, in the parts that a request needs.
+/// The URL of a document, split into the parts that a request needs.
 struct WebAddress {
-  /// Nothing for what isn't a complete address of the scheme http or https.
+  /// Nothing if the text isn't a complete http or https URL.
   static std::optional<WebAddress> Parse(std::string_view text);
 
-  /// The address that a redirect names, which may be relative to this one. Nothing when it leads away from
-  /// the web, or from a secure address to one that isn't.
+  /// The target of a redirect, whose `location` may be relative to this address. Nothing if the target isn't
+  /// an http or https URL, or if it leads from https to http.
   std::optional<WebAddress> Follow(std::string_view location) const;
 
   std::string text;  ///< The whole address as it was written.
   bool isSecure = false;
   std::string host;
   std::string port;
-  std::string hostField;  ///< What a request says in its field "Host".
-  std::string path;       ///< With the query, encoded to be sent.
+  std::string hostField;  ///< The value of the request's header "Host".
+  std::string path;       ///< With the query, and percent-encoded.
 
  private:
   std::string Complete(std::string_view location) const;

@@ -40,15 +40,15 @@ Addresses Resolve(WebAddress const& address) {
 void LimitWaits(int socket, std::chrono::milliseconds patience) {
   timeval const limit = {.tv_sec = patience.count() / 1000, .tv_usec = patience.count() % 1000 * 1000};
   setsockopt(socket, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof limit);
-  setsockopt(socket, SOL_SOCKET, SO_SNDTIMEO, &limit, sizeof limit);  // of `connect`, too
+  setsockopt(socket, SOL_SOCKET, SO_SNDTIMEO, &limit, sizeof limit);  // limits `connect`, too
 }
 
-/// Whether a transfer ended only because of a signal, or of a message between the two ends.
+/// Whether a transfer was only interrupted by a signal or a TLS message, and didn't time out.
 bool IsToBeRepeated(BIO* connection) {
   return BIO_should_retry(connection) && errno != EAGAIN && errno != EWOULDBLOCK;
 }
 
-// Tries every address of the host, since a machine may lack the road to some of them.
+// Tries every address of the host, since some may not be reachable from this machine.
 int Connect(BIO_ADDRINFO const* candidate, std::chrono::milliseconds patience) {
   char const* failure = "Sockets: failed to resolve hostname";
   for (; candidate; candidate = BIO_ADDRINFO_next(candidate)) {

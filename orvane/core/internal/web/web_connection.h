@@ -12,7 +12,7 @@
 
 namespace orvane_api {
 
-/// Keeps a write to a closed connection from ending the process, on the thread that it lives on.
+/// Blocks SIGPIPE on its thread while it lives: a write to a closed connection would end the process.
 class BrokenPipeGuard {
  public:
   BrokenPipeGuard();
@@ -25,19 +25,19 @@ class BrokenPipeGuard {
   bool wasPending_;
 };
 
-/// Throws the `Exception` with which everything on the web fails.
+/// Throws an `Exception` with code 17, as for all failures on the web.
 [[noreturn]] void FailOnWeb(String const& message);
 
-/// A connection to the server of an address, encrypted for a secure one after its certificate has proved to
-/// be valid and the host's own. Failures throw an `Exception` with code 17.
+/// A connection to the server of an address. For https it is encrypted, and the server must have a trusted
+/// certificate for its host name. Failures throw an `Exception` with code 17.
 class WebConnection {
  public:
-  /// A server that sends nothing and takes nothing for as long as `patience` has failed.
+  /// `patience` is the timeout for connecting, and for each single transfer.
   explicit WebConnection(WebAddress const& address,
                          std::chrono::milliseconds patience = std::chrono::seconds(60));
 
   void Send(std::string_view bytes);
-  /// Answers the number of bytes received, 0 when the server has closed the connection.
+  /// Returns the number of bytes received, 0 when the server has closed the connection.
   int Receive(char* buffer, int n);
 
  private:
