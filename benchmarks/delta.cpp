@@ -12,7 +12,7 @@ using orvane_api::Object;
 
 namespace {
 
-/// Changes, moves, deletes and adds something in one part of a hundred.
+/// Changes, moves, deletes and adds something in every hundredth part.
 void ChangeParts(Object& document) {
   auto& graph = static_cast<orvane60::InstanceGraph&>(*document.ResolveId("id2"));
   Array<orvane60::ProductRevisionView*> parts;

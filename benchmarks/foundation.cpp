@@ -11,7 +11,7 @@ using orvane_api::String;
 
 namespace {
 
-/// The library's own start, after that of its parsers.
+/// The start of the library when its parsers run already.
 Costs<1> MeasureStart() {
   orvane_parser::InitialisePlatform();
   double const start = Seconds();
@@ -58,7 +58,7 @@ Costs<kCalls> MeasureCalls(std::string const& path) {
   Array<orvane60::Instance*> instances;
   graph->GetInstances(instances);
 
-  // Some from the whole document, again and again: the calls count, not how far the memory is.
+  // The same instances from all over the document again and again, to measure the calls and not cache misses.
   constexpr int kSample = 1000, kRepeats = 1'000'000;
   std::vector<orvane60::Instance*> sample;
   std::vector<String> ids;

@@ -1,4 +1,4 @@
-// What must not grow faster than the work: each case at two sizes, and what one of its elements costs there.
+// Work whose time per element must not grow with the size: each case is measured at two sizes.
 
 #include <netinet/in.h>
 #include <sys/socket.h>
@@ -39,7 +39,7 @@ void Check(Result const& result) { Require(result.Ok(), "a case of growth"); }
 
 String Number(char const* before, int number) { return (before + std::to_string(number)).c_str(); }
 
-/// The pattern for each number, which stands there as "*".
+/// Repeats the pattern `count` times, each time with the next number in place of "*".
 std::string Repeat(int count, std::string_view pattern) {
   std::string text;
   for (int i = 0; i < count; ++i) {
@@ -56,7 +56,7 @@ Object* LoadElements(std::string const& elements, Configuration const& options =
   return document;
 }
 
-/// An assembly "top" that places every other part itself, with more elements in it and beside it.
+/// An assembly "top" that uses all other parts directly, with more elements in it and beside its graph.
 Object* LoadAssembly(int parts, std::string const& inTop = "", std::string const& beside = "") {
   return LoadElements(
       "<ProductDef id='def'><InstanceGraph id='graph' rootRefs='top'>" +
@@ -65,7 +65,7 @@ Object* LoadAssembly(int parts, std::string const& inTop = "", std::string const
       "</ProductRevisionView></InstanceGraph>" + beside + "</ProductDef>");
 }
 
-/// All occurrences of the assembly, in one view.
+/// Adds a view with all occurrences of the assembly.
 Object* AddProductView(Object* document) {
   Configuration options;
   options.Set("API/structure_conversion/occurrence_set", "product_view");
@@ -77,7 +77,7 @@ Object* AddProductView(Object* document) {
 
 // --- Cases ---
 
-/// What is measured, once everything for it has been made.
+/// The part of a case that is measured, after its preparation.
 using Work = std::function<void()>;
 
 Work ValidateProductView(int size) {
@@ -124,7 +124,7 @@ Work MakeProductsByNumber(int size) {
   };
 }
 
-/// Each was a root of its graph until then.
+/// Each part was a root of its graph before.
 Work PlaceParts(int size) {
   Object* const document =
       LoadElements("<ProductDef><InstanceGraph rootRefs='top " + Repeat(size, "p* ") +
@@ -166,7 +166,7 @@ Work GetPartsWhileObjectsGo(int size) {
   };
 }
 
-/// One of them leads nowhere.
+/// The last URI has no target.
 Work ResolveURIs(int size) {
   auto* const part = static_cast<ProductRevisionView*>(LoadAssembly(size)->ResolveId("top"));
   for (int i = 0; i <= size; ++i) Check(part->AddGeometryURI(Number("#p", i)));
@@ -213,7 +213,7 @@ Work AppendToWrittenText(int size) {
   };
 }
 
-/// Serves so many bytes, or the range of them that is asked for, until the process ends.
+/// Starts a web server that sends `length` bytes, or the requested range of them, until the process ends.
 String ServeOnWeb(std::size_t length) {
   int const listener = socket(AF_INET, SOCK_STREAM, 0);
   sockaddr_in address = {};
@@ -240,7 +240,7 @@ String ServeOnWeb(std::size_t length) {
   return Number("http://127.0.0.1:", ntohs(address.sin_port));
 }
 
-/// In small pieces, when everything has been fetched.
+/// Reads in small pieces after everything has been fetched.
 Work ReadFromWebAgain(int size) {
   constexpr int kPiece = 64;
   auto const stream = std::make_shared<orvane_api::HTTPStream>(ServeOnWeb(size * kPiece), 0);
@@ -314,7 +314,7 @@ Work LoadUnknownElements(int size) {
   return [=] { LoadElements(elements, options); };
 }
 
-/// The parser compares each of them with those before, which tells beyond some thousands.
+/// The parser compares each attribute with all before it, which takes long beyond some thousands.
 Work LoadManyAttributes(int size) {
   std::string const element = "<x " + Repeat(size, "a*='1' ") + "/>";
   Configuration options;
@@ -399,7 +399,7 @@ constexpr Case kCases[] = {
     {"Compare and apply versions of one label, an element", 2'000, CompareLabelVersions},
 };
 
-/// What the process computes, for each element. What it takes to make the case doesn't count.
+/// The processor time for each element, without the preparation of the case.
 Costs<1> MeasureCase(Case const& measured, int size) {
   Initialise();
   Work const work = measured.prepare(size);

@@ -18,7 +18,7 @@ class Reader : public TraverseContext {
   std::size_t length = 0;
 };
 
-/// What the process has computed so far: a busy machine makes it wait, but not work.
+/// The processor time of the process so far, which doesn't include waiting on a busy machine.
 double ProcessorSeconds() { return static_cast<double>(std::clock()) / CLOCKS_PER_SEC; }
 
 enum { kSeconds, kPeak, kCosts };

@@ -1,8 +1,8 @@
 // Measures how fast and how small the library is: benchmark FOLDER [TOPIC]
 //
-// Makes documents in the folder, 1.6 GB, and prints a table of what was measured beside what it may be. Every
-// round measures everything in turn, each in a process of its own, and the best round counts: so a busy
-// machine disturbs little. The documents are in the system's cache by then.
+// Writes 1.6 GB of documents to the folder, and prints a table of the results and their limits. Each round
+// measures everything once, each in a process of its own, and the best round counts: so a busy machine has
+// little influence. By then, the documents are in the system's file cache.
 
 #include <cstdio>
 #include <cstring>

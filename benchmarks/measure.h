@@ -20,16 +20,16 @@ inline double Seconds() {
   return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
 }
 
-/// What the process has computed itself, without what the system did for it. That takes longer to provide
-/// much memory than to provide little.
+/// The user time of the process. It leaves out the time of the system, which takes longer for each byte when
+/// it provides much memory.
 inline double OwnSeconds() {
   rusage usage;
   getrusage(RUSAGE_SELF, &usage);
   return usage.ru_utime.tv_sec + usage.ru_utime.tv_usec / 1e6;
 }
 
-/// What each piece of work takes when as many threads do one each, side by side. A processor that is slower
-/// than the others counts for what it does, not for how long they would wait for it.
+/// Runs `work` in `count` threads at once, and returns the seconds for each piece of work at the sum of their
+/// speeds. So a slow processor doesn't count for the time that the others would wait for it.
 template <class Work>
 double SecondsInThreads(std::size_t count, Work const& work) {
   std::vector<double> speeds(count);
@@ -45,7 +45,7 @@ double SecondsInThreads(std::size_t count, Work const& work) {
   return 1 / std::accumulate(speeds.begin(), speeds.end(), 0.0);
 }
 
-/// What a call takes.
+/// The average time of a call.
 template <class Call>
 double Nanoseconds(int count, Call const& call) {
   double const start = Seconds();
@@ -53,7 +53,7 @@ double Nanoseconds(int count, Call const& call) {
   return (Seconds() - start) / count * 1e9;
 }
 
-/// The bytes that the process holds.
+/// The resident memory of the process, in bytes.
 inline double Memory() {
   malloc_trim(0);
   std::size_t all = 0, resident = 0;
@@ -61,7 +61,7 @@ inline double Memory() {
   return static_cast<double>(resident) * sysconf(_SC_PAGESIZE);
 }
 
-/// The most bytes that it has held.
+/// The most resident memory that the process has had, in bytes.
 inline double PeakMemory() {
   rusage usage;
   getrusage(RUSAGE_SELF, &usage);

@@ -1,4 +1,4 @@
-// What the memory report says of a document, and what it costs.
+// The memory that the report finds in a document, and the time that the report takes.
 
 #include <cstdlib>
 #include <filesystem>

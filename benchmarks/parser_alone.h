@@ -3,6 +3,6 @@
 #include <cstddef>
 #include <string>
 
-/// Has the XML parser beneath the library read a text and do nothing with it but count: the floor of every
-/// load. Answers the number of elements.
+/// Parses a text with the XML parser that the library uses, and only counts the elements. No load can take
+/// less time. Returns the number of elements.
 std::size_t CountElements(std::string const& xml);

@@ -14,7 +14,7 @@ namespace {
 constexpr int kParts = 100'000;
 constexpr int kPartsOfEach = 10;
 
-/// In which order parts and instances are made, and what uses what.
+/// The order in which parts and instances are made, and the shape of the assembly.
 enum class Form {
   kTogether,    // the instance of a part follows the part
   kFlat,        // the same, all in one assembly
@@ -23,7 +23,7 @@ enum class Form {
 
 void Check(Result const& result) { Require(result.Ok(), "a step in a structure"); }
 
-/// An empty document with the revision that all parts are views of.
+/// Adds a revision to an empty document. All parts will be views of it.
 Object* MakeRevision(Object* document) {
   Object *view = nullptr, *revision = nullptr;
   Check(CreateProduct(document, "P", "A", view));
@@ -78,7 +78,7 @@ Costs<kStages> MeasureStages(Documents const& documents, Form form, int count) {
   return costs;
 }
 
-/// Products that are made by their ids, each of which could be there already, and the loading of them.
+/// Makes products by their ids, which lets the library look for an existing one each time, and loads them.
 Costs<2> MeasureNumbers(Documents const& documents) {
   Initialise();
   delete Load(documents.warmUp);

@@ -10,7 +10,7 @@
 
 using Paths = std::vector<std::string>;
 
-/// What all topics measure with.
+/// The documents that all topics use.
 struct Documents {
   std::string folder;
   std::string warmUp;  ///< a small one
@@ -45,7 +45,7 @@ void Require(bool condition, char const* what);
 void Initialise(char const* option = "multithreading=false");
 orvane_api::Object* Load(std::string const& path);
 
-/// What the parser alone takes, in a thread for each document.
+/// The time that the parser alone takes, with a thread for each document.
 Costs<1> MeasureParser(Paths const& documents);
 
 // --- For rows ---

@@ -4,7 +4,7 @@ import java.util.function.DoubleSupplier;
 import orvane.sdk.orvane.ORVANESession;
 import orvane.sdk.orvane.ObjectBase;
 
-/** Measures what the way between Java and the library costs, and prints a row of the benchmark's table for each. */
+/** Measures the overhead of calls between Java and the library, and prints a row of the benchmark's table for each. */
 public final class JavaBenchmark {
   static {
     System.loadLibrary("yardstick");
@@ -20,7 +20,7 @@ public final class JavaBenchmark {
 
   private static long finalised = 0;
 
-  /** Costs what every peer costs at least. The virtual machine passes over finalisers that do nothing at all. */
+  /** Costs the least that any peer can cost. The virtual machine ignores finalisers that are empty. */
   private static final class Finalised {
     @Override
     @SuppressWarnings({"deprecation", "removal"})
@@ -85,7 +85,7 @@ public final class JavaBenchmark {
     return nanoseconds(200_000, () -> definition.getElement(className, field, counter.next(number)).release());
   }
 
-  /** A million peers in all, each object's in a row. */
+  /** Makes a million peers in all, first those of one object, then those of the next. */
   private static double handOver(int objects) {
     ObjectBase root = load("<ProductDef><Material/></ProductDef>".repeat(objects));
     ObjectBase[] children = new ObjectBase[objects];
