@@ -1,8 +1,8 @@
-// Loads whatever it is given as a document, from a text or from a file. What the library writes of the tree
-// must read as the same tree, and can be checked against the rules.
+// Loads the input as a document, from a text or from a file. What the library saves must load as the same
+// tree, and its validation must not crash.
 //
-// The last byte of the input chooses how, by the bits of a digit: "0", or the line feed that ends a file, for
-// a text without options.
+// The last byte of the input is a digit whose bits choose the options. "0", or the line feed that ends a
+// file, stands for a text without options.
 #include <algorithm>
 #include <cstdint>
 #include <cstdio>
@@ -33,7 +33,7 @@ using Tree = std::unique_ptr<Object>;
 
 std::string ToBytes(String const& text) { return ToUtf8(text.View()); }
 
-/// Opens the files of one folder; nothing else that a document names, here or on the web.
+/// Opens only the files of one folder, whatever other files or web addresses a document refers to.
 class FolderResolver : public URIResolver {
  public:
   explicit FolderResolver(TemporaryFolder const& folder) : folder_(folder / "") {}
@@ -55,7 +55,7 @@ class FolderResolver : public URIResolver {
 constexpr unsigned kAsFile = 1;
 constexpr unsigned kMakesClasses = 2;
 
-/// The bits behind `kAsFile` choose one option each.
+/// Each bit above `kAsFile` chooses one option.
 void SetOptions(Configuration& options, unsigned choice) {
   struct {
     char const* path;
@@ -71,7 +71,7 @@ void SetOptions(Configuration& options, unsigned choice) {
   }
 }
 
-/// The value of a field: for references, the ids that they lead to.
+/// The value of a field; for references, the ids of their targets.
 std::string DescribeValue(Object* object, String const& field, String const& text, Configuration& options) {
   Array<Reference> references;
   object->ResolveAttributeValue(field, references, &options);
@@ -84,7 +84,7 @@ std::string DescribeValue(Object* object, String const& field, String const& tex
   return references.GetSize() > 0 ? value : ToBytes(text);
 }
 
-/// All that the tree holds. Only children of the same name have an order.
+/// Describes the whole tree. Children are sorted by name: only those of the same name have an order.
 std::string Describe(Object& root, Configuration& options) {
   std::string text;
   std::vector<Object*> open = {&root};
@@ -120,8 +120,8 @@ void Expect(bool condition, std::string const& first = {}, std::string const& se
   std::abort();
 }
 
-/// Loads and saves documents as texts or as the files of one folder, which has a neighbour "b.xml" for them
-/// to refer to.
+/// Loads and saves documents as texts or as files of one folder. That also has a document "b.xml", to which
+/// they can refer.
 class Store {
  public:
   Store(unsigned choice, std::string const& neighbour) : isOnDisk_(choice & kAsFile) {
@@ -130,7 +130,7 @@ class Store {
   }
 
   Tree Load(std::string const& bytes, char const* name) {
-    resolver_.emplace(folder_);  // it must not know documents that are there already
+    resolver_.emplace(folder_);  // a new one, which doesn't know the documents that were loaded before
     options.Set("uri_resolver/instance", "", &*resolver_);
     String uri;
     if (isOnDisk_) {
@@ -170,34 +170,34 @@ class Store {
 };
 
 void Test(std::string const& bytes, unsigned choice) {
-  // The document is going to be saved there: a reference to what was there before can't stay.
+  // The document is going to be saved as "c.xml", so a reference to that file would get another target.
   if (bytes.find("c.xml") != bytes.npos) return;
   Store store(choice, bytes);
   Tree const document = store.Load(bytes, "a.xml");
   if (!document) return;
-  // Without its prefix, which is lost when nothing declares it, an element means something else.
+  // A prefix that isn't declared is lost. Without it, an element has another meaning.
   bool const isWhole = !store.HasComplained("No namespace for element");
   std::string const first = store.Save(*document, "c.xml");
   std::string const before = Describe(*document, store.options);
-  ClassDescriptor::Reset();  // another process has no classes for what this document holds
+  ClassDescriptor::Reset();  // another process wouldn't have the classes that were made for this document
   Tree const loaded = store.Load(first, "c.xml");
-  // A file may also have led to "a.xml", whatever that holds.
+  // If it is a file, the error may also be in "a.xml", to which it may refer.
   bool const isWellFormed = choice & kAsFile || !store.HasComplained("XML Parser error");
   Expect(loaded && isWellFormed, first);
   std::string const second = store.Save(*loaded, "c.xml");
   std::string const after = Describe(*loaded, store.options);
   {
-    ConfigurationRef const active(&store.options);  // references are resolved by these
+    ConfigurationRef const active(&store.options);  // references are resolved with these options
     orvane60::Validate(loaded.get(), nullptr);
   }
-  // What the classes made for a document are like depends on which of its elements come first.
+  // The classes that are made for a document depend on the order of its elements.
   if (!isWhole || choice & kMakesClasses) return;
   Expect(before == after, before, after);
-  // A delta has such classes in any case, which tell the order of attributes.
+  // A delta always has such classes, and the order of attributes depends on them.
   Expect(first == second || dynamic_cast<orvane60::ORVANEDelta*>(loaded.get()), first, second);
 }
 
-/// Where the element that begins at `start` ends, more or less.
+/// Where the element that begins at `start` ends, roughly.
 std::size_t FindEndOfElement(std::string const& text, std::size_t start) {
   int depth = 0;
   for (std::size_t tag = start; tag != text.npos; tag = text.find('<', tag + 1)) {
@@ -226,7 +226,8 @@ extern "C" int LLVMFuzzerTestOneInput(std::uint8_t const* data, std::size_t size
 
 extern "C" std::size_t LLVMFuzzerMutate(std::uint8_t* data, std::size_t size, std::size_t most);
 
-/// Hardly any change of single bytes makes another document: every second one copies or removes an element.
+/// Changes of single bytes hardly ever give another document, so every second change copies or removes an
+/// element.
 extern "C" std::size_t LLVMFuzzerCustomMutator(std::uint8_t* data, std::size_t size, std::size_t most,
                                                unsigned seed) {
   std::minstd_rand random(seed);

@@ -1,4 +1,4 @@
-// Opens whatever it is given as a container, and reads, deletes and adds members. What it answers without an
+// Opens the input as a container, and reads, deletes and adds members. A member that was added without an
 // error must still be there when the container is opened again.
 #include <cstdint>
 #include <cstdlib>
@@ -11,7 +11,7 @@
 namespace orvane_api {
 namespace {
 
-/// Answers whether the member is sound.
+/// Reads a member. Returns false if it is damaged.
 bool Read(Storage& storage, String const& name, std::string* bytes = nullptr) {
   Stream* opened = nullptr;
   if (!storage.GetStream(name, opened).Ok()) return false;

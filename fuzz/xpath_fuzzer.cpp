@@ -1,5 +1,5 @@
-// Evaluates made-up expressions over a small document. Whatever they select must be in order, each node once,
-// and the same however early the tests in them are answered from memory.
+// Evaluates the input as an expression over a small document. The selected nodes must be in order, each of
+// them once, and must not depend on when the evaluation starts to cache the results of tests.
 
 #include <algorithm>
 #include <cstdint>
