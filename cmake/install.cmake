@@ -1,4 +1,4 @@
-# The package that `find_package(Orvane)` and pkg-config find. Headers in internal/ and testing/ stay at home.
+# The package that `find_package(Orvane)` and pkg-config find. Headers in internal/ and testing/ aren't installed.
 include(CMakePackageConfigHelpers)
 
 install(TARGETS orvane EXPORT OrvaneTargets)

@@ -1,4 +1,4 @@
-# The Java side is tested by a Java program, which has native code of its own.
+# The Java classes are tested by a Java program, which has native code of its own.
 file(GLOB_RECURSE java_tests CONFIGURE_DEPENDS orvane/java/tests/*.java)
 add_jar(java_tests_jar SOURCES ${java_tests} INCLUDE_JARS orvane_jar OUTPUT_NAME java_tests
         GENERATE_NATIVE_HEADERS test_headers)
@@ -15,7 +15,7 @@ add_test(NAME java_reload COMMAND ${run_java} orvane.sdk.tests.ReloadTest ${jar}
 set_tests_properties(java java_reload PROPERTIES
   FAIL_REGULAR_EXPRESSION "WARNING in native;FATAL ERROR in native")
 if(ORVANE_SANITIZE)
-  # Java itself isn't built with the sanitizer. It handles some faults of its own, and never frees all of its memory.
+  # Java itself isn't built with the sanitizer. It handles some segmentation faults itself, and never frees all memory.
   execute_process(COMMAND ${CMAKE_CXX_COMPILER} -print-file-name=libclang_rt.asan-${CMAKE_SYSTEM_PROCESSOR}.so
                   OUTPUT_VARIABLE sanitizer OUTPUT_STRIP_TRAILING_WHITESPACE)
   set_property(TEST java java_reload PROPERTY ENVIRONMENT

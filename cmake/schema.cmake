@@ -29,7 +29,7 @@ add_custom_command(
   COMMENT "Writing the classes of the vocabulary"
   VERBATIM)
 
-# With the subsystems that include its headers.
+# The generated classes, and the subsystems that include their headers.
 file(GLOB_RECURSE schema_sources CONFIGURE_DEPENDS
   orvane/schema60/*.cpp orvane/structure/*.cpp orvane/validation/*.cpp orvane/delta/*.cpp)
 list(FILTER schema_sources EXCLUDE REGEX "_test\\.cpp$|/compiler/")

@@ -18,7 +18,7 @@ foreach(subsystem core model xpath documents schema_files schema60 structure val
 endforeach()
 
 if(ORVANE_SANITIZE)
-  # Each step through a tree reads and writes it there, so the largest trees would take minutes.
+  # In these tests, each object leaves memory after each access, so the largest trees would take minutes.
   set(large_trees *AnyDepth*:*AnyNumberOfTimes:*DoesNotGrow*:*FarAway*:*DeepExpressions*)
   foreach(subsystem model xpath documents schema60 structure validation delta)
     add_test(NAME ${subsystem}_while_objects_leave COMMAND ${subsystem}_test --gtest_filter=-${large_trees})
@@ -30,7 +30,7 @@ target_link_libraries(schema60_test PRIVATE schema_compiler_parts)
 find_package(LibXml2 REQUIRED)  # to compare with
 target_link_libraries(xpath_test PRIVATE LibXml2::LibXml2)
 
-# It takes over the memory of its process.
+# A program of its own, since it replaces the allocator of the whole process.
 add_executable(out_of_memory_test ${PROJECT_SOURCE_DIR}/orvane/out_of_memory_test.cpp)
 target_link_libraries(out_of_memory_test PRIVATE orvane_objects schema_objects GTest::gtest_main)
 add_test(NAME out_of_memory COMMAND out_of_memory_test)
@@ -38,7 +38,7 @@ if(IS_DIRECTORY /dev/shm)  # it saves some thousand times, and would wait for th
   set_tests_properties(out_of_memory PROPERTIES ENVIRONMENT TMPDIR=/dev/shm)
 endif()
 
-# Other tools take the format's schema files, too.
+# Checks that other tools can use the format's schema files, too.
 add_test(NAME format_files COMMAND sh -c
   "for schema in schemas/*.xsd; do xmllint --nonet --noout --schema $schema '${PROJECT_SOURCE_DIR}/examples/bench_vice.xml' || exit 1; done"
   WORKING_DIRECTORY ${generated_dir})
