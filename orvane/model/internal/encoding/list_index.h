@@ -11,15 +11,15 @@ namespace orvane_api {
 /// Finds the items of a long list by their hashes. An item may have several.
 class ListIndex : public Allocator {
  public:
-  /// One that no list has had yet.
+  /// Returns a version number that no list has had yet.
   static std::uint32_t MakeVersion();
 
-  /// Whether the list is searched so often between changes that it pays to enter its items. All are forgotten
-  /// when the version isn't that of the last call.
+  /// Counts a search, and returns whether the list is searched so often between changes that it pays to enter
+  /// its items. Clears the index first if `version` isn't that of the last call.
   bool Pays(std::uint32_t version);
   void Clear();
 
-  /// So many of the first items have been entered.
+  /// How many items, from the first on, have been entered.
   std::uint32_t GetCount() const { return count_; }
   void SetCount(std::uint32_t count) { count_ = count; }
 
@@ -38,7 +38,7 @@ class ListIndex : public Allocator {
  private:
   struct Entry {
     std::uint32_t hash = 0;
-    std::uint32_t place = 0;  // the item's number, from 1 on; 0 for none
+    std::uint32_t place = 0;  // the item's index + 1; 0 for an empty entry
   };
 
   std::size_t GetHome(std::uint32_t hash) const {
@@ -47,7 +47,7 @@ class ListIndex : public Allocator {
   std::size_t GetNext(std::size_t slot) const { return (slot + 1) & (entries_.size() - 1); }
   void Put(Entry entry);
 
-  VectorOf<Entry> entries_;  // a hash table, of a power of two
+  VectorOf<Entry> entries_;  // a hash table, its size a power of two
   std::uint32_t used_ = 0;
   std::uint32_t count_ = 0;
   std::uint32_t version_ = 0;

@@ -9,13 +9,12 @@
 
 namespace orvane_api {
 
-/// The bytes of stores that leave memory, as a stack: what a store owns is moved in before the store itself,
-/// and comes out in the reverse order. Each class whose instances lie in stores has a `MoveTo` and a
+/// The bytes of stores that leave memory, as a stack: the blocks that a store owns are pushed before the
+/// store itself, and popped after it. Each class whose instances lie in stores has a `MoveTo` and a
 /// `MoveFrom` for that, which mirror each other.
 ///
-/// Memory is never needed once something has moved: everything is measured before, by the same functions. On
-/// the way back it can run out in the middle. `MoveTo` passes over what is still in the image, so it puts the
-/// rest there again.
+/// `Fill` measures everything with the same functions before it moves anything, so `MoveTo` never runs out of
+/// memory. `MoveFrom` can, halfway. A second `MoveTo` then pushes only the blocks that were popped.
 class StoreImage {
  public:
   /// Larger blocks stay where they are.
@@ -26,7 +25,7 @@ class StoreImage {
   StoreImage& operator=(StoreImage&&) = default;
 
   std::span<char> GetBytes() { return {bytes_.get(), size_}; }
-  /// Makes room for so many bytes, in no defined state. Answers false when there is no memory.
+  /// Makes room for `size` bytes, whose values are undefined. Returns false when there is no memory.
   bool Resize(std::size_t size) {
     if (size > capacity_) {
       AllocatedBlock larger = AllocateBlock(size + size / 2);
@@ -38,8 +37,8 @@ class StoreImage {
     return true;
   }
 
-  /// Calls `move`, which moves things in, twice: at first nothing moves. Answers false when there is no
-  /// memory for them: then all stays where it was.
+  /// Calls `move`, which pushes the stores, twice: first to measure them, then to move them. Returns false
+  /// when there is no memory for the bytes: then nothing has moved.
   template <class Move>
   bool Fill(Move const& move) {
     isMeasuring_ = true;
@@ -51,7 +50,8 @@ class StoreImage {
     move();
     return true;
   }
-  /// Hands the bytes over to whoever frees them, in a block of their size if there is memory for one.
+  /// Gives the bytes to the caller, who frees them. Their block has exactly their size if there is memory for
+  /// a new one.
   char* Release() {
     AllocatedBlock exact = AllocateBlock(size_);
     if (exact) {
@@ -74,7 +74,8 @@ class StoreImage {
     std::memcpy(data, bytes_.get() + size_, size);
   }
 
-  /// Moves a block that `Allocator` gave out. Its size is left in place of its address.
+  /// Pushes a block of `Allocator` and frees it. The pointer then holds the block's size instead of its
+  /// address.
   template <class T>
   void PushBlock(T*& block, std::size_t size) {
     if (!block || size > kLargestBlock) return;

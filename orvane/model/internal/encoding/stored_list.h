@@ -14,15 +14,15 @@
 
 namespace orvane_api {
 
-/// A list in one block, as the field store holds it: eight bytes, null for an empty list. Plain memory:
-/// whoever holds one calls `Free` in the end, and sees to what the items own.
+/// A list as the field store holds it: eight bytes that point to one block, null for an empty list. Trivially
+/// copyable: the holder calls `Free` in the end, and frees what the items own.
 template <class T>
 class StoredList {
   static_assert(std::is_trivially_copyable_v<T> && sizeof(T) == sizeof(void*));
 
  public:
   std::span<T const> GetAll() const { return GetItems(); }
-  /// For changes of the items.
+  /// The items, to be changed. A long list gets a new version.
   std::span<T> EditAll() {
     if (IsLong()) {
       GetTail().version = ListIndex::MakeVersion();
@@ -31,10 +31,11 @@ class StoredList {
     return GetItems();
   }
   std::uint32_t GetSize() const { return block_ ? block_->size : 0; }
-  /// Another one, for a long list, whenever items have changed or gone, but not when some were appended.
+  /// The version of a long list, which changes when items are changed or removed, but not when some are
+  /// appended. 0 for a short list.
   std::uint32_t GetVersion() const { return IsLong() ? GetTail().version : 0; }
 
-  /// Makes room for exactly so many items in all.
+  /// Makes room for `capacity` items in all. A new block has exactly that size.
   void Reserve(std::size_t capacity) {
     if (capacity <= GetCapacity()) {
       if (GetStart() + capacity > GetCapacity()) MoveToStart();
@@ -57,7 +58,7 @@ class StoredList {
     ++block_->size;
     GetItems().back() = item;
   }
-  /// Moves whatever is less, the items before that one or those behind it.
+  /// In a long list, moves the items before the removed one or those behind it, whichever are fewer.
   void RemoveAt(std::size_t index) {
     std::span<T> const items = EditAll();
     auto const item = items.begin() + index;
@@ -70,9 +71,9 @@ class StoredList {
     --block_->size;
   }
 
-  /// What finds the items that it was told of, until one of them changes or goes. Where items may change by
-  /// themselves, another version tells that. Null for a list that is searched as fast without, and when there
-  /// is no memory.
+  /// The index, which the caller fills and searches. It is cleared when an item is changed or removed, and
+  /// when `version` isn't that of the last call: pass a count of changes if items can change without
+  /// `EditAll`. Null when a plain search is as fast, and when there is no memory.
   ListIndex* UseIndex(std::uint32_t version = 0) {
     if (!block_ || !IsLong()) return nullptr;
     if (!GetIndex()) GetIndex() = new ListIndex;

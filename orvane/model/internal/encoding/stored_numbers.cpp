@@ -14,7 +14,7 @@ namespace {
 enum Form : unsigned { kZero, kOne, kShort, kLong };
 constexpr std::size_t kFormSizes[] = {0, 0, sizeof(std::int32_t), sizeof(double)};
 
-constexpr double kShortUnits = 1e6;  // in 1
+constexpr double kShortUnits = 1e6;  // the short form counts millionths
 
 std::size_t GetFormBytes(std::size_t count) { return (count + 3) / 4; }
 
@@ -31,7 +31,7 @@ Form Classify(double value, std::int32_t& shortForm) {
   if (value == 1) return kOne;
   if (!(std::abs(value) < INT32_MAX / kShortUnits)) return kLong;
   shortForm = static_cast<std::int32_t>(value * kShortUnits + std::copysign(0.5, value));
-  // The division rounds like the reading of the decimal does, so short decimals come back exactly.
+  // The division rounds in the same way as parsing a decimal, so short decimals come back exactly.
   return shortForm != 0 && shortForm / kShortUnits == value ? kShort : kLong;
 }
 

@@ -14,15 +14,14 @@ class StoreImage;
 /// takes two bits, and a number of up to six decimals half of a double: transforms and coordinates consist of
 /// little else. Every double reads back bit by bit as it was.
 ///
-/// Plain memory like `StoredText`, but never shared.
+/// Trivially copyable like `StoredText`, but never shared.
 class [[gsl::Pointer]] StoredNumbers {
  public:
   static StoredNumbers From(std::span<int const> values);
   static StoredNumbers From(std::span<double const> values);
 
   int GetSize() const { return block_ ? block_->size : 0; }
-  /// Both copy the first numbers, as many as there are and the span takes. They are for the type that the
-  /// numbers came in.
+  /// Both copy as many numbers as fit into `values`. The type must be that of the numbers passed to `From`.
   void Read(std::span<int> values) const;
   void Read(std::span<double> values) const;
   template <class Number>
@@ -41,7 +40,7 @@ class [[gsl::Pointer]] StoredNumbers {
  private:
   struct Block {
     std::int32_t size;
-    unsigned char data[];  // two bits for each number, then what they don't say
+    unsigned char data[];  // the `Form` of each number in two bits, then the short and long numbers
   };
 
   std::size_t GetBlockBytes() const;

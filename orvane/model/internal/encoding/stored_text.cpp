@@ -12,7 +12,7 @@
 namespace orvane_api {
 namespace {
 
-/// Hands a text to `use` in UTF-8, which takes memory only for a long one.
+/// Calls `use` with the text in UTF-8. Allocates only for a long text.
 template <class Use>
 auto WithUTF8(std::u16string_view text, Use use) {
   char buffer[512];

@@ -11,11 +11,11 @@ namespace orvane_api {
 
 class StoreImage;
 
-/// A text as the field store holds it: eight bytes, in which up to seven bytes of UTF-8 lie themselves,
-/// longer ones in a block that equal values share by a use count. It is never changed, only replaced.
+/// A text as the field store holds it, in eight bytes: up to seven bytes of UTF-8 lie in them, longer texts
+/// in a block with a reference count, which equal texts can share. A text is never changed, only replaced.
 ///
-/// It is plain memory: whoever holds one calls `Release` in the end, and `Share` for each further holder.
-/// Surrogates without their partner survive.
+/// Trivially copyable: each holder calls `Release` in the end, and `Share` for a further holder. Unpaired
+/// surrogates survive.
 class [[gsl::Pointer]] StoredText {
  public:
   StoredText() = default;
@@ -23,13 +23,13 @@ class [[gsl::Pointer]] StoredText {
   static StoredText FromUTF16(std::u16string_view text);
 
   bool IsEmpty() const { return !bits_; }
-  /// The bytes, valid while this very instance and what it holds live.
+  /// The bytes, which may lie in this very instance. They are valid until it is destroyed or released.
   std::string_view GetUTF8() const ORVANE_LENT {
     if (bits_ & kInline) return {reinterpret_cast<char const*>(this) + 1, (bits_ & 0xff) >> 1};
     return bits_ ? std::string_view(GetBlock()->text, GetBlock()->length) : std::string_view();
   }
   String ToString() const;
-  /// Of a text that several share, this one's part.
+  /// Counts this holder's part of a shared block.
   void GetMemoryUsage(MemoryUsage& usage) const;
 
   StoredText Share() const {
@@ -44,7 +44,7 @@ class [[gsl::Pointer]] StoredText {
   void MoveFrom(StoreImage& image);
 
  private:
-  friend class StoredId;  // has forms of its own besides these
+  friend class StoredId;  // keeps further forms of ids in `bits_`
   friend class RecentTexts;
 
   struct Block {
@@ -53,9 +53,9 @@ class [[gsl::Pointer]] StoredText {
     char text[];
   };
 
-  static constexpr std::uint64_t kInline = 1;  // with the length above it in the lowest byte
+  static constexpr std::uint64_t kInline = 1;  // the lowest bit; the length follows in the same byte
   static constexpr std::size_t kLongestInline = 7;
-  static constexpr std::uint64_t kMoved = 4;  // with the length above it, while the block is in an image
+  static constexpr std::uint64_t kMoved = 4;  // the block is in an image; the bits above are its length
   static_assert(std::endian::native == std::endian::little);
 
   explicit StoredText(std::uint64_t bits) : bits_(bits) {}
@@ -68,7 +68,7 @@ class [[gsl::Pointer]] StoredText {
   std::uint64_t bits_ = 0;
 };
 
-/// The texts of a load that came last. Documents repeat names and units, so equal ones share a block.
+/// The latest texts of a load. Documents repeat names and units, so equal ones share a block.
 class RecentTexts {
  public:
   RecentTexts() = default;
@@ -76,11 +76,11 @@ class RecentTexts {
   RecentTexts& operator=(RecentTexts const&) = delete;
   ~RecentTexts();
 
-  /// The text, with a use for the caller.
+  /// Returns the text, which the caller must release.
   StoredText Get(std::u16string_view text);
 
  private:
-  /// A text is kept when it comes for the second time: most never do.
+  /// `text` is only set when a text comes for the second time: most never do.
   struct Entry {
     std::uint32_t hash = 0;
     StoredText text;

@@ -154,7 +154,7 @@ TEST(StoredListTest, GrowsAndLosesItems) {
   std::vector<int> expected(998);
   std::iota(expected.begin(), expected.end(), 1);
   EXPECT_TRUE(std::ranges::equal(list.GetAll(), expected));
-  // Some go from the start while others come.
+  // Removes items near the start while it appends others.
   for (int i = 0; i < 5000; ++i) {
     list.Append(1000 + i);
     expected.push_back(1000 + i);

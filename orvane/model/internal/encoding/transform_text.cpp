@@ -22,7 +22,7 @@ constexpr TransformForm kForms[] = {
 
 bool IsComplete(TransformForm const& form) { return form.places.size() == kTransformSize; }
 
-/// The number whose inverse this is. Of several, the one that people write: 49, not 49.00000000000001.
+/// The number that has this inverse. Of several, the one that people write: 49, not 49.00000000000001.
 double Invert(double inverse) {
   double const exact = 1 / inverse;
   char digits[32];

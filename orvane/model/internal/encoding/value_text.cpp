@@ -11,13 +11,13 @@
 namespace orvane_api {
 namespace {
 
-// Between these, doubles whose first digit is below 5 lie so close that the shortest text has the digits
-// wanted.
+// Between these, doubles whose first digit is below 5 lie so close together that the shortest text which
+// reads back has the same digits as that of `WriteDigits`.
 constexpr double kSmallestClose = 5e-4;
 constexpr double kFirstWithExponent = 1e16;
 
-/// A text of numbers as single bytes, which is what the conversions read. No other character ends up as part
-/// of one.
+/// Reads numbers from a text, which it holds as single bytes for `std::from_chars`. A character beyond ASCII
+/// becomes a "?", which is no part of a number.
 class NumberReader {
  public:
   explicit NumberReader(std::u16string_view text) {
@@ -57,12 +57,12 @@ class NumberReader {
   }
 
  private:
-  /// Transforms and flags are full of them.
+  /// A shortcut: transforms and flags are full of single digits.
   bool IsSingleDigit() const {
     return end_ - next_ > 1 && next_[0] >= '0' && next_[0] <= '9' && (next_[1] == ' ' || next_[1] == ',');
   }
 
-  /// What becomes of a real number too large or too small to hold.
+  /// The value for a number that a double can't hold: 0 if it is too small, infinity if it is too large.
   static double GetLimit(std::string_view text) {
     std::size_t const exponent = text.find_first_of("eE");
     bool const isSmall =
@@ -103,7 +103,7 @@ void AppendNumber(double value, TextBuffer& out) {
   if (size >= kSmallestClose && size < kFirstWithExponent) {
     end = std::to_chars(buffer, std::end(buffer), value, std::chars_format::fixed).ptr;
   }
-  // The shortest text is found faster.
+  // `WriteDigits` is slower, so it is only called where its digits may differ.
   char const* const first = std::find_if(buffer, end, [](char c) { return c >= '1' && c <= '9'; });
   if (first == end || *first >= '5') end = WriteDigits(value, buffer);
   out.append(buffer, end);

@@ -27,20 +27,20 @@ void AppendUTF16(std::u16string_view text, TextBuffer& out);
 /// As "true" and "false".
 void AppendLogicals(std::span<int const> values, TextBuffer& out);
 
-// Reading takes what it finds: a text without a number is 0, and 12px is 12. Only an integer beyond 32 bits
-// is refused.
+// Parsing is lenient: a text without a number is 0, and 12px is 12. Only an integer beyond 32 bits is
+// refused.
 
-/// Reads as many numbers as `values` has places, with any one character between them; missing ones are 0.
-/// Answers false when one is too large, and leaves the rest alone.
+/// Fills `values` with numbers that have any one character between them; missing ones are 0. Returns false
+/// when an integer is too large, and then leaves the places behind it unchanged.
 bool ParseNumbers(std::u16string_view text, std::span<int> values);
 bool ParseNumbers(std::u16string_view text, std::span<double> values);
-/// Reads a list of any length: integers stand between white space, other numbers may also have one character
-/// more between them.
+/// Reads a list of any length. White space separates integers; doubles may also have one other character
+/// between them, like a comma.
 bool ParseNumberList(std::u16string_view text, NumberList<int>& values);
 bool ParseNumberList(std::u16string_view text, NumberList<double>& values);
 
-/// Reads words between blanks and commas: all but "false" and "0" are 1. Answers how many there were, of
-/// which the first are in `values`; the places that are left over stay as they are.
+/// Reads words between blanks and commas: "false" and "0" give 0, all others 1. Returns the number of words,
+/// even if `values` takes only the first of them. Places without a word stay unchanged.
 std::size_t ParseLogicals(std::u16string_view text, std::span<int> values);
 
 /// In a default, only the words "true" and "1" are 1.
