@@ -21,7 +21,7 @@
 namespace orvane_api {
 namespace {
 
-/// A different one in each process: nobody can write a document whose pages have equal hashes.
+/// Uses a secret of the process, so that nobody can write a document whose pages have equal hashes.
 std::uint64_t Hash(std::span<char const> bytes) {
   __extension__ using Product = unsigned __int128;
   static std::uint64_t const secret =
@@ -75,7 +75,7 @@ class IdleStores::State {
     std::uint32_t const index = GetIndex(ticket);
     Page& page = pages_[index];
     if (page.uses.fetch_sub(1) > 1) return;
-    // Only now: another thread may have ended the last store while this one had the page open.
+    // Checked only now: another thread may have deleted the last store while this one had the page open.
     if (page.IsOver()) {
       Drop(index);
     } else if (pages_.CountStoresInMemory() > most_.load(std::memory_order_relaxed)) {
@@ -90,7 +90,7 @@ class IdleStores::State {
     ClassData* const ticket = MakeTicket(index, slot);
     void* const memory = page.stores->Get(slot);
     if (++page.made == page.capacity) {
-      GetNursery().page = kNoPage;  // once it is full, the page may go, and its number serve another thread
+      GetNursery().page = kNoPage;  // a full page may be removed, and another thread get its index
       page.takesMore = false;
     }
     if (page.keeper == &program_) page.place = ProgramStore::GetPlace(object);
@@ -118,12 +118,12 @@ class IdleStores::State {
     if (!IsTicket(ticket)) return;
     std::lock_guard lock(mutex_);
     Page& page = pages_[GetIndex(ticket)];
-    if (page.keeper == &program_) page.place = 0;  // the next object at that address has the same key
+    if (page.keeper == &program_) page.place = 0;  // a new object at the same address will have the same key
   }
 
  private:
   static constexpr std::uint32_t kNoPage = UINT32_MAX;
-  static constexpr int kTicketBits = 7;  // the lowest, which no address has, and the slot
+  static constexpr int kTicketBits = 7;  // one that is 0 in every address, and six for the slot
 
   /// The page that a thread puts new stores into.
   struct Nursery {
@@ -155,7 +155,7 @@ class IdleStores::State {
         Open(MakeTicket(index, 0));
         return index;
       } catch (Exception const&) {
-        // The stores there can't be read. That is no matter of the next one.
+        // The page can't be read back. The new store goes to another page.
       }
     }
     if (index != kNoPage) Retire(std::exchange(index, kNoPage));
@@ -167,7 +167,7 @@ class IdleStores::State {
   std::uint32_t AddPage() {
     std::lock_guard lock(mutex_);
     StoreKeeper* const keeper = keeper_;
-    // A program knows the record of each object.
+    // A program keeps a record for each object, so each has a page of its own.
     std::uint32_t const index = pages_.Add(keeper == &program_ ? 1 : PageStores::kMost);
     Page& page = pages_[index];
     page.keeper = keeper;
@@ -176,13 +176,13 @@ class IdleStores::State {
     return index;
   }
 
-  /// No more stores come to a page.
+  /// Notes that a page gets no more stores.
   void Retire(std::uint32_t index) {
     pages_[index].takesMore = false;
     if (pages_[index].alive == 0) Drop(index);
   }
 
-  /// Gives up a page whose stores are all gone.
+  /// Removes a page whose stores are all deleted, unless it is in use again.
   void Drop(std::uint32_t index) noexcept {
     std::lock_guard lock(mutex_);
     if (!pages_[index].Seize()) return;
@@ -194,18 +194,18 @@ class IdleStores::State {
     pages_.Remove(index);
   }
 
-  // --- Which ones leave ---
+  // --- Choosing the pages that leave ---
 
   void MakeRoom() noexcept {
     std::unique_lock lock(mutex_, std::try_to_lock);
-    if (!lock) return;  // whoever has it makes room
-    // Pages that are in use don't hold up an access for long: the next one goes on with the search.
+    if (!lock) return;  // another thread works on the pages; a later call makes room
+    // Limits the search when many pages are in use, so that no access takes long: the next one continues it.
     constexpr std::uint32_t kMostTurns = 64;
     SendIdleAway(most_, kMostTurns);
   }
 
-  /// Has pages leave, those first that were unused longest, until so many stores are left. Answers whether
-  /// any did.
+  /// Moves the least recently used pages out of memory until at most `most` stores are left there. Returns
+  /// whether any page left.
   bool SendIdleAway(std::size_t most, std::uint32_t mostTurns) noexcept {
     if (!IsOn()) return false;
     std::uint32_t const before = pages_.CountInMemory();
@@ -223,9 +223,9 @@ class IdleStores::State {
     return pages_.CountInMemory() < before;
   }
 
-  // --- Away and back. Nobody else uses the page meanwhile. ---
+  // --- Moving a page out and back, while nothing else uses it ---
 
-  /// Answers false when the page has to stay.
+  /// Returns false when the page has to stay.
   bool SendAway(std::uint32_t index) noexcept {
     Page& page = pages_[index];
     bool const isForProgram = page.keeper == &program_;
@@ -246,7 +246,7 @@ class IdleStores::State {
     return true;
   }
 
-  /// Answers a bit for each of the stores, which is set where there is one.
+  /// Returns a bit for each slot, which is set if there is a store.
   std::uint64_t MoveToImage(PageStores& stores, std::uint32_t count) {
     std::uint64_t slots = 0;
     for (std::uint32_t slot = 0; slot < count; ++slot) {
@@ -258,7 +258,7 @@ class IdleStores::State {
     return slots;
   }
 
-  /// Has a page in memory that this thread has opened.
+  /// Brings back a page that this thread has opened, unless another thread has just done so.
   void AwaitStores(Page& page, std::uint32_t index) {
     std::lock_guard lock(mutex_);
     if (page.uses.load(std::memory_order_acquire) >= 0) return;  // another thread brought it back
@@ -281,7 +281,7 @@ class IdleStores::State {
     }
   }
 
-  /// Throws `std::bad_alloc`, and leaves the page as it was, or `Exception` 527.
+  /// Throws `Exception` 527, or `std::bad_alloc`, which leaves the page as it was.
   void BringBack(std::uint32_t index) {
     Page& page = pages_[index];
     AllocatedBlock block = PageStores::Make(page.capacity);
@@ -316,7 +316,7 @@ class IdleStores::State {
     if (!isTheSame) throw Exception(kStoreFailure, "Unable to find deserialisation stream.");
   }
 
-  /// Reads all that a program still holds, which it needs no longer keep then.
+  /// Reads back all stores that the program still keeps, so that it can delete its records.
   void ReadBackFromProgram() {
     for (std::uint32_t index = 0; index < pages_.GetCount(); ++index) {
       Page& page = pages_[index];
@@ -324,13 +324,13 @@ class IdleStores::State {
       try {
         BringBack(index);
       } catch (...) {
-        if (!page.kept) page.place = 0;  // lost: whoever uses the object hears of it
+        if (!page.kept) page.place = 0;  // lost: `Open` throws from now on
       }
     }
     program_.SetCallback(nullptr);
   }
 
-  std::mutex mutex_;  // of all below, but for what pages share by atomic numbers
+  std::mutex mutex_;  // for all below except the atomic members of pages
   StorePages pages_;
   std::atomic<std::size_t> most_ = 0;
   StoreImage image_;
@@ -339,7 +339,7 @@ class IdleStores::State {
   std::atomic<StoreKeeper*> keeper_ = nullptr;  // of new pages
 };
 
-/// Never destroyed: objects may go after this library's globals.
+/// Never destroyed: objects may outlive this library's globals.
 union LastingState {
   constexpr LastingState() : state() {}
   ~LastingState() {}

@@ -20,8 +20,8 @@
 #include "orvane/model/testing/memory_serialisation.h"
 #include "orvane/model/testing/test_classes.h"
 
-/// An object whose owner can't be told that it goes stays, and what lies below one that can't be read is
-/// lost.
+/// These leaks are intended: an object stays in memory if it can't be taken out of its owner's list, and
+/// objects below one that can't be read are lost.
 extern "C" char const* __lsan_default_suppressions() {
   return "leak:ReadBackFromProgram\nleak:ThoughTheirOwnersCannotBeTold";
 }
@@ -85,7 +85,7 @@ struct OpenFile {
   off_t onDisk;
 };
 
-/// The file that stores go to is the only one without a name.
+/// Finds the file that stores go to: the only open one without a name.
 OpenFile FindFile() {
   struct stat status;
   for (int file = 3; file < 1024; ++file) {
@@ -135,7 +135,7 @@ TEST_F(IdleStoresTest, StayWhileTheDiskIsFull) {
   off_t const full = FindFile().size;
   ASSERT_GT(full, 0);
   {
-    FileSizeLimit const limit(full / 2);  // what lies above can be read, but not written again
+    FileSizeLimit const limit(full / 2);  // records behind the limit can be read, but not written again
     for (auto& box : MakeBoxes(200)) boxes.push_back(std::move(box));
     for (auto const& box : boxes) EXPECT_TRUE(box->SetAttributeValue("size", 5).Ok());
     for (int i = 0; i < 400; ++i) EXPECT_TRUE(boxes[i]->SetAttributeValue("size", i % 200).Ok());

@@ -7,12 +7,12 @@ namespace orvane_api {
 class Object;
 class SerialisationCallback;
 
-/// What a program keeps of idle stores, one by one. It knows each by the address of its object, and lets go
-/// of what it gives back.
+/// Gives idle stores to a program's `SerialisationCallback`, one by one. The key of each is the address of
+/// its object. The program may delete a record after it was read back.
 class ProgramStore : public StoreKeeper {
  public:
   SerialisationCallback* GetCallback() const { return callback_; }
-  /// Null while no program takes any.
+  /// Null while no program takes stores.
   void SetCallback(SerialisationCallback* callback) { callback_ = callback; }
 
   static Place GetPlace(Object const* object) { return reinterpret_cast<Place>(object); }

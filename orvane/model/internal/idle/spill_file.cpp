@@ -17,7 +17,7 @@ namespace {
 int OpenNameless(std::string const& folder) {
   int const file = open(folder.c_str(), O_TMPFILE | O_RDWR | O_CLOEXEC, 0600);
   if (file >= 0) return file;
-  // Some file systems know files only by names.
+  // Some file systems don't support `O_TMPFILE`.
   std::string name = folder + "/ORVANESerialiseXXXXXX";
   int const named = mkostemp(name.data(), O_CLOEXEC);
   if (named >= 0) unlink(name.c_str());
@@ -61,7 +61,7 @@ bool SpillFile::Write(Place& place, std::span<char const> record) noexcept {
 }
 
 SpillFile::Place SpillFile::WriteAnew(std::span<char const> record) noexcept {
-  // A forked process has the file in common with this one, but doesn't learn what lies there from now on.
+  // A forked process shares the file, but doesn't learn where its parent writes from now on.
   if (record.empty() || record.size() >= kMostBytes || getpid() != process_) return 0;
   std::uint64_t const units = CountUnits(record.size());
   auto const found = free_.find(units);
@@ -91,7 +91,7 @@ void SpillFile::Free(Place place) noexcept {
     freeInChunks_.resize(end_ / kChunk + 1);
     free_[units].push_back(start);
   } catch (std::bad_alloc const&) {
-    return;  // its room is lost to the file
+    return;  // the room of this record is never used again
   }
   for (std::uint64_t unit = start; unit < start + units; ++unit) {
     if (++freeInChunks_[unit / kChunk] == kChunk) GiveBack(unit / kChunk);
@@ -99,7 +99,7 @@ void SpillFile::Free(Place place) noexcept {
 }
 
 void SpillFile::GiveBack(std::uint64_t chunk) const noexcept {
-  if (getpid() != process_) return;  // what is free to a forked process may be in use by this one
+  if (getpid() != process_) return;  // what is free in a forked process may be in use by its parent
   fallocate(file_, FALLOC_FL_PUNCH_HOLE | FALLOC_FL_KEEP_SIZE, chunk * kChunk * kUnit, kChunk * kUnit);
 }
 

@@ -5,7 +5,7 @@
 
 namespace orvane_api {
 
-/// Takes the records of idle stores that leave memory.
+/// Keeps records: the bytes of idle stores that have left memory.
 class StoreKeeper {
  public:
   /// Where a record lies, in the keeper's own terms; 0 for nowhere.
@@ -13,10 +13,10 @@ class StoreKeeper {
 
   virtual ~StoreKeeper() = default;
 
-  /// Replaces the record of a place, which can change with that. Answers false when it can't.
+  /// Writes a record in place of the one at `place`, and may change `place`. Returns false on failure.
   virtual bool Write(Place& place, std::span<char const> record) noexcept = 0;
-  /// Fills a buffer of the record's size, and answers whether the record stays here as well. Throws
-  /// `Exception` 527 when it can't be read.
+  /// Reads a record into a buffer of its size. Returns whether the record is still kept here afterwards.
+  /// Throws `Exception` 527 when it can't be read.
   virtual bool Read(Place place, std::span<char> record) = 0;
   virtual void Free(Place place) noexcept = 0;
 };
