@@ -46,8 +46,8 @@ std::shared_ptr<ClassOrigin const> ClassOrigin::Make(ModuleTable const& module) 
   return Share(std::move(origin));
 }
 
-/// A class that says nothing about it counts as one of the format, but goes by its bare name: so it takes no
-/// other's place.
+/// A class without an origin counts as one of the format's namespace, but is registered by its bare name, so
+/// that it replaces no other.
 ClassOrigin const& ClassDescriptorImpl::GetOrigin() const {
   if (auto const* origin = origin_.Get()) return **origin;
   static auto const* const nowhere = New<ClassOrigin>();
@@ -135,7 +135,8 @@ String const& ClassDescriptorImpl::GetEquivalenceClassName() const {
                                     [this] { return String(table_ ? table_->equivalent : nullptr); });
 }
 
-/// Schemas without a namespace have types like the library's, and mean their own.
+/// Schemas without a namespace may have types with the names of library classes. In such a schema, these
+/// names mean its own types.
 unsigned ClassDescriptorImpl::GetSearch(String const& name) const {
   bool const hasOwnKind = IsGeneric() && GetNamespace().IsEmpty() && !(name == u"Object");
   return hasOwnKind ? unsigned{ClassRegistry::kBareFirst} : 0;
@@ -163,7 +164,7 @@ ClassDescriptorImpl* ClassDescriptorImpl::FindBaseClass() {
     ClassRegistry::Get().missesBase_ = true;
     return nullptr;
   }
-  // Descriptions may make a class its own base, or that of its bases: such a class has none.
+  // By mistake, descriptions may make a class its own base, or a base of its bases. Then it gets no base.
   SetBase(found);
   for (ClassDescriptorImpl* base = found; base; base = base->GetBaseClass()) {
     if (base != this) continue;
@@ -204,7 +205,7 @@ ClassDescriptorImpl* ClassDescriptorImpl::GetEquivalenceClass() {
   return equivalence_.Get([this]() -> ClassDescriptorImpl* {
     constexpr int kLongest = 100;
     ClassDescriptorImpl* found = FindClass(GetEquivalenceClassName());
-    // Whoever follows the equivalences must come to an end, also where descriptions make a circle.
+    // Descriptions may form a cycle. It is broken here, so that loops over equivalent classes end.
     ClassDescriptorImpl* each = found;
     for (int steps = 0; each && steps < kLongest; ++steps) {
       if (each == this) return nullptr;
@@ -268,7 +269,7 @@ std::span<FieldDescriptor* const> ClassDescriptorImpl::GetOwnFields() {
 FieldIndex const& ClassDescriptorImpl::GetIndex() {
   return index_.GetOrMake(GetMutex(), [this] {
     auto fields = GetFields().all;
-    // First, so that a class with a field of that name, too, still has ids.
+    // The id field comes first, so that it is found even if the class has another field of that name.
     if (IsIdObject()) fields.insert(fields.begin(), FieldDescriptor::GetIdField());
     return FieldIndex(fields);
   });
@@ -277,7 +278,7 @@ FieldIndex const& ClassDescriptorImpl::GetIndex() {
 FieldDescriptor* ClassDescriptorImpl::FindField(std::u16string_view name, unsigned mask, bool exactly) {
   FieldDescriptor* found = GetIndex().Find(name, mask, exactly);
   if (found || exactly || name.find(u':') == name.rfind(u':')) return found;
-  for (FieldDescriptor* field : GetAllFields()) {  // a name with that of its class in front
+  for (FieldDescriptor* field : GetAllFields()) {  // `name` has the class's name in front
     if (field->Admits(mask) && field->MatchesName(name, mask)) return field;
   }
   return nullptr;
@@ -288,7 +289,7 @@ FieldDescriptor* ClassDescriptorImpl::GetStrayField() {
   return hasChildren ? FieldDescriptor::GetStrayField() : nullptr;
 }
 
-/// Strictly means by the name in documents; classes without a schema file take that leniently.
+/// `strictly` compares only the name in documents. For a class without a schema file, that is lenient, too.
 FieldDescriptor* ClassDescriptorImpl::FindOwnField(String const& name, bool strictly) const {
   auto find = [&](auto matches) {
     auto found = std::find_if(fields_.begin(), fields_.end(), matches);
@@ -304,8 +305,8 @@ FieldDescriptor* ClassDescriptorImpl::FindOwnField(String const& name, bool stri
   return found || strictly ? found : find(matchesLeniently);
 }
 
-/// While a class is described its base may not be there yet, and is not looked for. A class that is
-/// registered can grow by thousands of fields, which the index finds without a walk.
+/// While a class is being described, its base may not be registered yet, and isn't looked for. A registered
+/// class may have thousands of fields, so the index finds them.
 bool ClassDescriptorImpl::HasField(String const& name) {
   if (state_ != State::kRegistered) {
     ClassDescriptorImpl* base = base_;
@@ -394,8 +395,8 @@ void ClassDescriptorImpl::TakeFields(ClassDescriptorImpl& newer) {
     }
     fields_.back()->SetPlace(place);
   }
-  // Neither what a document holds, whose class has no version, nor its schema says anything against the other
-  // fields: other documents may have them. And accessors rely on those of a generated class.
+  // Fields that `newer` lacks stay if it comes from a document's elements (then it has no version) or schema:
+  // other documents may have them. They also stay in a generated class, whose accessors rely on them.
   bool keepsOthers = newer.IsGeneric() && (newer.GetVersion().IsEmpty() || newer.IsFromDocument() || table_);
   for (FieldPointer& old : former) {
     if (!old) continue;

@@ -37,9 +37,8 @@ struct ClassOrigin : Allocator {
 
 /// The description behind every `ClassDescriptor`: what the library itself reads of a class.
 ///
-/// Any thread may read it while another one changes it, and no reader waits: fields, lists and texts that
-/// were shown once stay valid as long as the class. `ClassRegistry` makes, keeps and frees the
-/// descriptions.
+/// Any thread may read it without a lock while another one changes it: fields, lists and texts that it has
+/// returned stay valid as long as the class. `ClassRegistry` makes, keeps and frees the descriptions.
 class ClassDescriptorImpl : public Allocator {
  public:
   using MakeGeneric = Object* (*)(ClassDescriptorImpl*);
@@ -60,9 +59,9 @@ class ClassDescriptorImpl : public Allocator {
 
   String const& GetBaseClassName() const;
   String const& GetEquivalenceClassName() const;
-  /// How it looks for a class that it names, by the bits of `ClassRegistry::Search`.
+  /// The `ClassRegistry::Search` flags for finding a class by a name that this class refers to.
   unsigned GetSearch(String const& name) const;
-  /// Both find the class by its name when they are first asked; null for none.
+  /// Both look the class up by its name on the first call. Null if there is none.
   ClassDescriptorImpl* GetBaseClass();
   ClassDescriptorImpl* GetEquivalenceClass();
   bool IsSubClass(short classValue);
@@ -70,22 +69,22 @@ class ClassDescriptorImpl : public Allocator {
   bool IsDocumentBase() { return HasTrait(kDocumentBase); }
   bool IsTransform() { return HasTrait(kTransform); }
   bool IsInstance() { return HasTrait(kInstance); }
-  /// Whether objects have a value and nothing else, like the library's own for children of a simple type.
+  /// Whether its objects hold nothing but one value, like those of the library's classes for simple types.
   bool HoldsValueAlone();
   bool IsInFormatNamespace() const { return GetOrigin().isFormat; }
-  /// Whether its elements bring along the schemas of a document's own types.
+  /// Whether its elements hold the schemas that a document brings along.
   bool HoldsSchemas() const { return IsInFormatNamespace() && GetName() == u"Schema"; }
-  /// Whether it is the class of documents that hold the changes of others.
+  /// Whether its objects are deltas: documents that hold the changes of others.
   bool IsDelta() const { return IsInFormatNamespace() && GetName() == u"ORVANEDelta"; }
   /// Made at run time rather than described by the library or a loaded one.
   bool IsGeneric() const { return makeGeneric_ != nullptr; }
-  /// Made for elements that nobody described. Their attributes keep the names that documents give them.
+  /// Made for elements without a description. Their attributes keep the names that documents give them.
   bool IsForeign() const { return isForeign_; }
   /// Known from documents alone: neither the library nor the program described it.
   bool IsFromDocument() const { return isFromDocument_; }
   /// Attributes of classes without a schema file begin with a lower-case letter, however they are registered.
   bool HasLenientNames() const { return !isForeign_ && GetOrigin().schemaFile.IsEmpty(); }
-  /// The type of which a schema file made the class, and whether documents have elements of its name.
+  /// The XML Schema type that the class was made from, and whether a schema declares an element for it.
   String const& GetSchemaName() const { return Or(schemaName_); }
   bool HasElement() const { return hasElement_; }
   bool GetIsAbstract() const { return isAbstract_; }
@@ -93,7 +92,8 @@ class ClassDescriptorImpl : public Allocator {
 
   /// The class's own fields, in the order that they were registered.
   std::span<FieldDescriptor* const> GetOwnFields();
-  /// All fields in the order of walks and files: the class's own first, then those of each base.
+  /// All fields in the order of `TreeWalker`: the class's own first, then those of each base. Files have
+  /// another order: see `FieldOrder`.
   std::span<FieldDescriptor* const> GetAllFields();
 
   /// The field that a name means, in this class and its bases: of the fields that the mask admits, the one of
@@ -103,12 +103,12 @@ class ClassDescriptorImpl : public Allocator {
     return FindField(name, mask, true);
   }
   FieldDescriptor* GetContentField() { return FindExactField(u"Content", kContent); }
-  /// The field for elements that nobody described; null when the class has no children.
+  /// The field for elements that no class describes; null when the class has no children.
   FieldDescriptor* GetStrayField();
-  /// Whether this class itself lifts its bases' requirement of an attribute.
+  /// Whether this class makes an attribute optional that a base requires.
   bool IsOptionalAttribute(String const& name);
 
-  /// An object of this class is made, or gone. A class taken away by `Reset` ends with its last object.
+  /// Count the uses of a run-time class: objects and derived classes. If hidden, it is freed after the last.
   void AddObject() {
     if (IsGeneric()) ++uses_;
   }
@@ -118,7 +118,7 @@ class ClassDescriptorImpl : public Allocator {
 
   Object* MakeObject();
 
-  // What describes a class. A class may still change while it is registered and has objects.
+  // Setters for the description. A registered class may still change, even if it has objects.
 
   void SetVersion(String const& versionAndSchemaFile);
   /// Before any field is registered.
@@ -139,8 +139,8 @@ class ClassDescriptorImpl : public Allocator {
   void SetFormerClassValue(short* variable) { formerValue_ = variable; }
   void AddOptionalAttribute(String const& name);
 
-  /// Answers the new field; null when the class has an attribute or content of that name already. For the
-  /// text "id" of a class that inherits one that is the field which all such classes share.
+  /// Returns the new field, or null when the class has an attribute or content of that name already. For a
+  /// string field "id" that the class inherits, returns the field that all classes with ids share.
   FieldDescriptor* RegisterField(String const& name, int kind) {
     return RegisterField(name, kind, GetNamespacePrefix(), true);
   }
@@ -148,12 +148,12 @@ class ClassDescriptorImpl : public Allocator {
   /// The same for a name that is known to be new.
   FieldDescriptor& AddField(String const& name, int kind, String const& prefix, bool append);
   using FieldChange = std::function<bool(FieldDescriptor&)>;
-  /// Changes an own field by `change`, which answers whether it did. Answers false when there is no such
-  /// field. One whose values are stored differently from then on gives way to another one.
+  /// Changes a field of this class by `change`, which returns whether it did. Returns false also when there
+  /// is no such field. If its values are stored differently after the change, another descriptor replaces it.
   bool ChangeField(String const& name, FieldChange const& change);
   bool ChangeField(FieldDescriptor& field, FieldChange const& change);
-  /// Takes over the fields of another description that this class lacks, and requires none of them. Answers
-  /// false when there are none.
+  /// Takes over the fields of `other` that this class lacks, none of them as required. Returns false when
+  /// there are none.
   bool AddFields(ClassDescriptorImpl& other);
 
  private:
@@ -178,7 +178,7 @@ class ClassDescriptorImpl : public Allocator {
     return set ? *set : String::EmptyString();
   }
   ClassOrigin const& GetOrigin() const;
-  /// The registry knows classes by their names, so it takes part in every change of them.
+  /// Runs `change` on the class's name, and updates the registry, which finds classes by their names.
   template <class Change>
   void ChangeName(Change change);
   void Describe(ClassTable const& table, std::shared_ptr<ClassOrigin const> const& origin);
@@ -197,9 +197,9 @@ class ClassDescriptorImpl : public Allocator {
   void ReplaceField(FieldDescriptor* field, FieldPointer replacement);
   /// Takes over the fields of a newer description. Fields that are there already stay, with the new options.
   void TakeFields(ClassDescriptorImpl& newer);
-  /// Becomes what a library that was loaded anew describes.
+  /// Takes over everything from a newer description.
   void TakeDescription(ClassDescriptorImpl& newer);
-  /// Forgets what was worked out from the bases and the fields.
+  /// Clears the caches that depend on the bases and the fields.
   void Forget();
   bool Remembers() const { return traits_ != 0 || fieldList_.Get() || index_.Get(); }
   void Retire();

@@ -7,8 +7,8 @@ namespace orvane_api {
 
 class ClassDescriptorImpl;
 
-/// Every class by its value, and a count of the changes by which classes came, went, or got other
-/// names or fields from a description.
+/// All classes by their values, and a count of changes. It grows when a class is added, removed or renamed,
+/// and when a newer description changes its fields.
 struct ClassValues {
   static constexpr short kHighest = 32760;
 
@@ -22,7 +22,7 @@ struct ClassValues {
   static inline std::atomic<std::uint64_t> changes = 1;
 };
 
-/// Remembers what a search for a class found, until the next class comes or goes.
+/// Caches the class that a search has found, until `ClassValues::changes` grows.
 class ClassLink {
  public:
   template <class Search>

@@ -19,7 +19,7 @@
 namespace orvane_api {
 namespace {
 
-/// Threads may still be looking at a run-time class that was just hidden, so the latest ones to end are kept.
+/// Threads may still be reading a run-time class that was just hidden, so the last ones are freed later.
 constexpr std::size_t kRetiredClasses = 1000;
 
 /// What documents of former versions call the format's namespace.
@@ -35,7 +35,7 @@ std::uint32_t GetFormatHash() {
   return hash;
 }
 
-/// The name that a class had in former versions finds it, too.
+/// Classes are also found by the names that they had in former versions.
 bool HasFormerName(ClassTable const* table, std::u16string_view name) {
   if (!table || !table->formerName) return false;
   std::string_view formerName = table->formerName;
@@ -60,7 +60,7 @@ struct ClassRegistry::Key {
 
   Key(std::u16string_view uri, std::uint32_t uriHash, std::u16string_view name)
       : uri(uri), uriHash(uriHash), name(name) {}
-  /// The last ":" parts the name from the namespace.
+  /// The last ":" separates the name from the namespace.
   explicit Key(std::u16string_view qualified) {
     std::size_t colon = qualified.rfind(u':');
     bool isPlain = colon == std::u16string_view::npos;
@@ -78,7 +78,7 @@ struct ClassRegistry::Key {
   bool operator==(Key const& other) const { return EqualText(name, other.name) && EqualText(uri, other.uri); }
 };
 
-/// Open addressing. Classes are added and removed under the registry's lock while others search.
+/// A hash table that threads search without a lock, while others change it under the registry's lock.
 class ClassRegistry::NameTable {
  public:
   explicit NameTable(std::size_t classCount) : slots_(std::bit_ceil(2 * classCount + 64)) {}
@@ -93,7 +93,7 @@ class ClassRegistry::NameTable {
     }
   }
 
-  /// Answers false when the table has to grow first.
+  /// Returns false when the table has to grow first.
   bool Add(std::uint32_t hash, ClassDescriptorImpl* added) {
     for (std::size_t i = hash;; ++i) {
       Slot& slot = slots_[i & (slots_.size() - 1)];
@@ -127,7 +127,7 @@ class ClassRegistry::NameTable {
   struct Slot {
     std::atomic<ClassDescriptorImpl*> found = nullptr;
     std::atomic<std::uint32_t> hash = 0;
-    std::atomic<bool> isUsed = false;  // searches go on behind a class that was removed
+    std::atomic<bool> isUsed = false;  // stays set when the class is removed, so that searches go on
   };
 
   VectorOf<Slot> slots_;  // a power of two, never full
@@ -194,7 +194,8 @@ ClassDescriptorImpl* ClassRegistry::Find(String const& text, unsigned search) {
   return Find(Key(space->GetURI().View(), space->GetHash(), name.substr(colon + 1)), alsoUnchanged, search);
 }
 
-/// The format's own namespace first, then the latest ones, and at last any class that has the name.
+/// Looks in the format's own namespace first, then in the others from the latest on, and last for any class
+/// of that name.
 ClassDescriptorImpl* ClassRegistry::FindInAllNamespaces(std::u16string_view name) {
   if (ClassDescriptorImpl* found = Look(Key(kFormatNamespace, GetFormatHash(), name), false)) return found;
   for (int index = Namespace::GetCount() - 1; index > 0; --index) {
@@ -247,7 +248,7 @@ std::size_t ClassRegistry::CountFieldsOfDocuments() {
 }
 
 ClassDescriptorImpl* ClassRegistry::Create() {
-  RegisterAll();  // the format comes first, and has its namespace without a prefix
+  RegisterAll();  // so that the format's namespace is the first, without a prefix
   std::lock_guard lock(mutex_);
   for (int tries = 0; tries < ClassValues::kHighest; ++tries) {
     lastValue_ = lastValue_ % ClassValues::kHighest + 1;
@@ -295,7 +296,7 @@ ClassDescriptorImpl* ClassRegistry::Register(ClassDescriptorImpl* described) {
     }
   } else if (known) {
     if (CompareVersions(described->GetVersion().View(), known->GetVersion().View()) >= 0) {
-      // Whoever describes a class knows more of it than a document that had elements of the name.
+      // A description from a program or a schema replaces one that was made from a document's elements.
       bool const isFirst = known->IsForeign() && !described->IsForeign();
       isFirst ? known->TakeDescription(*described) : known->TakeFields(*described);
     }
@@ -341,7 +342,7 @@ int ClassRegistry::Release(ClassDescriptorImpl* released) {
   return 0;
 }
 
-/// Its own name, and the one that it had in former versions.
+/// Calls `visit` with the hash of the class's name, and with that of its former name.
 template <class Visit>
 void ClassRegistry::VisitNames(ClassDescriptorImpl const& named, Visit visit) {
   visit(Key(named).GetHash());
@@ -380,7 +381,7 @@ void ClassRegistry::Show(ClassDescriptorImpl& shown) {
 
 void ClassRegistry::Hide(ClassDescriptorImpl& hidden) {
   if (hidden.state_ != ClassDescriptorImpl::State::kRegistered) return;
-  if (hidden.IsGeneric()) UseNamespace(hidden);  // documents declare it as long as they hold its objects
+  if (hidden.IsGeneric()) UseNamespace(hidden);  // documents with its objects still declare the namespace
   Leave(hidden);
   hidden.state_ = ClassDescriptorImpl::State::kHidden;
   if (hidden.IsGeneric()) {
@@ -400,7 +401,7 @@ void ClassRegistry::Retire(ClassDescriptorImpl& hidden) {
   ClassDescriptorImpl* oldest = retired_.front();
   retired_.pop_front();
   if (oldest->uses_ == 0) return Free(oldest);
-  oldest->isRetired_ = false;  // it got an object meanwhile, and retires again with that
+  oldest->isRetired_ = false;  // it has got an object, and retires again when that is gone
   UseNamespace(*oldest);
 }
 
@@ -463,7 +464,7 @@ void ClassRegistry::Withdraw(LinkNode& node) {
 
 void ClassRegistry::RegisterPending() {
   std::lock_guard lock(mutex_);
-  if (isRegistering_) return;  // a class that is being described looks for others
+  if (isRegistering_) return;  // called again, since describing a class looks up others
   struct Registering {
     bool& flag;
     explicit Registering(bool& flag) : flag(flag) { flag = true; }

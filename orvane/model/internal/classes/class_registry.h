@@ -17,19 +17,19 @@ class ModuleNode;
 struct ModuleTable;
 class Namespace;
 
-/// Every class of the process, by name, by value and in order.
+/// All classes of the process, by name, by value and in the order of their registration.
 ///
-/// Look-ups register the classes that are announced but not yet described, and otherwise take no lock (a
-/// prefix in a name takes that of the namespaces for a moment). All changes, of the classes too, take one
-/// mutex. Classes of the library and of loaded ones last as long as the process: `Terminate` and the
-/// unloading of a library hide them, and describing them again brings them back with their values. A class
-/// made at run time ends when it is hidden and its last object is gone.
+/// A look-up first registers the classes that were announced since the last one. Otherwise it takes no lock,
+/// except that a name with a prefix locks the namespaces for a moment. Every change, also of a class itself,
+/// takes one mutex. Classes of this library and of loaded ones last as long as the process: `Terminate` and
+/// unloading a library hide them, and describing them again brings them back with their values. A run-time
+/// class is freed when it is hidden and its last object is gone.
 class ClassRegistry {
  public:
   enum Search : unsigned {
-    kAllNamespaces = 1,  // for a name without a prefix
+    kAllNamespaces = 1,  // look for a name without a prefix in all namespaces
     kUnchangedName = 2,  // also find a class without a namespace by the bare name
-    kBareFirst = 4,      // of classes with the bare name, one made at run time goes before the library's
+    kBareFirst = 4,      // prefer a run-time class without a namespace to the library's
   };
 
   static ClassRegistry& Get();
@@ -45,36 +45,38 @@ class ClassRegistry {
 
   /// How many more classes there can be.
   int CountFreeValues();
-  /// How many fields the classes have that schemas of documents describe.
+  /// How many fields there are in classes that the schemas of documents describe.
   std::size_t CountFieldsOfDocuments();
   /// A class to describe and then to register, or to release. Throws `Exception` 2 when all class values are
   /// in use.
   ClassDescriptorImpl* Create();
   /// The registered class that has the name of a described one; null when there is none.
   ClassDescriptorImpl* FindNamesake(ClassDescriptorImpl const& described) const;
-  /// Answers the class that is registered then: the given one, or an older one of the same name, which takes
-  /// over the fields unless its version is higher. The given one is gone in that case.
+  /// Returns the class that is registered now: `described`, or an older one of the same name. The older one
+  /// takes over the fields unless its version is higher, and `described` is deleted.
   ClassDescriptorImpl* Register(ClassDescriptorImpl* described);
-  /// Gives a registered class another name. The classes that schemas made of types go on to refer to it.
+  /// Renames a registered class, also in the run-time classes that refer to it.
   void Rename(ClassDescriptorImpl& renamed, String const& name);
-  /// One reference more. Answers the class.
+  /// Adds a reference, and returns the class.
   ClassDescriptorImpl* Share(ClassDescriptorImpl& shared);
-  /// One reference less to a run-time class, which is hidden with the last. Answers the references left.
+  /// Removes a reference, and returns how many are left. The last one hides a run-time class, or deletes one
+  /// that isn't registered yet.
   int Release(ClassDescriptorImpl* released);
 
   void RegisterAll() {
     if (announced_.load(std::memory_order_acquire) != registered_.load(std::memory_order_acquire))
       RegisterPending();
   }
-  /// Both release the run-time classes once: all, or those of a namespace, or else the one of a name.
+  /// Both release each run-time class once: the first all, the second those of a namespace or, if it has
+  /// none, the one of that name.
   Result Reset();
   Result Reset(String const& uriOrName);
   void Terminate();
 
   void Announce(ModuleNode& module);
-  /// There is a new node in the list.
+  /// Must be called when a node has joined the list of `LinkNode`.
   void Announce(LinkNode& node);
-  /// A node goes, and its class with it.
+  /// Must be called before a node is destroyed. Hides its class unless another library describes it, too.
   void Withdraw(LinkNode& node);
 
  private:
@@ -97,14 +99,14 @@ class ClassRegistry {
 
   template <class Visit>
   static void VisitNames(ClassDescriptorImpl const& named, Visit visit);
-  /// Into the tables, and out of them.
+  /// Adds a class to the tables, or removes it.
   void Enter(ClassDescriptorImpl& shown);
   void Leave(ClassDescriptorImpl& hidden);
   void Show(ClassDescriptorImpl& shown);
   void Hide(ClassDescriptorImpl& hidden);
   void Retire(ClassDescriptorImpl& hidden);
   void Free(ClassDescriptorImpl* freed);
-  /// A class's fields or base changed: forgets what classes below it made of them.
+  /// Clears the caches of all classes derived from one whose fields or base have changed.
   void ForgetBelow(ClassDescriptorImpl const& changed);
   void ForgetAll();
 
@@ -119,7 +121,7 @@ class ClassRegistry {
   VectorOf<ClassDescriptorImpl*> hidden_;   // of libraries
   short lastValue_ = 0;
   short highestValue_ = 0;
-  std::atomic<bool> missesBase_ = false;  // a class looked for its base in vain
+  std::atomic<bool> missesBase_ = false;  // whether a class hasn't found its base
   DequeOf<ClassDescriptorImpl*> retired_;
 };
 

@@ -20,8 +20,8 @@ struct NamespaceTable {
 };
 inline constexpr NamespaceTable kMainNamespace = {"/Schemas/ORVANESchema", ""};
 
-/// The URI of a namespace, and class names as they are registered: each with its namespace's URI and ":" in
-/// front.
+/// `GetURI` returns the URI of a namespace. `Qualify` puts it and ":" in front of each class name, as in the
+/// registry.
 String GetURI(NamespaceTable const& space);
 String Qualify(NamespaceTable const* space, char const* names);
 
@@ -34,7 +34,7 @@ struct FieldTable {
   bool isWithoutId = false;                // children are written without their ids
   EnumTable const* enumeration = nullptr;  // its name is the field's class name, its texts the allowed values
   char const* classes = nullptr;           // the class or the allowed classes, with blanks between them
-  // Of all of them; null for "Double", "Object" and their like.
+  // The namespace of all `classes`; null for "Double", "Object" and the like.
   NamespaceTable const* classNamespace = nullptr;
   char const* defaultText = nullptr;
 };
@@ -47,8 +47,8 @@ struct ClassTable {
   char const* optionalAttributes = "";  // with blanks between them
   bool isAbstract = false;
   short* classValue;                  // the exported `orvaneClass…`
-  char const* formerName = nullptr;   // another name that finds the class, and
-  short* formerClassValue = nullptr;  // the variable that belongs to it
+  char const* formerName = nullptr;   // a former name, which still finds the class
+  short* formerClassValue = nullptr;  // the exported variable with the former name
   Object* (*make)();
   std::span<FieldTable const> fields = {};
   FieldPlace* places = nullptr;  // one for each field

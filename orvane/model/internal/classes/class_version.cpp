@@ -5,7 +5,7 @@
 namespace orvane_api {
 namespace {
 
-/// Takes the digits off the front of a text, and answers them without leading zeros.
+/// Removes the digits at the front of a text, and returns them without leading zeros.
 std::u16string_view TakeDigits(std::u16string_view& text) {
   std::size_t const end = std::min(text.find_first_not_of(u"0123456789"), text.size());
   std::u16string_view digits = text.substr(0, end);

@@ -17,7 +17,7 @@ class ValueTable {
  public:
   ValueTable() = default;
   explicit ValueTable(Array<String> texts);
-  /// For all fields that take these texts.
+  /// Makes a table that all fields with these texts share.
   static std::shared_ptr<ValueTable const> Share(Array<String> texts);
 
   Array<String> const& GetTexts() const { return texts_; }
@@ -29,8 +29,8 @@ class ValueTable {
   VectorOf<int> slots_;  // positions, -1 for an empty slot; a power of two
 };
 
-/// The texts of one enumeration, "unset" first, as constant data: the generated source of an enumeration has
-/// one. The same texts serve its values, its constants and the fields that take them.
+/// The texts of one generated enumeration, "unset" first, as constant data. They serve its values, its
+/// constants and the fields that take them.
 class EnumTable {
  public:
   /// `kind` is the variable that holds the kind of the enumeration's fields.

@@ -24,7 +24,7 @@ bool EqualButFirstCase(std::u16string_view a, std::u16string_view b) {
   return a.size() == b.size() && !a.empty() && ToLower(a[0]) == ToLower(b[0]) && a.substr(1) == b.substr(1);
 }
 
-/// What the name of a reference ends with, beyond the name by which callers know it.
+/// The ending of a reference's name that callers leave out.
 std::u16string_view GetReferenceEnding(int kind) {
   if (kind == kIdRefField || kind == kUriField) return u"Ref";
   if (kind == kIdRefsField || kind == kUrisField) return u"Refs";
@@ -78,7 +78,7 @@ FieldDescriptor::FieldDescriptor(ClassDescriptorImpl* owner, FieldTable const& t
   if (table.defaultText) default_.Set(table.defaultText);
   if (table.enumeration) {
     classNames_.Set(table.enumeration->GetName());
-    // The values live as long as the library: nobody need own them.
+    // The values live as long as the library, so this pointer needs no owner.
     allowedValues_.Set({std::shared_ptr<void>(), &table.enumeration->GetValues()});
   } else if (table.classes && !table.classNamespace) {
     classNames_.Set(table.classes);

@@ -20,9 +20,8 @@ class ClassDescriptorImpl;
 class FieldDescriptor;
 struct FieldTable;
 
-/// Where a generated accessor finds the field that it reads or writes, without any look-up. Filled at
-/// registration; changed only when a newer version of the class is imported: null then stands for a field
-/// that it lacks.
+/// Where a generated accessor finds its field without a look-up. It is set at registration, and changes only
+/// when a newer version of the class is imported. It is null if that version lacks the field.
 using FieldPlace = std::atomic<FieldDescriptor*>;
 
 /// What a field is. Enumerations have kinds of their own, above `kLastPlainKind`.
@@ -46,17 +45,17 @@ enum FieldKind : int {
   kLastPlainKind = 10000,
 };
 
-/// What a field answers as the class of its values where that is no registered one.
+/// What `GetClassValue` returns for values without a registered class.
 inline constexpr short kNoClass = -999;
 inline constexpr short kIntegerClass = -21;
 inline constexpr short kDoubleClass = -22;
 inline constexpr short kStringClass = -23;
 
-/// How the values of a field are held: all that the field store needs to know of kind, class and length.
+/// How the values of a field are stored. It follows from the field's kind, class and length.
 enum class ValueForm : std::uint8_t {
   kNone,  // can't hold a value
   kInt,   // one number or logical
-  kInts,  // a fixed or free number of them
+  kInts,  // several numbers or logicals
   kDouble,
   kDoubles,
   kText,
@@ -69,9 +68,9 @@ enum class ValueForm : std::uint8_t {
   kUris,
 };
 
-/// One field of a class. Every stored value is keyed by its field, so a descriptor lives as long as its
-/// class, and the value form of a registered field never changes: where a change would need that, another
-/// descriptor takes its place and this one stays behind for the values that are there.
+/// One field of a class. Stored values point to their field, so a descriptor lives as long as its class, and
+/// the value form of a registered field never changes. Where a change needs another form, a new descriptor
+/// replaces this one, which stays for the values that exist.
 ///
 /// Any thread may read a field while its class changes; references to its texts stay valid.
 class FieldDescriptor : public Allocator {
@@ -83,11 +82,11 @@ class FieldDescriptor : public Allocator {
   int GetType() const { return kind_; }
   ValueForm GetValueForm() const { return valueForm_; }
   String const& GetName() const { return name_; }
-  /// The name by which callers know a reference, without "Ref" or "Refs", or an attribute with a namespace.
+  /// The name that callers use: a reference's without "Ref" or "Refs", an attribute's without its namespace.
   String const& GetBaseName() const { return baseName_.IsEmpty() ? name_ : baseName_; }
   String const& GetOutputName() const { return Or(outputName_, name_); }
   String const& GetNamespacePrefix() const { return prefix_; }
-  /// The URI that is in front of a qualified name.
+  /// The URI in the name of a qualified attribute.
   std::u16string_view GetNamespace() const {
     return name_.View().substr(1, name_.GetLength() - baseName_.GetLength() - 2);
   }
@@ -95,18 +94,18 @@ class FieldDescriptor : public Allocator {
   /// The class of the field's values as it was registered; empty where several are allowed.
   String const& GetClassName() const;
   bool HasDefault() const { return !GetDefault().IsEmpty(); }
-  /// Whether a document's schema has another one, so that what is left out means something else there.
+  /// Whether some document's schema has another default: there, a missing value means that one.
   bool HasOtherDefault() const { return hasOtherDefault_; }
   /// The number of values: 1 for most fields, 0 for a list of any length.
   int GetLength() const { return length_; }
   ClassDescriptorImpl* GetOwner() const { return owner_; }
-  /// The field whose place this one took when its class changed, null for most. Living objects may still have
-  /// their values in that.
+  /// The field that this one replaced when its class changed, null for most. Existing objects may still have
+  /// values of that field.
   FieldDescriptor* GetFormer() const { return former_; }
 
   bool IsElement() const { return kind_ == kElementField || kind_ == kElementsField; }
   bool IsContent() const { return isContent_; }
-  /// An attribute whose name has its namespace in front, in braces: "{urn:a}name". They may be empty.
+  /// An attribute whose name has its namespace in front, in braces: "{urn:a}name". The braces may be empty.
   bool IsQualified() const { return isQualified_; }
   bool IsAttribute() const { return !IsElement() && !isContent_; }
   bool IsEnum() const { return kind_ > kLastPlainKind; }
@@ -117,16 +116,16 @@ class FieldDescriptor : public Allocator {
   /// Whether it takes several references.
   bool IsReferenceList() const { return valueForm_ == ValueForm::kIdRefs || valueForm_ == ValueForm::kUris; }
   bool IsArray() const { return length_ != 1; }
-  /// Set once the field was declared a list, also when it got a fixed length later.
+  /// Stays true when a field that was declared a list gets a fixed length later.
   bool IsList() const { return isList_; }
   bool IsLegacy() const { return isLegacy_; }
   bool GetRequired() const { return isRequired_; }
   bool GetDeprecated() const { return isDeprecated_; }
   /// Children are written without their ids.
   bool GetSuppressId() const { return suppressesId_; }
-  /// Whether the children are elements of the owner's namespace, whatever that of their class.
+  /// Whether the children's elements have the owner's namespace, even if their class has another one.
   bool DeclaresElements() const { return declaresElements_; }
-  /// Whether a query for these fields, a `FieldMask`, means this one too.
+  /// Whether a `FieldMask` includes this field.
   bool Admits(unsigned mask) const { return (groups_ & mask) != 0; }
 
   bool SetClass(String const& className, bool searchAllNamespaces);
@@ -135,24 +134,24 @@ class FieldDescriptor : public Allocator {
   bool SetDefault(String const& value);
   /// Appends to the values allowed so far.
   bool SetAllowedValues(Array<String> const& values);
-  /// Replaces them.
+  /// Replaces the values allowed so far.
   void ShareAllowedValues(std::shared_ptr<ValueTable const> values) { allowedValues_.Set(std::move(values)); }
   bool SetLength(int length);
   void SetOtherDefault() { hasOtherDefault_ = true; }
   void SetRequired(bool required) { isRequired_ = required; }
   void SetDeprecated(bool deprecated) { isDeprecated_ = deprecated; }
   void SetDeclaresElements(bool declaresElements) { declaresElements_ = declaresElements; }
-  /// Has it hold whatever a document may write there: a text, or any number of children.
+  /// Makes the field take whatever a document may write there: a text, or any number of children.
   void HoldAnything();
-  /// Takes over everything but the names and the owner.
+  /// Takes over the options of another description. The name, the prefix and the owner stay.
   void SetOptions(FieldDescriptor const& other);
-  /// Where this is a newer description of an enumerated field: takes over what the program knows that by,
-  /// which is the kind and, of a field with accessors, the values.
+  /// Must be called on a newer description of an enumeration field. Keeps what programs use of the older one:
+  /// its kind and, if the field has accessors, its allowed values.
   void KeepEnumeration(FieldDescriptor const& older);
 
   /// The class that elements or targets of references must have; null when the field leaves it open.
   ClassDescriptorImpl* GetFieldClass();
-  /// The value of that class, or one of those above.
+  /// The value of that class, or one of the constants above, like `kNoClass`.
   short GetClassValue();
   bool IsAllowedClass(ClassDescriptorImpl* targetClass);
   /// Their addresses stay valid as long as the field.
@@ -173,7 +172,7 @@ class FieldDescriptor : public Allocator {
   /// Holds the markup of the schemas that a document brings along. No class has it, so callers don't see it.
   static FieldDescriptor* GetSchemaField();
   /// Holds elements of documents that no field of their parent's class takes. No class has it either, so
-  /// nothing of them outlives the documents.
+  /// classes don't remember such elements.
   static FieldDescriptor* GetStrayField();
 
  private:

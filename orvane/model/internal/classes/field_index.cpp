@@ -7,7 +7,7 @@
 namespace orvane_api {
 namespace {
 
-/// The lenient comparison of names overlooks the case of the first letter, so the hash does too.
+/// The lenient comparison of names ignores the case of the first letter, so the hash does too.
 std::uint32_t HashName(std::u16string_view name) {
   if (name.empty()) return 0;
   char16_t first = name[0] >= u'A' && name[0] <= u'Z' ? name[0] + (u'a' - u'A') : name[0];

@@ -18,8 +18,8 @@ class FieldIndex {
   /// Earlier fields win over later ones.
   explicit FieldIndex(std::span<FieldDescriptor* const> fields);
 
-  /// Adds the last of a class's own fields. Answers false when there is no room, or when the class inherits a
-  /// field that this one hides: then a new index has to be made.
+  /// Adds a field that has just become the last of the class's own. Returns false when a new index must be
+  /// made: because there is no room, or because the field hides one that the class inherits.
   bool Add(FieldDescriptor* field);
 
   /// Of the fields that the mask admits, the one of exactly that name, else the first that matches leniently.

@@ -13,7 +13,7 @@ class FieldKey {
   FieldKey(String const& name) : name_(&name) {}
 
   FieldDescriptor* GetField() const { return field_; }  // null for a name
-  /// What messages call the field.
+  /// The name of the field in messages.
   String const& GetName() const {
     if (name_) return *name_;
     return field_ ? field_->GetName() : String::EmptyString();

@@ -6,7 +6,7 @@ namespace orvane_api {
 
 namespace {
 
-/// Whether one field has taken the place of the other, which left its class after values were set.
+/// Whether one field has replaced the other, which may still have values though it has left its class.
 bool HaveSameRole(FieldDescriptor const& a, FieldDescriptor const& b) {
   return a.IsElement() == b.IsElement() && a.IsContent() == b.IsContent() &&
          (a.GetType() == kContentElementField) == (b.GetType() == kContentElementField) &&
@@ -19,7 +19,7 @@ FieldOrder::FieldOrder(ClassDescriptorImpl& objectClass) {
   if (objectClass.IsDocumentBase()) {
     if (FieldDescriptor* header = objectClass.FindExactField(u"Header", kElements)) fields_.push_back(header);
   }
-  // What stands behind a schema may be of its types.
+  // Schemas come first, because elements behind them may be of their types.
   if (objectClass.HoldsSchemas()) fields_.push_back(FieldDescriptor::GetSchemaField());
   AddFields(&objectClass);
 }

@@ -16,8 +16,8 @@ class FieldOrder {
   explicit FieldOrder(ClassDescriptorImpl& objectClass);
 
   std::span<FieldDescriptor* const> GetFields() const { return fields_; }
-  /// The index of a value's field. Objects of one class mostly have the same values, so it remembers which
-  /// field the value at a position had last. A field that the class no longer has comes last from then on.
+  /// The index of a value's field. Objects of one class mostly have the same values, so this caches the last
+  /// field for each position. A field that the class no longer has is added at the end.
   int Find(FieldDescriptor* field, std::size_t position) {
     if (position >= remembered_.size()) remembered_.resize(position + 1);
     int& index = remembered_[position];

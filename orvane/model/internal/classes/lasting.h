@@ -9,8 +9,8 @@
 
 namespace orvane_api {
 
-/// A value that is replaced while other threads read it without a lock. Whatever a reader was shown stays
-/// valid as long as this holder lives. Writers take turns by a lock of their own.
+/// A value that can be replaced while other threads read it without a lock. References to former values stay
+/// valid as long as this object lives. Writers need a lock of their own.
 template <class T>
 class Lasting {
  public:

@@ -16,7 +16,7 @@ using Namespaces = VectorOf<Namespace*>;
 struct Table {
   std::mutex mutex;
   Namespaces registered;
-  Namespaces released;  // kept for those who still hold one, and for the next registration
+  Namespaces released;  // kept for callers that still use them, and for the next registration
 };
 
 Table& GetTable() {
@@ -25,7 +25,7 @@ Table& GetTable() {
 }
 
 Namespace* FindIn(Namespaces const& namespaces, std::u16string_view uri) {
-  std::uint32_t const hash = HashText(uri);  // the beginnings of most are the same
+  std::uint32_t const hash = HashText(uri);  // compared first: most URIs begin alike
   auto found = std::find_if(namespaces.begin(), namespaces.end(), [&](Namespace* space) {
     return space->GetHash() == hash && space->GetURI().View() == uri;
   });

@@ -10,11 +10,11 @@ namespace orvane_api {
 
 /// What the prefix "xml" stands for in every document. Nothing declares it.
 constexpr char16_t kXmlNamespace[] = u"http://www.w3.org/XML/1998/namespace";
-/// Of the attributes that XML Schema has for all elements, such as "xsi:type".
+/// The namespace of the attributes that XML Schema has for all elements, such as "xsi:type".
 constexpr char16_t kInstanceNamespace[] = u"http://www.w3.org/2001/XMLSchema-instance";
 
-/// An XML namespace. The static functions keep the table of those that the registered classes belong to, in
-/// the order in which they came: the format's own is the first. A record stays valid when it leaves the
+/// An XML namespace. The static functions keep a table of the namespaces that registered classes belong to,
+/// in the order of registration: the format's own is the first. A `Namespace` stays valid when it leaves the
 /// table.
 class Namespace : public Allocator {
  public:
@@ -29,9 +29,9 @@ class Namespace : public Allocator {
   bool IsDeclared() const { return !main_; }
   std::uint32_t GetHash() const { return hash_; }
 
-  /// Counts one more use of a namespace that the table has, and then leaves it as it was first registered.
+  /// Adds a use of a namespace. If the table has the URI already, the prefix there stays.
   static Namespace* Register(String const& uri, String const& prefix, Namespace* main = nullptr);
-  /// One use less; the namespace leaves the table with the last.
+  /// Removes a use. With the last one, the namespace leaves the table.
   static void Release(Namespace* space);
   static Namespace* FindByURI(String const& uri);
   static Namespace* FindByPrefix(std::u16string_view prefix);
