@@ -67,7 +67,7 @@ ClassCount ClassCounts::GetNearest(ClassFilter filter, std::uint32_t number) con
   return nearest;
 }
 
-/// Takes the place of the count from which this search went on a little, else that of the oldest.
+/// Replaces a count of the same filter whose search was near this one, or else the oldest count.
 void ClassCounts::Keep(ClassFilter filter, ClassCount const& count) {
   constexpr std::uint32_t kLongStep = 64;
   auto former = std::ranges::find_if(recent_, [&](ClassCount const& each) {

@@ -11,7 +11,7 @@ namespace orvane_api {
 class ElementList;
 class Object;
 
-/// Which children are meant: those of a class, and of the classes derived from it unless told otherwise.
+/// Selects children by their class. Those of derived classes are included unless `takesDerived` is false.
 struct ClassFilter {
   short classValue = 0;
   bool takesDerived = true;
@@ -20,7 +20,7 @@ struct ClassFilter {
   bool operator==(ClassFilter const&) const = default;
 };
 
-/// How many of the first children of a list a filter takes.
+/// Counts how many of the first children of a list pass a filter.
 class ClassCount {
  public:
   ClassCount() = default;
@@ -31,28 +31,28 @@ class ClassCount {
   /// The number that was sought last.
   std::uint32_t GetSought() const { return sought_; }
 
-  /// Counts on, or back, to the child of that number among those that the filter takes. Null when there are
-  /// fewer: then all are counted.
+  /// Moves the count, forwards or backwards, to child `number` of those that pass the filter, and returns
+  /// that child. Null when there are fewer: then all children are counted.
   Object* Seek(ElementList const& children, std::uint32_t number);
-  /// The child at an index leaves the list.
+  /// Must be called when the child at `index` leaves the list.
   void Remove(Object const& child, std::uint32_t index);
 
  private:
   ClassFilter filter_;
-  std::uint64_t classChanges_ = 0;  // what a filter takes may change with the classes
+  std::uint64_t classChanges_ = 0;  // which children pass a filter may change with the classes
   std::uint32_t sought_ = 0;
   std::uint32_t taken_ = 0;
-  std::uint32_t counted_ = 0;  // of all children
+  std::uint32_t counted_ = 0;  // how many children the count covers
 };
 
 /// Remembers where the last searches in a list ended. So a loop pays for each child once, in either
 /// direction, also when it deletes children on the way. Any number of threads may search at the same time.
 class ClassCounts : public Allocator {
  public:
-  /// The child of that number among those that the filter takes. Null when there are fewer: then so many are
-  /// taken off the number.
+  /// Returns child `number` of those that pass the filter. When there are fewer, returns null and subtracts
+  /// their count from `number`.
   Object* Find(ElementList const& children, ClassFilter filter, std::uint32_t& number);
-  /// The child at an index leaves the list.
+  /// Must be called when the child at `index` leaves the list.
   void Remove(Object const& child, std::uint32_t index);
 
  private:
@@ -60,7 +60,7 @@ class ClassCounts : public Allocator {
   void Keep(ClassFilter filter, ClassCount const& count);
 
   std::mutex lock_;
-  std::array<ClassCount, 8> recent_;  // the last one first
+  std::array<ClassCount, 8> recent_;  // the latest first
 };
 
 }  // namespace orvane_api

@@ -42,7 +42,7 @@ TEST(ClassCountsTest, FindsTheSameChildrenWhateverChanged) {
       delete children[random() % 2 ? children.GetSize() - 1 : random() % children.GetSize()];
     }
 
-    // Now all are asked for, now some: what was counted of the first ones has to hold for the others.
+    // Asks sometimes for all children, sometimes for one: the counts of earlier searches must still be right.
     ClassFilter const filter = filters[random() % 3];
     std::vector<Object*> expected;
     children.RemoveAll();
@@ -70,7 +70,7 @@ TEST(ClassCountsTest, LooksOnlyOnceForWhatAListLacks) {
                         ClassFilter{test::classTool}, number);
   };
   EXPECT_EQ(find(items, test::classItem), nullptr);
-  // Whoever went through the list again would see that it is another one.
+  // `counts` doesn't go through the list again, so it doesn't see that this is another list.
   EXPECT_EQ(find(tools, test::classTool), nullptr);
 }
 

@@ -27,7 +27,7 @@ FieldData* ClassData::FindValue(FieldDescriptor const* field) const {
     if (value.GetField() == field) return &value;
   }
   if (field->GetType() != kExternalField) return nullptr;
-  // "location" and "load" are fields of their own with one value between them.
+  // "location" and "load" are two fields that share one value.
   for (FieldData& value : GetValues()) {
     if (value.GetField()->GetType() == kExternalField) return &value;
   }
@@ -92,7 +92,7 @@ void ClassData::SetExtension(int key, void* value) {
     try {
       Reallocate(extensionCount_ - 1, valueCapacity_);
     } catch (std::bad_alloc const&) {
-      // The empty place stays.
+      // The block keeps the empty extension.
     }
     return;
   }
@@ -102,7 +102,7 @@ void ClassData::SetExtension(int key, void* value) {
 }
 
 ObjectLink* ClassData::ShareLink() {
-  // Documents can name an element only by its id. One without owner gets its id with that.
+  // Documents name an element by its id. An element without an owner gets one when it is attached.
   bool const lacksId = id_.IsEmpty() && !id_.IsUnset();
   if (lacksId && owner_) GenerateId(object_, GetRoot());
   auto* link = static_cast<ObjectLink*>(GetExtension(kLink));

@@ -28,7 +28,7 @@ enum class ElementName : std::uint16_t {
 class ClassData : public Allocator {
  public:
   explicit ClassData(Object* object);
-  /// Ends the store with everything below its object, whose destructor calls this.
+  /// Destroys the store and all objects below its own. The object's destructor calls this.
   void Destroy();
   ClassData(ClassData const&) = delete;
   ClassData& operator=(ClassData const&) = delete;
@@ -37,28 +37,28 @@ class ClassData : public Allocator {
 
   // --- Class ---
 
-  /// Binds the class on first use, which gives documents their stamps; null when no class has the object's
-  /// value.
+  /// The object's class; null when no class has its class value. The first call binds the class, and gives a
+  /// document the attributes that each new one has.
   ClassDescriptorImpl* GetClass();
   void BindClass() {
     if (!(flags_ & kBound)) GetClass();
   }
   short GetClassValue() const { return class_; }
-  /// Each constructor of a class's chain calls it, so the last one counts.
+  /// The constructor of each class from the base down calls this, so the last call counts.
   void SetClassValue(short value) {
     if (flags_ & kBound) Unbind();
     class_ = value;
   }
 
-  // --- Values: where they lie. What they mean to callers is said in `values.h`. ---
+  // --- Stored values. For what they mean to callers, see `values.h`. ---
 
   /// The records in the order in which their fields first got a value.
   std::span<FieldData> GetValues() const ORVANE_LENT { return {values_, valueCount_}; }
   FieldData* FindValue(FieldDescriptor const* field) const ORVANE_LENT;
-  /// The record of a field, made without a value when there is none. It moves when further records are made.
-  /// Null for a field that holds no values, like the id.
+  /// The record of a field. When there is none, adds one without a value. The address is valid until the next
+  /// record is added. Null for a field that holds no values, like the id.
   FieldData* GetOrAddValue(FieldDescriptor* field) ORVANE_LENT;
-  /// Makes room for so many records in all, so that adding them takes one block of the right size.
+  /// Makes room for `count` records in all, so that adding them allocates only once.
   void ReserveValues(int count);
 
   /// What the object itself takes, without its values.
@@ -77,7 +77,7 @@ class ClassData : public Allocator {
     kObservers = -104,  // on a root
   };
   void* GetExtension(int key) const;
-  /// Null takes the extension away. What it pointed to stays: it is its keeper's.
+  /// Null removes the extension. What it pointed to isn't deleted.
   void SetExtension(int key, void* value);
   template <class T>
   T* AddExtension(int key, std::unique_ptr<T> value) {
@@ -88,7 +88,7 @@ class ClassData : public Allocator {
   /// On a root; null while its tree has none.
   IdTable* GetIdTable() const { return static_cast<IdTable*>(GetExtension(kIdTable)); }
 
-  // On a root: those who observe its tree, each leading to the next; null for none.
+  // On a root: the first observer of its tree, which leads to the next; null for none.
   TreeObserver* GetObservers() const {
     return flags_ & kObserved ? static_cast<TreeObserver*>(GetExtension(kObservers)) : nullptr;
   }
@@ -99,14 +99,14 @@ class ClassData : public Allocator {
     if (flags_ & kObserved) TellAll(event, object);
   }
 
-  /// What a reference to this object holds, made on first use; the caller gets a use of its own.
+  /// The link that references to this object hold, made on first use. The caller must release it.
   ObjectLink* ShareLink();
-  /// Has all references to another object lead to this one, which takes its place and has none yet.
+  /// Makes all references to `other` lead to this object, which replaces it and has no references yet.
   void TakeReferencesTo(ClassData& other);
-  /// Whether references lead to an element that has no id to be named by.
+  /// Whether references lead to this element although it has no id yet.
   bool IsNamelessTarget() const { return id_.IsEmpty() && !id_.IsUnset() && owner_ && GetExtension(kLink); }
 
-  // --- Tree: the store's own share of what ownership.h offers ---
+  // --- Tree: what the functions of ownership.h need of a store ---
 
   Object* GetOwner() const { return owner_; }
   Object* GetRoot() const;
@@ -122,12 +122,12 @@ class ClassData : public Allocator {
   void SetCutOff() { SetFlag(kCutOff, true); }
 
   StoredId GetStoredId() const ORVANE_LENT { return id_; }
-  /// Takes over the id, by which the whole tree finds the object from now on.
+  /// Takes over the id, and updates the tree's `IdTable`.
   void SetId(StoredId id);
-  /// For an object that has left a tree: its former root finds it no longer, and references to it name that
-  /// document once it is gone.
+  /// For an object that has left a tree: removes its id from the former root's `IdTable`. When the object is
+  /// destroyed, references to it will name the former root's document.
   void LeaveIds(ClassData& formerRoot) const;
-  /// Takes over the id of an object that is about to be attached: only then it is entered in the tree.
+  /// Takes over the id of an object that isn't attached yet. `Attach` enters it in the tree's `IdTable`.
   void SetIdAlone(StoredId id) { id_.Replace(id); }
   /// The object of this tree that has the id; null when none has.
   Object* ResolveId(StoredId id) const;
@@ -138,11 +138,11 @@ class ClassData : public Allocator {
   /// A document that was loaded only because a reference leads to it.
   bool IsLoadedForReference() const { return flags_ & kLoadedForReference; }
   void SetLoadedForReference(bool isLoaded) { SetFlag(kLoadedForReference, isLoaded); }
-  /// A document that goes together with all that it reaches: nobody has to search for these again.
+  /// For a document that is deleted with all that it reaches: `Destroy` needn't search for these.
   void SetNetworkGoes() { SetFlag(kNetworkGoes, true); }
 
   // What Java programs hold: see document_network.h.
-  /// They have, or had, the object itself.
+  /// Whether a Java program has, or had, the object itself.
   bool IsKnownToJava() const { return flags_ & kKnownToJava; }
   void SetKnownToJava() { SetFlag(kKnownToJava, true); }
   /// On a root.
@@ -164,7 +164,7 @@ class ClassData : public Allocator {
   friend struct StoreForm;
 
   enum Flag : std::uint32_t {
-    kBound = 1 << 0,  // the class was asked for, and a document has its stamps
+    kBound = 1 << 0,  // `GetClass` has bound the class
     kBeingDestroyed = 1 << 1,
     kChanged = 1 << 2,      // on a root: its tree changed since it was read
     kNetworkGoes = 1 << 3,  // a document that is destroyed with all that it reaches
@@ -172,8 +172,8 @@ class ClassData : public Allocator {
     kLoadedForReference = 1 << 5,
     kUnsaved = 1 << 6,
     kHeldByJava = 1 << 7,
-    kCollectable = 1 << 8,  // a document that goes when Java programs have let go of it
-    kMayLeave = 1 << 9,     // made by `IdleStores`, with its number in the page from `kSlotBit` on
+    kCollectable = 1 << 8,  // a document that is deleted once Java programs have released it
+    kMayLeave = 1 << 9,     // made by `IdleStores`; the bits from `kSlotBit` on are its slot in the page
     kCutOff = 1 << 10,
     kObserved = 1 << 11,  // on a root
   };
@@ -194,23 +194,23 @@ class ClassData : public Allocator {
   Object* TakeChild();
 
   void TellAll(Event event, Object* object) const;
-  /// On a root: something in an object of its tree has changed.
+  /// On a root: marks the tree as changed, and tells its observers which object has changed.
   void NoteChange(Object* object);
-  /// On a root: an element is found by its id no longer.
+  /// On a root: removes an element's id from the `IdTable`.
   void ForgetId(ClassData const& element);
-  /// Where references to the object say that it lay, once it is gone. Null for what goes out of a tree that
-  /// is no document: what is left of that has its texts as they are, wherever it comes.
+  /// Once the object is destroyed, references to it name this place. Null if its tree is no document: then
+  /// references from the rest of that tree keep their texts, whatever document they come into.
   void NoteLastPlace(DocumentPlace* place) const;
   void SetFlag(Flag flag, bool isSet) { flags_ = isSet ? flags_ | flag : flags_ & ~flag; }
   void Reallocate(int extensionCount, int valueCapacity);
-  /// Lets go of all values and extensions. Children must be gone before.
+  /// Frees all values and extensions. The children must be gone already.
   void FreeValues();
   void Bind(ClassDescriptorImpl& objectClass);
   void Unbind();
 
   union {
     Object* owner_ = nullptr;
-    ClassData* waiting_;  // once the object is gone: the store to go on with after this one
+    ClassData* waiting_;  // once the object is gone: its owner's store, with which `Destroy` goes on
   };
   Object* object_;
   FieldData* values_ = nullptr;
@@ -223,7 +223,7 @@ class ClassData : public Allocator {
   std::uint32_t extensionCount_ : 8 = 0;
   std::uint32_t position_ = 0;  // in the owner's list
 };
-// Memory comes in steps of 16 bytes: one field more would cost every object that much.
+// The heap allocates in steps of 16 bytes, so one more member would cost every object 16 bytes.
 static_assert(sizeof(ClassData) == 48);
 
 }  // namespace orvane_api

@@ -33,7 +33,7 @@ void StoreForm::MoveTo(StoreImage& image, ClassData& store) {
   if (!image.IsMoved(store.values_)) {
     for (FieldData& value : store.GetValues()) value.MoveTo(image);
     store.id_.MoveTo(image);
-    // Extensions lead to what others keep, and stay what they are.
+    // Extensions only point to memory outside the store, which stays where it is.
     ClassData::Extension* front = store.values_ ? store.GetExtensions().data() : nullptr;
     image.PushBlock(front, (store.extensionCount_ + store.valueCapacity_) * sizeof(FieldData));
     if (!image.IsMeasuring()) store.values_ = reinterpret_cast<FieldData*>(front);

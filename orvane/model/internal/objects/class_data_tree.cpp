@@ -40,7 +40,7 @@ void ClassData::ForgetRootChange() { ObjectAccessGuard(GetRoot())->flags_ &= ~kC
 void ClassData::SetId(StoredId id) {
   Object* root = GetRoot();
   ObjectAccessGuard rootStore(root);
-  // A root without a table is found without one.
+  // `ResolveId` finds a root without an `IdTable`, so its id alone needs none.
   bool const isEntered = !id.IsEmpty() && (rootStore->GetIdTable() || root != object_);
   IdTable* const ids = isEntered ? &UseIdTable(root) : nullptr;
   if (isEntered) ids->PrepareToInsert();

@@ -41,30 +41,29 @@ LoadedDocuments& UseLoadedDocuments(Object* root) {
   return *ObjectAccessGuard(root)->AddExtension(ClassData::kLoadedDocuments, std::move(documents));
 }
 
-/// References lead from one document to the other. Each knows, so that the one is found to be in use when
-/// another referrer goes.
+/// Notes in both documents that references lead from one to the other, so that searches can go either way.
 void Tie(Object* referrer, Object* target) {
   if (referrer == target) return;
   UseLoadedDocuments(referrer).targets.Add(target);
   UseLoadedDocuments(target).referrers.Add(referrer);
 }
 
-/// Whether somebody has the document, or may get it in his turn.
+/// Whether a caller owns the document, or a Java program holds it.
 bool IsKept(Object* document) {
   ObjectAccessGuard const store(document);
   return !store->IsLoadedForReference() || store->IsHeldByJava();
 }
 
-/// Whether the document belongs to nobody, now or once Java has let go of it.
+/// Whether the library owns the document, or will own it once a Java program has got it.
 bool MayGoByItself(Object* document) {
   ObjectAccessGuard const store(document);
   return store->IsLoadedForReference() || store->IsCollectable();
 }
 
-/// A document may lie within another by now.
+/// A document may have been attached to another one meanwhile.
 Object* GetRoot(Object* document) { return ObjectAccessGuard(document)->GetRoot(); }
 
-/// Has whoever observes the referrer's tree know when a reference leads out of it.
+/// Tells the observers of the referrer's tree when a reference leads out of it.
 void TellObservers(Object* referrer, Object* target) {
   ObjectAccessGuard const root(GetRoot(referrer));
   if (root->GetObservers() && GetRoot(target) != root->GetObject())
@@ -92,7 +91,7 @@ class Network {
       AddRoots(loaded.referrers);
     });
   }
-  /// Adds all that belong to nobody and are reached from one of these.
+  /// Adds all documents that these reach, except those for which `IsKept` is true.
   void CloseUnkept() {
     Close([&](LoadedDocuments const& loaded) {
       loaded.targets.ForEach([&](Object* target) {
@@ -101,7 +100,7 @@ class Network {
       });
     });
   }
-  /// Whether one of these is reached from a document that somebody has. Adds those on the way.
+  /// Whether a document for which `IsKept` is true reaches one of these. Adds the documents on the way.
   bool FindReferrer() {
     bool isFound = false;
     Close([&](LoadedDocuments& loaded) {
@@ -129,7 +128,7 @@ class Network {
 
 bool IsReached(Object* document) { return Network({document}).FindReferrer(); }
 
-/// The documents that nobody needs any more once these go.
+/// The documents that only `going` keeps alive.
 std::vector<Object*> FindUnneeded(std::vector<Object*> const& going) {
   Network reached(going);
   reached.CloseUnkept();
@@ -150,7 +149,7 @@ std::vector<Object*> FindUnneeded(std::vector<Object*> const& going) {
   return left;
 }
 
-/// Destroys them as one network, which has been searched by now.
+/// Deletes documents without searching again for those that they reach.
 void DeleteAll(std::vector<Object*> const& documents) {
   for (Object* document : documents) {
     KeepDocument(document);

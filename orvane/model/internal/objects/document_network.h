@@ -6,37 +6,37 @@ namespace orvane_api {
 
 class Object;
 
-/// Documents that the library loads by itself, because references lead to them, belong to nobody but the
-/// documents that reach them, and go with the last of these that is reached itself. Documents that a caller
-/// made or was given stay, and so do all that they reach.
+/// The library owns the documents that it loads by itself because references lead to them. It deletes them
+/// once no document of a caller reaches them any more. Documents that a caller made or was given stay, and so
+/// do all that they reach.
 ///
-/// Those that a Java program was given belong to nobody either, and stay as long as it holds an object of
-/// theirs, too.
+/// The library also owns the documents that a Java program was given. These stay, too, as long as the program
+/// holds one of their objects.
 
-/// Has the document of a reference's target stay for the referrer's. A target that was loaded only for the
-/// reference belongs to nobody else. `SetTargetObject` does it by itself.
+/// Keeps the target's document alive for the referrer's document. `isLoadedForIt` says that the target was
+/// loaded only for the reference, so that no caller owns it. `SetTargetObject` calls this.
 void HoldTarget(Object* referrer, Object* target, bool isLoadedForIt = false);
-/// The same for all references of an object that `Detach` has made a root.
+/// The same for all references in a tree that `Detach` has just separated.
 void HoldTargets(Object* root);
-/// For a root that `Attach` puts into another tree: what was loaded for it stays as long as that, and the
-/// root itself is the caller's.
+/// For a root that `Attach` puts into another tree: that tree now keeps the documents that were loaded for
+/// `child` alive, and the library no longer owns `child`.
 void JoinLoadedDocuments(Object* child, Object* root);
-/// Has a further document that was read from one file with the first go together with it.
+/// Ties a further document of a file to the first one, so that they are deleted together.
 void AddDocumentOfSameFile(Object* first, Object* further);
-/// The documents that were loaded for references from or to one another, the given one first.
+/// The given document, and all that are tied to it because one was loaded for references of another.
 std::vector<Object*> GetLoadedNetwork(Object* document);
-/// Gives a document to a caller, even if it was loaded for a reference before.
+/// Makes a caller the owner of a document, even if it was loaded for a reference.
 void KeepDocument(Object* document);
 
-/// Has a new document belong to nobody once a Java program gets an object of it.
+/// Makes the library the owner of a new document as soon as a Java program gets an object of it.
 void MakeCollectable(Object* document);
-/// Has a tree stay until `ReleaseByJava`.
+/// Keeps a tree alive until `ReleaseByJava`.
 void HoldByJava(Object* root);
-/// Destroys each of these trees, which go together, unless somebody else has its document or reaches it.
+/// Releases these trees, and deletes each that no caller owns and no document that stays reaches.
 void ReleaseByJava(std::vector<Object*> const& roots);
 
-/// Destroys what a document that is about to go would leave to nobody. Passes over any other object, unless
-/// documents were loaded for it: a file may hold elements without a document around them.
+/// Must be called before a root is destroyed. Deletes the documents that only this one keeps alive. The root
+/// may be any object: a file may hold elements without a document around them.
 void DeleteDocumentNetwork(Object* document);
 
 }  // namespace orvane_api

@@ -39,7 +39,7 @@ DocumentCopy* DocumentPlace::GetOldest() const {
 
 void DocumentPlace::Add(std::unique_ptr<DocumentCopy> copy, Choice choice) {
   bool const isHome = WillBeHome(copy->file, choice);
-  // What may fail comes first.
+  // Allocates first, because nothing may fail later.
   copies_.reserve(copies_.size() + 1);
   DocumentCopy const* const former = Find(copy->file);
   if (former) {
@@ -52,7 +52,7 @@ void DocumentPlace::Add(std::unique_ptr<DocumentCopy> copy, Choice choice) {
   if (isHome) home_ = copy.get();
   std::erase_if(copies_, [&](auto const& each) { return each->file == copy->file; });
   copies_.push_back(std::move(copy));
-  // A program that goes on saving under new names would need more and more memory for what each copy knows.
+  // Limits the memory of programs that keep saving under new names: an old copy loses its neighbours.
   constexpr std::size_t kMostComplete = 20;
   if (copies_.size() <= kMostComplete) return;
   DocumentCopy& old = *copies_[copies_.size() - 1 - kMostComplete];
@@ -79,7 +79,7 @@ bool DocumentPlace::IsSameSince(DocumentCopy const& copy) const {
 // --- Documents ---
 
 bool IsDocument(Object* object) {
-  // Without binding the class, which takes memory: the object may be about to go.
+  // Doesn't bind the class, which allocates: the object may be about to be destroyed.
   auto* const objectClass = ClassDescriptorImpl::FromValue(ObjectAccessGuard(object)->GetClassValue());
   return objectClass && objectClass->IsDocumentBase();
 }

@@ -16,15 +16,15 @@ namespace orvane_api {
 
 namespace {
 
-/// Whether there is a child to be shown.
+/// Whether there is a child that isn't destroyed.
 bool IsThere(Object const* child) { return child && !ObjectAccessGuard::IsGone(child); }
 
 }  // namespace
 
-/// Lies in front of the places for children, which are null where there is none.
+/// The header of a block, in front of the places for children. An empty place is null.
 ///
-/// The number of a child is its place, until the children move into another block without their gaps. Walks
-/// go by the numbers, so these stay, and stand in that block beside the children.
+/// A child's number is its place, until the children move into another block without the gaps. They keep
+/// their numbers, on which `Next` and `Previous` rely, so the new block stores these beside the children.
 class ElementList::Block {
  public:
   /// Null when there is no memory.
@@ -32,22 +32,22 @@ class ElementList::Block {
   void GetMemoryUsage(MemoryUsage& usage) const {
     AddBlock(usage, GetBytes(capacity_, isNumbered_), GetBytes(count_, isNumbered_));
   }
-  /// Makes a block of it in which more children have room, and which has no gaps. Null when there is no
-  /// memory: then all is as it was.
+  /// Replaces the block by one without gaps that has room for more children, and returns that. Null when
+  /// there is no memory: then nothing has changed.
   Block* Rebuild();
 
   std::size_t GetBytes() const { return GetBytes(capacity_, isNumbered_); }
   std::uint32_t GetSize() const { return count_; }
   bool HasRoom() const { return end_ < capacity_; }
-  /// Whether stepping through it takes much longer than the children are worth.
+  /// Whether there are so many gaps that stepping through the block takes much longer.
   bool IsScattered() const { return end_ - begin_ > 4 * count_ + kLongList; }
 
   Object* GetAt(std::uint32_t index) const;
-  /// That of the child at a place.
+  /// The index of the child at a place.
   std::uint32_t GetIndex(std::uint32_t place) const;
   Object* GetFrom(std::uint32_t& place) const;
   Object* GetBefore(std::uint32_t& place) const;
-  /// The place of the first child whose number is at least this.
+  /// The place of the first child whose number is at least `number`.
   std::uint32_t FindPlace(std::uint32_t number) const;
   std::uint32_t GetNumber(std::uint32_t place) const { return isNumbered_ ? GetNumbers()[place] : place; }
   bool Has(Object const* child, std::uint32_t place) const {
@@ -55,7 +55,7 @@ class ElementList::Block {
   }
 
   void Append(Object* child);
-  /// One of several children.
+  /// Removes one of several children: others must be left.
   void RemoveAt(std::uint32_t place);
 
   /// Null for a list so short that each search may start anew, and when there is no memory.
@@ -64,7 +64,7 @@ class ElementList::Block {
 
  private:
   static constexpr std::uint32_t kChunk = 64;
-  /// Beyond this, a new block counts anew.
+  /// Beyond this number, a new block numbers its children from 0 again.
   static constexpr std::uint32_t kHighNumber = 1u << 31;
 
   static std::size_t GetBytes(std::uint32_t capacity, bool isNumbered);
@@ -235,7 +235,7 @@ void ElementList::MoveFrom(StoreImage& image) {
 
 // --- Several children ---
 
-/// Of a block for so many children, the block itself included.
+/// The size of a block for `capacity` children, including its header.
 std::size_t ElementList::Block::GetBytes(std::uint32_t capacity, bool isNumbered) {
   std::size_t const counts = capacity / kChunk + (isNumbered ? capacity : 0);
   return sizeof(Block) + capacity * sizeof(Object*) + counts * sizeof(std::uint32_t);
@@ -255,7 +255,7 @@ ElementList::Block* ElementList::Block::Make(std::uint32_t capacity, bool isNumb
 ElementList::Block* ElementList::Block::Rebuild() {
   bool const startsAnew = GetNextNumber() > kHighNumber;
   bool const keepsNumbers = !startsAnew && (isNumbered_ || count_ < end_);
-  // With the three words in front, odd capacities fill the heap's steps of 16 bytes.
+  // The header has three words, so odd capacities fill the heap's steps of 16 bytes.
   Block* const made = Make(2 * count_ + 1, keepsNumbers);
   if (!made) return nullptr;
   if (startsAnew) DropCounts();
@@ -275,7 +275,7 @@ Object* ElementList::Block::GetFrom(std::uint32_t& place) const {
   return nullptr;
 }
 
-/// The child in front of the place, which becomes its own.
+/// Returns the last child in front of `place`, and makes `place` that of the child.
 Object* ElementList::Block::GetBefore(std::uint32_t& place) const {
   place = std::min(place, end_);
   while (place > begin_) {

@@ -10,12 +10,12 @@ class MemoryUsage;
 class Object;
 class StoreImage;
 
-/// The children that a field holds, in order. Each child remembers its number, so that taking one out costs
-/// no search and moves no other. Only changes of the list close the gaps that such children leave: any number
-/// of threads may read it at the same time.
+/// The children of a field, in order. Each child remembers its number, so that removing it needs no search
+/// and moves no other child. That leaves gaps, which only later changes of the list close: any number of
+/// threads may read it at the same time.
 ///
-/// It is plain memory of eight bytes, made to lie in the slot of a value: a single child lies in the list
-/// itself, several lie in a block. Whoever holds the list calls `Free` in the end.
+/// Trivially copyable and eight bytes long, to fit into the slot of a value: a single child lies in the list
+/// itself, several lie in a block. The holder calls `Free` in the end.
 class ElementList {
  public:
   /// Steps through the children; the list must not change meanwhile.
@@ -44,15 +44,15 @@ class ElementList {
   Object* GetAt(std::uint32_t index) const;
   Iterator begin() const { return Iterator(*this); }
   Iterator end() const { return Iterator(); }
-  /// Steps through the list while it may change: answers the first child whose number is at least `next`, and
+  /// Steps through the list while it may change: returns the first child whose number is at least `next`, and
   /// makes `next` the number behind it. Null at the end.
   Object* Next(std::uint32_t& next) const;
-  /// The same backwards: answers the last child whose number is below `end`, and makes `end` its number.
+  /// The same backwards: returns the last child whose number is below `end`, and makes `end` its number.
   Object* Previous(std::uint32_t& end) const;
-  /// Of a child of this list.
+  /// The number of a child of this list.
   std::uint32_t GetNumber(Object const* child) const;
-  /// The child of that number among those that the filter takes. Null when there are fewer: then so many are
-  /// taken off the number. Loops cost as much for each child in long lists as in short ones.
+  /// Returns child `number` of those that pass the filter. When there are fewer, returns null and subtracts
+  /// their count from `number`. A loop over all numbers takes linear time.
   Object* FindOfClass(ClassFilter filter, std::uint32_t& number) const;
 
   bool Contains(Object const* child) const;
@@ -60,9 +60,9 @@ class ElementList {
   void GetMemoryUsage(MemoryUsage& usage) const;
 
   void Append(Object* child);
-  /// Answers false when the child isn't in this list.
+  /// Returns false when the child isn't in this list.
   bool Remove(Object* child);
-  /// Null when there is none.
+  /// Removes and returns the first child; null when there is none.
   Object* TakeFirst();
   /// Gives the memory back and leaves an empty list. The children stay.
   void Free();
@@ -83,7 +83,7 @@ class ElementList {
   void SetBlock(Block* block) {
     child_ = reinterpret_cast<Object*>(reinterpret_cast<std::uintptr_t>(block) + kIsBlock);
   }
-  /// Where a child of a block must be if it is there.
+  /// The place in the block at which a child must be if the list has it.
   std::uint32_t FindPlace(Object const* child) const;
   void RemoveAt(std::uint32_t place);
 

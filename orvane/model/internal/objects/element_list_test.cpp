@@ -17,7 +17,7 @@ TEST(ElementListTest, ChangesLikeAnArray) {
   ElementList list;
   std::mt19937 random(1);
   for (int step = 0; step < 50'000; ++step) {
-    // Now more children come than go, now fewer.
+    // Sometimes more children are added than removed, sometimes fewer.
     Object* item = &items[random() % items.size()];
     auto found = std::find(expected.begin(), expected.end(), item);
     bool const isGrowing = step / 1000 % 2 == 0;
@@ -59,7 +59,8 @@ TEST(ElementListTest, StepsToEachChildOnceWhateverGoesMeanwhile) {
   std::uint32_t next = 0;
   std::vector<Object*> seen;
   while (Object* child = list.Next(next)) {
-    // Nine of ten go, here and further on: the others move into another block, and move again when more come.
+    // Removes nine of ten children, here and further on, so that the others move into another block, and
+    // again when more are added.
     std::size_t const i = seen.size();
     seen.push_back(child);
     if (i % 10 > 0) list.Remove(child);

@@ -16,7 +16,7 @@ constexpr std::u16string_view kChain = u"#ORVANE(";
 
 bool IsSeparator(char16_t unit) { return unit == '/' || unit == '\\'; }
 
-/// Whether a path leaves folders again. ".." as a part of names doesn't.
+/// Whether a path has ".." folders to fold. False if ".." is also a part of a name.
 bool CanBeFolded(std::u16string_view text) {
   std::size_t at = text.find(u"..");
   bool const isFound = at != text.npos;
@@ -28,11 +28,11 @@ bool CanBeFolded(std::u16string_view text) {
   return isFound;
 }
 
-/// A pointer's text lacks a chain that names a format alone: then the path stays as it is.
+/// `Pointer::Construct` leaves out a chain that only names a format: a text with such a chain stays as it is.
 String Fold(std::u16string_view text) {
   Pointer pointer{String(text)};
   String folded;
-  pointer.Construct(folded);  // of a chain that isn't closed, too
+  pointer.Construct(folded);  // works even if a chain isn't closed
   return pointer.HasPtrFragment() && !pointer.HasFragment() ? String(text) : folded;
 }
 
@@ -42,15 +42,15 @@ String Unescape(std::u16string_view text) {
   return plain;
 }
 
-/// Whether a "#" in the id of another file's element is escaped. In front of a "." or a "/" it belongs to the
-/// file's name.
+/// Whether the text names an element of another file whose id has an escaped "#". A "#" in front of a "." or
+/// a "/" belongs to the file's name.
 bool HasHashInId(std::u16string_view text) {
   std::size_t const hash = text.rfind(u'#');
   return hash != 0 && hash != text.npos && text.find(u"%23", hash) != text.npos &&
          text.find_first_of(u"./", hash) == text.npos && !text.substr(hash).starts_with(kChain);
 }
 
-/// The text as it is stored: there, only a chain can tell such a "#" from the one before the id.
+/// Unescapes a text. In the stored text, only a chain can tell a "#" in an id from the one before the id.
 String Decode(std::u16string_view text) {
   if (!HasHashInId(text)) return Unescape(text);
   std::size_t const hash = text.rfind(u'#');
@@ -79,7 +79,7 @@ class ExternalRep::HandleList : public Allocator {
 
  private:
   Array<Handle> handles_;
-  VectorOf<ObjectLinkUse> links_;  // null for what isn't an object
+  VectorOf<ObjectLinkUse> links_;  // null for a handle without an object
 };
 
 Array<Handle> const& ExternalRep::GetHandleList() const { return handles_->GetAll(); }
@@ -89,7 +89,7 @@ ExternalRep::~ExternalRep() {
     GetDocumentServices().release(format_.ToString(), handles_->GetAll());
   }
   DropTarget();
-  ObjectLink::targets.End();  // also for those without a target, which callers may remember, too
+  ObjectLink::targets.End();  // even without a target: callers may have cached that there is none
   format_.Release();
   text_.Release();
 }
@@ -150,7 +150,7 @@ StoredId ExternalRep::GetFragment(Object const* owner) const {
 }
 
 void ExternalRep::SetString(std::u16string_view text, bool dropTarget) {
-  if (dropTarget || IsTargetGone()) DropTarget();  // one that is gone would still tell its place
+  if (dropTarget || IsTargetGone()) DropTarget();  // a deleted target would still add its place to the text
   if (HasText() && GetOwnString().View() == text) return;
   StoreText(text);
   if (GetObject() && !NamesTarget()) DropTarget();

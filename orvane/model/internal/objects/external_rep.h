@@ -26,7 +26,7 @@ class Pointer;
 /// record.
 class ExternalRep : public Allocator {
  public:
-  // What documents call the format of a target: their own, by its former name as well, or an unknown one.
+  // The names in documents for a target's format: the library's own, its former name, and an unknown format.
   static constexpr char16_t kNativeFormat[] = u"ORVANE";
   static constexpr char16_t kFormerFormat[] = u"qZV";
   static constexpr char16_t kNoFormat[] = u"unset";
@@ -34,17 +34,17 @@ class ExternalRep : public Allocator {
   ExternalRep() = default;
   ExternalRep(ExternalRep const&) = delete;
   ExternalRep& operator=(ExternalRep const&) = delete;
-  /// Gives loaded documents back.
+  /// Releases the documents to which it has handles.
   ~ExternalRep();
 
   /// A copy with the same text, format, load flag and target object; handles stay with the original.
   ExternalRep* Copy() const;
 
-  // Whoever has a reference may come into another document, and so may its target. So what depends on their
-  // places is found out when it is asked for, with the element that has the reference.
+  // The element that has a reference may move to another document, and so may the target. So whatever depends
+  // on their places is worked out on each call, for `owner`: the element that has the reference.
 
-  /// A reference that was made to an element without an id reads like that element's id from when it has one.
-  /// One to an element of another document tells that document's place, too, once the element is gone.
+  /// The text. If it was made for a target without an id, it is the id that the target got later. If the
+  /// target lay in another document and is deleted, the text also names that document's place.
   String GetString(Object const* owner) const;
   bool HasText() const { return text_.IsLink() ? !text_.IsEmptyInValue() : isFragment_ || !text_.IsEmpty(); }
   bool IsSet() const { return HasText() || isToBeLoaded_ || IsResolved(); }
@@ -56,15 +56,15 @@ class ExternalRep : public Allocator {
   /// same.
   void SetString(std::u16string_view text, bool dropTarget);
   void SetString(String const& text, bool dropTarget) { SetString(text.View(), dropTarget); }
-  /// Names the target differently: it stays. Unescaped as well.
+  /// Changes only the text, which it also stores unescaped. The target stays.
   void StoreText(std::u16string_view text);
-  /// The id by which the text names an element of the owner's document; unset for any other text. Not a use
-  /// of its own.
+  /// The id by which the text names an element of the owner's document; unset for any other text. The caller
+  /// must not release it.
   StoredId GetFragment(Object const* owner) const;
-  /// Names another element of the document, by an id that it takes over. The target stays.
+  /// Takes over the id of another element of the document as the text. The target stays.
   void SetFragment(StoredId id) { TakeText(id, true); }
 
-  /// The elements around the owner may know better: see target_format.h.
+  /// The format in the reference itself. Elements around the owner may name another: see target_format.h.
   String GetFormat() const { return format_.ToString(); }
   void SetFormat(String const& format);
 
@@ -72,8 +72,8 @@ class ExternalRep : public Allocator {
   Object* GetObject() const { return hasHandles_ || !link_ ? nullptr : link_->GetObject(); }
   bool GetHandle(int index, Handle& handle) const;
   void GetHandles(Array<Handle>& handles) const;
-  /// The object's id becomes the text, unless there is one to keep. `isElsewhere` says that it belongs to
-  /// another tree.
+  /// Makes an object the target. Its id becomes the text, unless there is a text and `keepText` is set.
+  /// `isElsewhere` says that the object belongs to another tree.
   void SetObject(Object* target, bool isElsewhere, bool keepText);
   /// Makes an object the target and leaves the text as it is.
   void SetTarget(Object* target);
@@ -84,20 +84,20 @@ class ExternalRep : public Allocator {
   /// Whether both lead to the same object or, where this one leads to none, read the same.
   bool IsSameAs(ExternalRep const& other, Object const* owner) const;
   bool ReadsAs(ExternalRep const& other, Object const* owner) const;
-  /// Nothing while the text depends on the target.
+  /// No hash while the text depends on the target.
   std::optional<std::uint32_t> HashText(Object const* owner) const {
     return HasOnlyText(owner) ? std::optional(2 * text_.Hash() + isFragment_) : std::nullopt;
   }
-  /// The number changes with the text and with the target of each reference that is watched.
+  /// Makes the next change of the text or the target raise `CountChanges`.
   void Watch() { isWatched_ = true; }
   static std::uint32_t CountChanges() { return changes_.load(std::memory_order_relaxed); }
   /// Whether no other reference leads to the target object. Says no when it isn't certain.
   bool IsFirstToTarget() const { return GetObject() && !link_->IsSharedFurther(); }
   bool IsResolved() const;
-  /// Where the document of a target lay that is gone; null when that is the owner's own, or lay nowhere.
+  /// The place of a deleted target's document; null when that is the owner's own document, or lay nowhere.
   DocumentPlace const* GetLastPlace(Object const* owner) const;
-  /// The id that such a target has in a copy of its document; unset when that is older than the id. Not a use
-  /// of its own.
+  /// The id that a deleted target has in a copy of its document; unset when ids have changed since the copy
+  /// was made. The caller must not release it.
   StoredId GetLastId(DocumentCopy const& copy) const;
   /// Whether the target is gone, and its document lay nowhere: no text leads to it any more.
   bool IsLost(Object const* owner) const { return IsFromElsewhere(owner) && !GetLastPlace(owner); }
@@ -128,18 +128,18 @@ class ExternalRep : public Allocator {
     if (std::exchange(isWatched_, false)) changes_.fetch_add(1, std::memory_order_relaxed);
   }
   bool IsTargetGone() const { return link_ && !hasHandles_ && !link_->GetObject(); }
-  /// Whether the id in the text is that of an element which is gone, and lay in another document.
+  /// Whether the text is the id of a deleted element that lay in another document.
   bool IsFromElsewhere(Object const* owner) const;
-  /// Whether the text is all that there is to read.
+  /// Whether `GetString` returns just the stored text.
   bool HasOnlyText(Object const* owner) const { return !text_.IsLink() && !IsFromElsewhere(owner); }
-  /// The text alone.
+  /// The stored text, without the place of a document.
   String GetOwnString() const;
-  /// Whether the text leads to the target by the id that it has.
+  /// Whether the text names the target by its present id.
   bool NamesTarget() const;
-  /// Without those of objects that are gone.
+  /// The handles, without those of deleted objects.
   Array<Handle> const& GetHandleList() const;
 
-  StoredId text_;  // without the "#" of a fragment that names an id; a link to a target that had none yet
+  StoredId text_;  // without the "#" in front; or a link to a target that had no id yet
   union {
     ObjectLink* link_ = nullptr;
     HandleList* handles_;
@@ -148,7 +148,7 @@ class ExternalRep : public Allocator {
   bool isFragment_ = false;
   bool hasHandles_ = false;
   bool isToBeLoaded_ = false;
-  bool isElsewhere_ = false;  // for a target that went without a document: whether it lay in another tree
+  bool isElsewhere_ = false;  // whether a target that was deleted without a document lay in another tree
   bool isWatched_ = false;
 
   static inline constinit std::atomic<std::uint32_t> changes_ = 0;

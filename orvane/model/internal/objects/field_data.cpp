@@ -5,7 +5,7 @@
 namespace orvane_api {
 namespace {
 
-/// Adds up what the parts of a value take.
+/// Adds up the memory of the parts of a value.
 struct Measure {
   MemoryUsage& usage;
 
@@ -18,7 +18,7 @@ struct Measure {
   void operator()(ExternalRep* const& uri) const { uri->GetMemoryUsage(usage); }
 };
 
-/// Has a value that was copied bit by bit own its parts. When memory runs out it has those that were made.
+/// Gives a bitwise copy of a value parts of its own. If memory runs out, it has those made by then.
 struct MakeOwn {
   void operator()(auto& shared) const { shared.Share(); }
   void operator()(StoredNumbers& numbers) const { numbers = std::exchange(numbers, {}).Copy(); }
@@ -35,7 +35,7 @@ struct MakeOwn {
   void operator()(ExternalRep*& uri) const { uri = std::exchange(uri, nullptr)->Copy(); }
 };
 
-/// Lets go of the parts of a value.
+/// Frees the parts of a value.
 struct Free {
   void operator()(auto& block) const { block.Free(); }
   void operator()(StoredText& text) const { text.Release(); }
@@ -153,7 +153,7 @@ void FieldData::SetIds(StoredList<StoredId> values) { Replace().ids = values; }
 void FieldData::SetURI(ExternalRep* value) { Replace().uri = value; }
 void FieldData::SetURIs(StoredList<ExternalRep*> values) { Replace().uris = values; }
 
-/// Calls the function with the part of the slot that the form says; not at all for a value that owns nothing.
+/// Calls `function` with the member of the slot that the value form says, unless the value owns nothing.
 template <class Self, class Function>
 void FieldData::VisitOwned(Self& value, Function const& function) {
   if (!value.HasValue()) return;

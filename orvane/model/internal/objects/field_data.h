@@ -13,11 +13,10 @@
 
 namespace orvane_api {
 
-/// One value of an object: the field that it belongs to and a slot that the field's `ValueForm` says how to
-/// read. A record whose value was taken away stays, since a field that was set and reset differs from one
-/// never set.
+/// One value of an object: its field, and a slot that is read as the field's `ValueForm` says. The record
+/// stays when its value is taken away, since a field that was set and reset differs from one never set.
 ///
-/// It is plain memory that the object's store moves about and frees.
+/// Trivially copyable: the object's store moves it in memory, and calls `Clear` in the end.
 class FieldData {
  public:
   explicit FieldData(FieldDescriptor* field) : field_(reinterpret_cast<std::uintptr_t>(field)) {}
@@ -25,21 +24,21 @@ class FieldData {
   FieldDescriptor* GetField() const { return reinterpret_cast<FieldDescriptor*>(field_ & ~kHasValue); }
   ValueForm GetValueForm() const { return GetField()->GetValueForm(); }
   bool HasValue() const { return field_ & kHasValue; }
-  /// Holds more than an empty text, id or list, or belongs to a field with a default.
+  /// Whether there is a value other than an empty text, id or list; for a field with a default, any value.
   bool IsSet() const;
 
-  // Each of these is for the value forms that it names, while there is a value.
+  // Each of these is only for the value forms named behind it, while there is a value.
   int GetInt() const { return slot_.integer; }                            // kInt
   double GetDouble() const { return slot_.real; }                         // kDouble
   StoredNumbers GetNumbers() const ORVANE_LENT { return slot_.numbers; }  // kInts, kDoubles
   StoredText const& GetText() const ORVANE_LENT { return slot_.text; }    // kText, kEnumeration without entry
-  /// The one of the field's allowed values that this is; null for a text that isn't one of them.
+  /// The value as one of the field's allowed values; null for any other text.
   String const* GetEntry() const;  // kEnumeration
-  /// Of an id reference, or all of a list.
+  /// The id of a single reference, or all ids of a list.
   std::span<StoredId const> GetIds() const ORVANE_LENT;                   // kIdRef, kIdRefs
   std::span<StoredId> EditIds() ORVANE_LENT;                              // kIdRef, kIdRefs
   std::uint32_t GetIdsVersion() const { return slot_.ids.GetVersion(); }  // kIdRefs
-  /// Of a reference by URI, or all of a list.
+  /// The single reference, or all references of a list.
   std::span<ExternalRep* const> GetURIs() const ORVANE_LENT;  // kUri, kUris
   std::span<ExternalRep*> EditURIs() ORVANE_LENT;             // kUri, kUris
 
@@ -51,7 +50,7 @@ class FieldData {
   bool HoldsIds() const { return Holds(ValueForm::kIdRef, ValueForm::kIdRefs); }
   bool HoldsURIs() const { return Holds(ValueForm::kUri, ValueForm::kUris); }
 
-  /// The lists for changes, made when there are none.
+  /// The lists, to be changed; made when there are none.
   StoredList<StoredId>& UseIdList() ORVANE_LENT { return Use().ids; }        // kIdRefs
   StoredList<ExternalRep*>& UseURIList() ORVANE_LENT { return Use().uris; }  // kUris
 
@@ -69,9 +68,9 @@ class FieldData {
   /// What the value takes beside the record, without the children's own memory.
   void GetMemoryUsage(MemoryUsage& usage) const;
 
-  /// Takes over the value of another record of the same field, children and loaded documents excepted.
+  /// Copies the value of another record of the same field, except children and loaded documents.
   void Copy(FieldData const& other);
-  /// Lets go of the value and all that it owns, children excepted: those are the tree's affair.
+  /// Frees the value and all that it owns, except children: the functions for trees delete these.
   void Clear();
 
   void MoveTo(StoreImage& image);
@@ -79,8 +78,8 @@ class FieldData {
 
  private:
   static constexpr std::uintptr_t kHasValue = 1;
-  // In the address of an allowed value, and in no `StoredText`. Fields keep those that they allowed once, so
-  // a value outlasts changes of its enumeration.
+  // Marks the address of an allowed value; no `StoredText` has this form. Fields keep the values that they
+  // have ever allowed, so the address outlasts changes of the enumeration.
   static constexpr std::uint64_t kEntry = 2;
 
   union Slot {
@@ -104,7 +103,7 @@ class FieldData {
     field_ |= kHasValue;
     return slot_;
   }
-  /// Lets go of the former value and opens the slot for the next.
+  /// Frees the former value, and returns the slot for the next.
   Slot& Replace();
   template <class Self, class Function>
   static void VisitOwned(Self& value, Function const& function);
@@ -114,7 +113,7 @@ class FieldData {
 };
 static_assert(sizeof(FieldData) == 16);
 
-/// A value that is being made: it goes with the call, unless an object takes it.
+/// A value that is being made. It is freed at the end of the scope, unless an object takes it over.
 class OwnValue : public FieldData {
  public:
   using FieldData::FieldData;

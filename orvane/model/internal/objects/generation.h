@@ -5,11 +5,11 @@
 
 namespace orvane_api {
 
-/// Tells threads whether what they remember still holds. Nobody who changes that has to know them, and it
-/// costs nothing as long as they remember nothing.
+/// Tells threads whether their cached results are still valid. Code that invalidates results calls `End`: it
+/// needn't know the threads, and pays nothing while none has cached anything.
 class Generation {
  public:
-  /// Marks what a thread remembers. It holds as long as `Take` gives the same.
+  /// Belongs to a cached result. It is valid as long as `Take` returns an equal stamp.
   class Stamp {
    public:
     Stamp() = default;
@@ -21,27 +21,27 @@ class Generation {
     std::uint64_t current_ = 0;
   };
 
-  /// To be taken before the thread looks.
+  /// Must be called before the thread works out the result.
   Stamp Take() const {
     Stamp stamp;
     stamp.seen_ = number_.load(std::memory_order_relaxed);
     stamp.current_ = stamp.seen_ | 1;
     return stamp;
   }
-  /// To be asked when it has looked: false when it must not remember what it found.
+  /// Must be called once the thread has the result. Returns false when the thread must not cache it.
   bool Keep(Stamp const& stamp) {
-    // Another thread may have changed its own tree meanwhile, and taken the number with it.
+    // Another thread may have changed its own tree meanwhile, which changes the number, too.
     if (stamp.seen_ == stamp.current_) return number_.load(std::memory_order_relaxed) == stamp.current_;
     std::uint64_t expected = stamp.seen_;
     return number_.compare_exchange_strong(expected, stamp.current_, std::memory_order_relaxed);
   }
-  /// Must be called before anything changes that may be remembered.
+  /// Must be called before any change that makes cached results invalid.
   void End() {
     if (number_.load(std::memory_order_relaxed) & 1) number_.fetch_add(1, std::memory_order_relaxed);
   }
 
  private:
-  std::atomic<std::uint64_t> number_ = 0;  // odd while some thread may remember something
+  std::atomic<std::uint64_t> number_ = 0;  // odd while a thread may have cached something
 };
 
 }  // namespace orvane_api

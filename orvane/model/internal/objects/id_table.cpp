@@ -16,10 +16,10 @@ namespace {
 constexpr std::uint32_t kGroup = 16;
 constexpr std::uint32_t kSmallestCapacity = kGroup;
 
-/// Documents number their elements in order, so 16 numbers in a row stay together: the last four bits are
-/// their order, the others are spread. Never 0.
+/// Documents number their elements in order, so 16 numbers in a row stay together: the hash keeps their last
+/// four bits, and scatters the others. Never 0.
 std::uint32_t GetHash(StoredId id) {
-  // Whoever writes a document can't know which numbers would meet in one place.
+  // The secret keeps anybody from writing a document whose ids all collide.
   static std::uint32_t const secret = std::random_device()();
   std::uint32_t hash = id.Hash();
   std::uint32_t spread = ((hash ^ secret) / kGroup) * 0x9E3779B1u / kGroup * kGroup;
@@ -32,7 +32,7 @@ bool HasId(Object const* object, StoredId id) {
 
 }  // namespace
 
-/// The objects that wait for their ids to become free, in order. Some documents give one id to all elements.
+/// The objects whose ids others have already, in order. Some documents give one id to all elements.
 class IdTable::Twins : public Allocator {
  public:
   std::size_t GetSize() const { return waiting_.size(); }
@@ -50,7 +50,7 @@ class IdTable::Twins : public Allocator {
     turns_.erase(turn);
   }
 
-  /// Takes out the object whose turn it is, null when none waits for the id.
+  /// Removes and returns the next object with the id; null when there is none.
   Object* Take(std::uint32_t hash, StoredId id) {
     for (auto next = waiting_.lower_bound({hash, first_}); next != waiting_.end(); ++next) {
       if (next->first.first != hash) break;
@@ -94,7 +94,7 @@ void IdTable::GetMemoryUsage(MemoryUsage& usage) const {
   AddBlock(usage, sizeof *this, sizeof *this);
   AddBlock(usage, objects_.capacity() * sizeof objects_[0], size_ * sizeof objects_[0]);
   AddBlock(usage, hashes_.capacity() * sizeof hashes_[0], size_ * sizeof hashes_[0]);
-  // Each that waits has a node in two trees of the standard library.
+  // Each object has a node in both containers of `Twins`.
   constexpr std::size_t kNode = 64;
   if (twins_) usage.AddMemory(2 * kNode * twins_->GetSize(), 2 * kNode * twins_->GetSize());
   usage.AddMemory(kNode / 2 * lost_.size(), kNode / 2 * lost_.size());
@@ -137,11 +137,11 @@ void IdTable::Remove(StoredId id, Object const* object) {
 
   try {
     if (lost_.size() < kMostLost) lost_[hash / kGroup] |= 1 << hash % kGroup;
-    // What runs through the table must not pay for entries long gone.
+    // Shrinks the table, so that loops over it don't pay for entries long removed.
     bool const isLarge = GetCapacity() > kSmallestCapacity && size_ < GetCapacity() / 8;
     if (isLarge) Rehash(std::max(kSmallestCapacity, 2 * size_));
   } catch (std::bad_alloc const&) {
-    // It does without: nothing may keep an object from going.
+    // Neither step is necessary, and removing an object must not fail.
   }
 }
 
@@ -170,7 +170,7 @@ void IdTable::PrepareToAbsorb(IdTable& later) {
   if (lost_.size() >= kMostLost) return;
   for (auto const& [group, bits] : later.lost_) {
     for (std::uint32_t i = 0; i < kGroup; ++i) {
-      // What an object of this table has isn't given up because a newcomer had it, too.
+      // An id that an object of this table still has doesn't count as given up.
       if (bits >> i & 1 && !HasHash(group * kGroup + i)) lost_[group] |= 1 << i;
     }
   }
@@ -234,7 +234,7 @@ std::uint32_t IdTable::GetHome(std::uint32_t hash) const {
   return static_cast<std::uint32_t>(home < GetCapacity() ? home : home - GetCapacity());
 }
 
-/// Enters an object behind all others with its id, or in front of them. Answers whether there were none.
+/// Enters an object behind all others with its id, or in front of them. Returns whether there were none.
 bool IdTable::Put(std::uint32_t hash, Object* object, Place place) {
   std::uint32_t slot = GetHome(hash);
   ObjectAccessGuard const store(object);
@@ -252,7 +252,7 @@ bool IdTable::Put(std::uint32_t hash, Object* object, Place place) {
   return true;
 }
 
-/// Enters all objects of a table that have their ids to themselves or first. There is room for them.
+/// Enters all objects of a table except its twins. There must be room for them.
 void IdTable::PutAll(IdTable const& other, Place place) {
   for (std::uint32_t slot = 0; slot < other.GetCapacity(); ++slot) {
     if (other.HoldsObject(slot)) Put(other.hashes_[slot], other.objects_[slot], place);

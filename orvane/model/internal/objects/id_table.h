@@ -14,15 +14,15 @@ class Object;
 
 /// Finds the objects of a tree by their ids. The tree's root keeps it.
 ///
-/// Of several objects with one id the first entered answers, and when that goes the next does. An entry is
-/// the object's address and a hash, twelve bytes: the id itself is read from the object.
+/// Of several objects with one id, `Find` returns the one entered first, and the next when that is removed.
+/// An entry is an object's address and a hash, twelve bytes: the id itself is read from the object.
 class IdTable : public Allocator {
  public:
   IdTable();
   IdTable& operator=(IdTable&&);
   ~IdTable();
 
-  /// The longest number that an id can have and still be found by its text.
+  /// The highest number of an id that is found by its text: ids with higher ones are stored as texts.
   static constexpr std::uint32_t kMaxNumber = 999'999'999;
 
   std::size_t GetSize() const;
@@ -31,34 +31,34 @@ class IdTable : public Allocator {
 
   /// Whether several objects have one id.
   bool HasTwins() const;
-  /// Whether any ids may be lost.
+  /// Whether `IsLost` may be true for any id.
   bool HasLostIds() const { return !lost_.empty(); }
-  /// Whether an object has given up the id, so that it may mean another one now. Once too many ids were given
-  /// up to remember them all, any may be one of them.
+  /// Whether an object has given up the id, so that it may mean another one now. Always true after too many
+  /// ids were given up to remember them all.
   bool WasGivenUp(StoredId id) const;
-  /// Whether that is so, and no object has the id now.
+  /// Whether an object has given up the id, and no other has it now.
   bool IsLost(StoredId id) const { return WasGivenUp(id) && !Find(id); }
 
-  /// Answers whether no other object had that id before.
+  /// Returns whether no other object has that id.
   bool Insert(StoredId id, Object* object);
-  /// Takes the memory for one more entry, so that the next `Insert` can't lack it.
+  /// Allocates the memory for one more entry, so that the next `Insert` of a new id can't fail.
   void PrepareToInsert() { Reserve(size_ + 1); }
-  /// An object that isn't there under that id is passed over.
+  /// Does nothing when the object has no entry with that id.
   void Remove(StoredId id, Object const* object);
   /// Takes all entries of another table, which count as entered after those of this one, and leaves it empty.
   /// It costs what the smaller table costs.
   void Absorb(IdTable& later);
-  /// Takes the memory for that and for one more entry.
+  /// Allocates the memory for `Absorb` and for one more entry.
   void PrepareToAbsorb(IdTable& later);
 
   /// The highest number of all ids that were ever entered, 0 for none.
   std::uint32_t GetHighestNumber() const { return highestNumber_; }
   void RaiseHighestNumber(std::uint32_t number);
-  /// The number for the next id that the library gives by itself: the one behind the highest, while ids can
-  /// have it, else one that no object has.
+  /// The number for the next id that the library generates: the highest number + 1 or, beyond `kMaxNumber`,
+  /// one that no object has.
   std::uint32_t TakeFreeNumber();
 
-  /// Whether the test holds for an object with some id. The table must not change meanwhile.
+  /// Whether `test` is true for any object that `Find` can return. The table must not change meanwhile.
   template <class Test>
   bool Any(Test test) const {
     for (std::uint32_t slot = 0; slot < GetCapacity(); ++slot) {
@@ -74,7 +74,7 @@ class IdTable : public Allocator {
 
   bool HoldsObject(std::uint32_t slot) const;
   std::uint32_t GetCapacity() const { return static_cast<std::uint32_t>(objects_.size()); }
-  /// Where the search for a hash begins. Hashes keep their order, so that growing runs through memory once.
+  /// Where the search for a hash begins: in the order of hashes, so that growing runs through memory once.
   std::uint32_t GetHome(std::uint32_t hash) const;
   std::uint32_t GetNext(std::uint32_t slot) const { return ++slot == GetCapacity() ? 0 : slot; }
   std::uint32_t GetDistance(std::uint32_t from, std::uint32_t to) const {
@@ -93,17 +93,17 @@ class IdTable : public Allocator {
   HashMapOf<std::uint32_t, std::uint16_t> lost_;  // ids given up: a bit each, by groups of hashes
   std::uint32_t size_ = 0;
   std::uint32_t highestNumber_ = 0;
-  std::uint32_t lastSearched_ = 0;  // where the search for a free number stands
+  std::uint32_t lastSearched_ = 0;  // the last number that `TakeFreeNumber` has tried
 };
 
-/// A table for the tree of an object that has none: the object's own id needs none as long as it is the only
-/// one.
+/// Makes the table for a tree that has none, and enters the root's id. While only the root has an id, a tree
+/// needs no table.
 std::unique_ptr<IdTable> MakeIdTable(Object* root);
 /// The table of the tree with this root, made when there is none.
 IdTable& UseIdTable(Object* root);
 
-/// The highest number that an object's references name, 0 for none. New ids come behind it: what they name
-/// may be gone, and must not be replaced by something new.
+/// The highest number of the ids that an object's references name, 0 for none. New ids get higher numbers:
+/// otherwise a reference to a deleted element would lead to a new one.
 std::uint32_t GetHighestNamed(ClassData const& referrer);
 
 /// Gives an object of the tree that has no id the next free one.

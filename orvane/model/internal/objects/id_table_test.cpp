@@ -75,7 +75,7 @@ TEST_F(IdTableTest, KnowsWhichIdsWereGivenUp) {
   third.Insert(getId(7), &other);
   third.Remove(getId(7), &item);
   EXPECT_TRUE(third.WasGivenUp(getId(7)) && !third.IsLost(getId(7)));
-  // A newcomer has given up an id that another object has all along.
+  // An object of the other table has given up an id that one of this table still has.
   fourth.Insert(getId(7), &other);
   fourth.Absorb(third);
   EXPECT_FALSE(fourth.WasGivenUp(getId(7)));

@@ -5,8 +5,8 @@
 
 namespace orvane_api {
 
-/// What an id stands for: the id that a link's object has, or had in the end; any other id itself. An object
-/// that has it stays in memory as long as this lives.
+/// The id that a `StoredId` stands for: for a link, the id that its object has, or had last; otherwise the
+/// same id. The object of a link stays in memory as long as this lives.
 class IdValue {
  public:
   explicit IdValue(StoredId id)

@@ -13,7 +13,7 @@
 
 namespace orvane_api {
 
-/// Documents, each as long as it is there.
+/// A list of documents, without those that are deleted.
 class DocumentList {
  public:
   void GetMemoryUsage(MemoryUsage& usage) const {
@@ -35,8 +35,8 @@ class DocumentList {
     }
   }
 
-  /// Whether the test holds for one of them. It begins with the one for which it held last: there may be
-  /// many, which go one after the other.
+  /// Whether `test` is true for one of the documents. Starts at the last match, so that deleting many
+  /// documents one after the other stays fast.
   template <class Test>
   bool Has(Test test) {
     for (std::size_t count = links_.size(); count > 0; --count, ++lastFound_) {
@@ -48,7 +48,7 @@ class DocumentList {
   }
 
  private:
-  /// Drops those that are gone, and those that are there already.
+  /// Removes deleted documents and duplicates.
   void Compact() {
     std::unordered_set<Object*> known;
     std::erase_if(links_, [&](ObjectLinkUse const& link) {
@@ -64,7 +64,8 @@ class DocumentList {
   std::size_t lastFound_ = 0;
 };
 
-/// The documents that are tied to one by references, as far as one of the two was loaded for that.
+/// The documents to which a document refers, and those that refer to it, if one of the two was loaded for
+/// such a reference.
 struct LoadedDocuments : Allocator {
   void GetMemoryUsage(MemoryUsage& usage) const {
     AddBlock(usage, sizeof *this, sizeof *this);

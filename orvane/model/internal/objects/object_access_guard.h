@@ -6,15 +6,15 @@
 
 namespace orvane_api {
 
-/// The only way to an object's store, open for as long as the guard lives. Nothing keeps the address of a
-/// store or of a value beyond it: stores of idle objects may leave memory between two accesses.
+/// The only way to an object's store, which stays in memory while the guard lives. Don't use the address of a
+/// store or of a value after that: idle stores may leave memory between two accesses.
 class ObjectAccessGuard {
  public:
   /// Throws `Exception` 527 when the store has left memory and can't be read back.
   explicit ObjectAccessGuard(Object const* object) : address_(object ? object->m_pImpl : nullptr) {
     store_ = IdleStores::IsTicket(address_) ? IdleStores::Open(address_) : address_;
   }
-  /// Whether an object is gone, though its owner still has it: see `IdleStores::Abandon`.
+  /// Whether an object is destroyed, though its owner still lists it: see `IdleStores::Abandon`.
   static bool IsGone(Object const* object) { return IdleStores::IsAbandoned(object->m_pImpl); }
   static bool AreSomeGone() { return IdleStores::HasAbandoned(); }
   ~ObjectAccessGuard() {

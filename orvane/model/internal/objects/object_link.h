@@ -12,12 +12,12 @@ namespace orvane_api {
 class DocumentPlace;
 class Object;
 
-/// What references to an object hold in place of its address: it tells the object as long as that lives, and
-/// from then on the id that it had in the end, and where its document lay. An object has one link at most,
-/// made when the first reference needs it.
+/// References to an object hold this link in place of its address. It leads to the object as long as that
+/// lives; afterwards it tells the object's last id and the place of its document. An object has one link at
+/// most, made when the first reference needs it.
 class ObjectLink : public Allocator {
  public:
-  /// Of all targets that references lead to: it ends when one loses its own, or goes itself.
+  /// For caches of the targets of references: it ends when a reference loses its target, or is destroyed.
   static inline constinit Generation targets;
 
   /// The first use belongs to the object itself.
@@ -29,11 +29,11 @@ class ObjectLink : public Allocator {
     targets.End();
     object_ = object;
   }
-  /// The bits of the `StoredId` that an object which is gone had.
+  /// The bits of a deleted object's `StoredId`.
   std::uint64_t GetLastId() const { return lastId_; }
 
-  /// That of the last document which the object left, or went with. Null when it has never lain in one, or
-  /// went out of a tree that is none.
+  /// The place of the last document that the object left, or was deleted with. Null when it was never in a
+  /// document, or was deleted in a tree that is none.
   DocumentPlace const* GetLastPlace() const { return lastPlace_; }
 
   /// Takes over one use of the place.
@@ -41,7 +41,7 @@ class ObjectLink : public Allocator {
   /// Ends the object's own use; takes over the id.
   void Detach(std::uint64_t lastId);
 
-  /// Whether anything but the object and its asker holds the link.
+  /// Whether the link has other holders than the object and the caller.
   bool IsSharedFurther() const { return uses_.load(std::memory_order_relaxed) > 2; }
 
   ObjectLink* Share() {
@@ -61,11 +61,11 @@ class ObjectLink : public Allocator {
   std::atomic<std::uint32_t> uses_ = 1;
 };
 
-/// Ends one use of what is shared.
+/// Releases a shared object.
 struct EndUse {
   void operator()(auto* shared) const { shared->Release(); }
 };
-/// One use of a link, which ends with it.
+/// Holds a link, and releases it in the end.
 using ObjectLinkUse = std::unique_ptr<ObjectLink, EndUse>;
 
 }  // namespace orvane_api

@@ -20,7 +20,7 @@ struct OccupiedFile::All {
   MapOf<String, OccupiedFile> files;
 };
 
-/// Never destroyed: documents may go after this library's globals.
+/// Never destroyed: documents may outlive this library's globals.
 OccupiedFile::All& OccupiedFile::GetAll() {
   static All& all = *new All;
   return all;
@@ -29,7 +29,7 @@ OccupiedFile::All& OccupiedFile::GetAll() {
 OccupiedFile::Use OccupiedFile::Enter(String const& path) {
   std::lock_guard const lock(GetAll().mutex);
   auto const entry = GetAll().files.try_emplace(path).first;
-  if (!entry->second.path_) entry->second.path_ = &entry->first;  // others read it without the lock
+  if (!entry->second.path_) entry->second.path_ = &entry->first;  // set once: others read it without the lock
   ++entry->second.uses_;
   return Use(&entry->second);
 }

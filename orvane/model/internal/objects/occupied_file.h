@@ -8,8 +8,8 @@
 
 namespace orvane_api {
 
-/// Tells whether a file is still the one that it was: whoever writes it gives it another state. Nothing else
-/// does; network drives may even number their files anew.
+/// The size and the time of a file, which change when it is written. Its inode number doesn't count: network
+/// drives may change that at any time.
 struct FileState {
   /// Nothing but zeros for a file that isn't there.
   static FileState Of(String const& path);
@@ -20,8 +20,8 @@ struct FileState {
   std::int64_t nanoseconds = 0;
 };
 
-/// A file in which documents of this program lie, or that one of its saves is going to write. It is known for
-/// as long as that, and tells them whether another document has been written there since.
+/// An entry for a file in which documents of this program lie, or that a save is going to write. It tells
+/// these documents whether another one was written there since.
 class OccupiedFile {
   struct Leave {
     void operator()(OccupiedFile* file) const;
@@ -34,19 +34,19 @@ class OccupiedFile {
   using Use = std::unique_ptr<OccupiedFile, Leave>;
   using Reservation = std::unique_ptr<OccupiedFile, EndReservation>;
 
-  // Paths are compared as they are.
+  // Paths are compared as texts.
 
   static Use Enter(String const& path);
   static bool IsKnown(String const& path);
-  /// Gives the file to one save; null when another has it. Others choose different ones rather than find out
-  /// in the end.
+  /// Reserves the file for one save; null when another save has it. So saves choose different files from the
+  /// start.
   static Reservation Reserve(String const& path);
 
-  /// Says that a document is written there, which takes the file if it hasn't come from there.
+  /// Notes that a document is written to the file. With `takes`, all documents that lay there lose the place.
   static void Write(String const& path, std::uint64_t time, bool takes);
 
   String const& GetPath() const { return *path_; }
-  /// 0 when that never happened, as below.
+  /// When `Write` was last called, and when last with `takes`; 0 for never.
   std::uint64_t GetWritingTime() const { return writingTime_; }
   std::uint64_t GetTakingTime() const { return takingTime_; }
 

@@ -11,10 +11,10 @@ namespace orvane_api {
 
 namespace {
 
-/// How far up to go before it pays to remember a root. Few documents are as deep.
+/// How many levels to go up before caching the root pays. Few documents are as deep.
 constexpr int kUsualDepth = std::min<int>(16, kLongList);
 
-/// Of the places of objects: it ends when any of them leaves its owner or goes.
+/// Ends when any object leaves its owner, or is destroyed.
 constinit Generation places;
 
 struct KnownRoot {

@@ -8,7 +8,7 @@ class Object;
 /// as long as the thread asks for objects near to each other.
 Object* FindRoot(Object* object);
 
-/// For the end of what `FindRoot` may remember: a store calls it when its object leaves an owner, or goes.
+/// Clears the cache of `FindRoot`. A store calls it when its object leaves an owner, or is destroyed.
 void ForgetRoots();
 
 }  // namespace orvane_api

@@ -62,12 +62,12 @@ String StoredId::ToString() const {
 }
 
 /// Each process hashes in another way, so that nobody can write a document whose ids all collide: the bytes
-/// are the coefficients of a polynomial over a prime field, taken at a secret place. It has no constant part:
-/// the last bytes spread as well as the first.
+/// are the coefficients of a polynomial over a prime field, which is evaluated at a secret point. It has no
+/// constant term, so the last bytes are scattered as well as the first.
 static std::uint32_t HashSecretly(std::string_view text) {
   __extension__ using Product = unsigned __int128;
   constexpr std::uint64_t kPrime = (std::uint64_t{1} << 61) - 1;
-  constexpr std::size_t kStep = 7;  // bytes of which the number stays below the prime
+  constexpr std::size_t kStep = 7;  // so many bytes always make a number below the prime
   static std::uint64_t const secret = (std::uint64_t{std::random_device()()} << 28) + std::random_device()();
   std::uint64_t hash = text.size();
   for (; !text.empty(); text.remove_prefix(std::min(kStep, text.size()))) {
@@ -82,7 +82,7 @@ static std::uint32_t HashSecretly(std::string_view text) {
 
 std::uint32_t StoredId::Hash() const {
   IdValue const value(*this);
-  // Numbers mostly run on, so they need no mixing to spread over a table.
+  // Numbers are mostly consecutive, so they need no mixing to spread over a table.
   if (!value->IsText()) return value->IsNumber() ? value->GetNumber() : 0;
   return HashSecretly(value->text_.GetUTF8());
 }

@@ -10,8 +10,8 @@
 
 namespace orvane_api {
 
-/// An id as the field store holds it, in eight bytes: unset, empty, a number, a text, or an object whose
-/// current id it stands for. Plain memory like `StoredText`.
+/// An id as the field store holds it, in eight bytes: unset, empty, a number, a text, or a link to an object
+/// whose current id it stands for. Trivially copyable like `StoredText`.
 class [[gsl::Pointer]] StoredId {
  public:
   StoredId() = default;  // unset
@@ -43,7 +43,7 @@ class [[gsl::Pointer]] StoredId {
   /// The text of what it stands for: "id5" for the number 5.
   String ToString() const;
   void AppendTo(TextBuffer& out) const;
-  /// The text's bytes, which lie in the buffer, or in the id itself or what it holds. Empty for a link: see
+  /// The text's bytes. They lie in `buffer`, in this very instance, or in its block. Empty for a link: see
   /// `IdValue`.
   std::string_view GetUTF8(char (&buffer ORVANE_LENT)[16]) const ORVANE_LENT;
 
@@ -53,11 +53,11 @@ class [[gsl::Pointer]] StoredId {
   bool Equals(StoredId other) const {
     if (GetBits() == other.GetBits()) return true;
     if (IsNumber() && other.IsNumber()) return GetNumber() == other.GetNumber();
-    bool const areInBits = GetBits() & other.GetBits() & 1;  // all there is of both
+    bool const areInBits = GetBits() & other.GetBits() & 1;  // neither has a block or a link
     return !areInBits && EqualsInValue(other);
   }
 
-  /// The object that a link leads to counts that itself.
+  /// A link is counted with the object that it leads to.
   void GetMemoryUsage(MemoryUsage& usage) const {
     if (IsText()) text_.GetMemoryUsage(usage);
   }
@@ -76,7 +76,7 @@ class [[gsl::Pointer]] StoredId {
   }
 
  private:
-  // The forms beside `StoredText`'s own two, told by the lowest byte.
+  // Further forms beside the two of `StoredText`. The lowest byte tells them apart.
   static constexpr std::uint64_t kLink = 2;
   static constexpr std::uint64_t kEmpty = 0x11;
   static constexpr std::uint64_t kNumber = 0x21;
@@ -89,7 +89,7 @@ class [[gsl::Pointer]] StoredId {
   StoredText text_;  // or the bits of another form
 };
 
-/// An id that only a call needs: it goes with the call, however that ends.
+/// An id that is released at the end of the scope.
 class OwnId {
  public:
   explicit OwnId(StoredId id) : id_(id) {}

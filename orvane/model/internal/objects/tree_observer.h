@@ -8,8 +8,8 @@
 
 namespace orvane_api {
 
-/// Hears what changes in a tree, so that what somebody remembers of it stays true. The tree's root owns its
-/// observers. Changes don't fail for their sake: what goes wrong here, they have to get over by themselves.
+/// Gets a callback for each change in a tree, to keep cached data about the tree up to date. The tree's root
+/// owns its observers. Callbacks can't make a change fail: they must handle their errors themselves.
 class TreeObserver : public Allocator {
  public:
   virtual ~TreeObserver() = default;
@@ -17,7 +17,7 @@ class TreeObserver : public Allocator {
   /// An object has come into the tree, with all below it, or is about to leave.
   virtual void Join(Object*) noexcept {}
   virtual void Leave(Object*) noexcept {}
-  /// An object may have other values.
+  /// The values of an object may have changed.
   virtual void Change(Object*) noexcept {}
   /// A reference leads to an object of another tree, or may do so now that the object has left this one.
   virtual void LeadTo(Object*) noexcept {}
@@ -30,7 +30,7 @@ class TreeObserver : public Allocator {
   std::unique_ptr<TreeObserver> next_;
 };
 
-/// The tree's observer of a class, made when there is none.
+/// The tree's observer of type `Observer`; made when there is none.
 template <class Observer>
 Observer& UseObserver(Object* root) {
   ObjectAccessGuard const store(root);

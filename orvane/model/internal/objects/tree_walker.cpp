@@ -43,7 +43,7 @@ void TreeWalker::Enter(Object* object) {
   }
   if (places_.size() - first < 2) return;
 
-  // The last place is the first to be looked at.
+  // `Next` starts with the last place, so the order is reversed.
   ClassDescriptorImpl* objectClass = store->GetClass();
   if (!objectClass) return;
   auto const& fields = objectClass->GetAllFields();

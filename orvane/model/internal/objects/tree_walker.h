@@ -9,23 +9,24 @@ namespace orvane_api {
 class FieldDescriptor;
 class Object;
 
-/// Steps through a tree in the order of documents: an object comes before its children, and these come field
-/// by field, those of the object's own class before those of its bases. The tree may change behind each step.
+/// Steps through a tree: an object comes before its children, and these come field by field, those of the
+/// object's own class before those of its bases (in files it is the other way round). The tree may change
+/// between two steps.
 class TreeWalker {
  public:
-  /// Which targets of references by URI come in their place among the children. Those beside the object that
-  /// refers to them, like most, are in the same document.
+  /// Which targets of references by URI come among the children. `kNotBeside` leaves out siblings of the
+  /// object that refers to them, as most are: these are in the same document.
   enum class Targets : std::uint8_t { kNone, kNotBeside, kAll };
 
   explicit TreeWalker(Targets targets = Targets::kNone) : targets_(targets) {}
 
-  /// Has the children of an object come next.
+  /// Makes the children of an object come next.
   void Enter(Object* object);
   /// Null at the end.
   Object* Next();
 
-  /// About the object that `Next` answered last, before any call of `Enter`: the object and the field that it
-  /// was found in, and whether it is only a reference's target.
+  /// These are about the object that `Next` returned last, and only valid before a call of `Enter`: the
+  /// object and the field that hold it, and whether it is only a reference's target.
   Object* GetHolder() const { return places_.back().holder; }
   FieldDescriptor* GetField() const { return places_.back().field; }
   bool IsReferenceTarget() const;
