@@ -29,7 +29,7 @@ constexpr char const* kOperationNames[] = {
     "ORVANE_OP_ADAPTER_DESTROY",   "ORVANE_OP_ADAPTER_RESET",    "ORVANE_OP_ADAPTER_CLONE",
     "ORVANE_OP_ADAPTER_INITALISE", "ORVANE_OP_ADAPTER_TERMINATE"};
 
-/// What an adapter says to an operation that it doesn't serve. Not to know the last three is no failure.
+/// The error for an operation that an adapter doesn't serve: for the last three only a warning.
 Error RefuseOperation(Adapter const& adapter, int operation) {
   String message = adapter.GetFormat();
   if (operation < ORVANE_OP_ADAPTER_IMPORT || operation > ORVANE_OP_ADAPTER_TERMINATE) {
@@ -61,7 +61,7 @@ bool IsInPackage(Adapter const& adapter) {
   return false;
 }
 
-/// Whether a document refers to what the adapter reads, or one above it.
+/// Whether the adapter, or one above it, reads the target of a reference, not a file that a caller named.
 bool IsForReference(Adapter const& adapter) {
   for (Adapter const* above = &adapter; above; above = above->GetNext()) {
     if (AdapterRecord::Of(*above).currentDocument) return true;
@@ -69,7 +69,7 @@ bool IsForReference(Adapter const& adapter) {
   return false;
 }
 
-/// Whether a document came from what the adapter is going to write.
+/// Whether the document to save already lies in the file that the adapter is going to write.
 bool HasComeFrom(Adapter const& adapter, PluginProcessData const& save) {
   auto const* const documents = save.Get<Array<Handle>>(kDocumentsKey);
   Object* const document = documents && documents->GetSize() > 0 ? (*documents)[0].GetObject() : nullptr;
@@ -78,8 +78,8 @@ bool HasComeFrom(Adapter const& adapter, PluginProcessData const& save) {
   return document && LiesInFile(document->GetRoot(), place);
 }
 
-/// Whether there is something that a save means to write over, whatever its name: a document, a device or a
-/// pipe. A file without an extension is none, unless the document came from there.
+/// Whether a save writes to exactly this path, since it leads to an existing file, a device or a pipe. A file
+/// without an extension counts only if the document lies there.
 bool IsTarget(String const& path, Adapter const& adapter, PluginProcessData const& save) {
   std::filesystem::path const file = ToUtf8(GetFilePath(Pointer(path)).View());
   std::error_code isMissing;
@@ -88,8 +88,8 @@ bool IsTarget(String const& path, Adapter const& adapter, PluginProcessData cons
          (file.has_extension() || HasComeFrom(adapter, save));
 }
 
-/// Makes the name of a document that a format is going to write one that every file system takes, with an
-/// extension of that format if it has none.
+/// Turns a document's name into a file name that every file system accepts, with an extension of the format
+/// if it has none.
 String MakeFileName(Adapter const& format, String const& document) {
   String const name = ReplaceEach(kNotInFileNames, document);
   if (format.GetFormat().IsEmpty() || IsInPackage(format) || name.Find(".") >= 0) return name;
@@ -137,7 +137,7 @@ void Adapter::Process(PluginProcessData* data) {
   }
 }
 
-/// Where a document of the adapter above lies.
+/// The path of a document that the adapter above calls `name`.
 String Adapter::GetPath(String const& name) const {
   String path = Join(GetContext(), name);
   for (Adapter* below = GetPrevious(); below; below = below->GetPrevious()) {
@@ -148,7 +148,7 @@ String Adapter::GetPath(String const& name) const {
   return path;
 }
 
-/// Has a resolver open the document of the adapter above.
+/// Asks a resolver to open the document of the adapter above.
 void Adapter::OpenStream(PluginProcessData const& data) {
   Adapter* reader = GetNext();
   if (!reader) return;
@@ -165,7 +165,7 @@ void Adapter::OpenStream(PluginProcessData const& data) {
   URIResolverRef resolver(given ? given : FindAttachedResolver(configuration));
   unsigned requested = mode ? *mode : kReadMode;
   if (IsForReference(*reader)) requested |= kRegularFileMode;
-  String const asked = GetFilePath(Pointer(path));  // now, since memory may run out
+  String const asked = GetFilePath(Pointer(path));  // may throw, so before there is a stream
   PluginProcessData request(URIResolver::kOpen);
   for (int key : {kResultKey, kConfigurationKey, kStreamKey}) request.Set(key, data.Get<void>(key));
   request.Set(kModeKey, &requested);
@@ -175,14 +175,14 @@ void Adapter::OpenStream(PluginProcessData const& data) {
   auto* const stream = data.Get<Stream*>(kStreamKey);
   auto* const file = stream ? dynamic_cast<ReplacingFileStream*>(*stream) : nullptr;
   if (!file || !record_->replacements) return;
-  // A resolver that leads elsewhere knows itself what may be replaced there.
+  // A resolver that opens another path decides itself whether a file may be replaced there.
   bool const isAsked = file->GetName() == asked;
   file->WaitFor(*record_->replacements, record_->opensNewFiles && isAsked);
 }
 
 void Adapter::ConstructPointer(Pointer& pointer) const {
-  // The chain's lowest adapters are bare places; above them stand the formats. What is below a place that
-  // stands on a format belongs to another document.
+  // The lowest adapters of a chain hold only places, those above them formats. Where a place stands on a
+  // format, the adapters below the place belong to another document.
   VectorOf<Adapter const*> chain = {this};
   for (Adapter const* below = GetPrevious(); below; below = below->GetPrevious()) {
     if (chain.back()->GetFormat().IsEmpty() && !below->GetFormat().IsEmpty()) break;
@@ -194,12 +194,12 @@ void Adapter::ConstructPointer(Pointer& pointer) const {
   std::size_t step = chain.size();
   while (step > 0 && chain[step - 1]->GetFormat().IsEmpty()) {
     String const& context = chain[--step]->GetContext();
-    // A root alone, like "file:///", has no path yet that would tell.
+    // Append a name: a root alone, like "file:///", has no path that tells whether it is relative.
     bool const isRelative = IsRelative(Join(context, "file"));
     place = isRelative ? Join(place, context) : context;
   }
   if (step == 0) return;
-  // A relative place in a package is one beside the package.
+  // A relative place in a package starts from the package's folder.
   for (Adapter const* below = chain.back()->GetPrevious(); below && IsRelative(Join(place, "file"));
        below = below->GetPrevious()) {
     if (below->GetFormat().IsEmpty()) place = Join(below->GetContext(), place);

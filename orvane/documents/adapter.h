@@ -34,36 +34,37 @@ enum AdapterKey : int {
   kConfigurationKey = 1,  // Configuration*
   kModeKey = 5,           // unsigned*, of the stream that a GET asks for
   kStreamKey = 7,         // Stream**, what the GET found
-  kPathKey = 9,           // String*, where a resolver finds the stream
+  kPathKey = 9,           // String*, the path that a resolver is to open
   kDocumentsKey = 10,     // Array<Handle>*
   kTargetsKey = 11,       // Array<Handle>*, what a LOCATE found
   kLocatorKey = 12,       // String*
   kCloneKey = 16,         // Adapter**
-  kLocatorTextKey = -1,   // char16_t const*, goes before kLocatorKey
+  kLocatorTextKey = -1,   // char16_t const*, takes precedence over kLocatorKey
   kResolverKey = -2,      // URIResolver*
 };
 
-/// One step of the road between documents and bytes. Adapters stand in a chain: the lowest knows the place,
-/// each above it reads a format out of what the one below gives. A derived adapter serves the operations that
-/// it knows and hands the others to this class, which serves GET and answers that the rest isn't implemented.
+/// Converts between bytes and documents, as part of a chain: the lowest adapter knows the folder or address,
+/// each one above it reads and writes one format by way of the adapter below. A derived adapter serves the
+/// operations that it knows and passes the others to this class, which serves GET and reports error 6 for the
+/// rest.
 class ORVANE_EXPORT Adapter : public Allocator {
  public:
   Adapter();
   Adapter(Adapter const&) = delete;
   Adapter& operator=(Adapter const&) = delete;
-  /// Ends the adapters below too, unless they belong to somebody else.
+  /// Deletes the adapters below, too, unless they have another owner.
   virtual ~Adapter();
 
   virtual PluginDescriptor* GetPluginDescriptor() const;
   virtual void Process(PluginProcessData* data);
 
-  /// The descriptor that every adapter's own names as its base.
+  /// The base of all adapters' descriptors, for `PluginDescriptor::SetBase`.
   static PluginDescriptor* GetStaticPluginDescriptor();
 
-  /// Empty for the lowest of a chain.
+  /// Empty for the lowest adapter of a chain.
   String const& GetFormat() const;
-  /// The name of the adapter's document in what the adapter below gives; a directory or address for the
-  /// lowest.
+  /// The name by which the adapter below finds this adapter's document. For the lowest adapter of a chain, a
+  /// folder or an address.
   String const& GetContext() const;
   void SetContext(String const& context);
   Adapter* GetPrevious() const;

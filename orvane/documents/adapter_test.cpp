@@ -54,7 +54,7 @@ TEST_F(AdapterTest, SaysWhatItDoesNotServe) {
   for (auto const& [operation, severity, message] : cases) {
     Format adapter;
     PluginProcessData data(operation);
-    adapter.Process(&data);  // without a result there is nothing to say
+    adapter.Process(&data);  // must work without a `Result`, too
     Result result;
     data.Set(kResultKey, &result);
     adapter.Process(&data);
@@ -133,7 +133,7 @@ TEST_F(AdapterTest, ConstructsThePointerOfItsChain) {
   }
 }
 
-/// Notes what it is asked to open.
+/// Records the path that it is asked to open.
 class RecordingResolver : public URIResolver {
  public:
   void Process(PluginProcessData* data) override { path = *data->Get<String>(kPathKey); }

@@ -10,7 +10,7 @@ namespace {
 
 constexpr int kBuildNumber = 1;
 
-/// Takes the next run of characters between separators.
+/// Removes the next part of the date, up to a separator, and returns it.
 std::string_view TakePart(std::string_view& date) {
   constexpr std::string_view kSeparators = "/-: ";
   date.remove_prefix(std::min(date.find_first_not_of(kSeparators), date.size()));

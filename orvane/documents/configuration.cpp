@@ -46,7 +46,7 @@ constexpr ClassTable kClasses[] = {{.name = "Configuration",
 constexpr ModuleTable kModule = {"", &kMainNamespace, kClasses};
 ModuleNode const registration(kModule);
 
-/// Configurations are also made before anybody has asked for a class.
+/// Registers all classes first: a program may create a configuration before anything else has done so.
 short GetConfigurationClass() {
   ClassRegistry::Get().RegisterAll();
   return orvaneClassConfiguration;
@@ -68,7 +68,7 @@ int HasText(Configuration const& node, Field field) {
 
 OpenChildren GetChildren(Configuration const& node) { return OpenChildren(node, GetField(kChildren)); }
 
-/// Calls `visit` with each name of a path until it answers false.
+/// Calls `visit` with each name of a path until it returns false.
 template <class Visit>
 void ForEachName(std::u16string_view path, Visit visit) {
   while (!path.empty()) {
@@ -192,8 +192,8 @@ namespace {
 std::atomic<Configuration*> active = nullptr;
 ConfigurationRef* innermost = nullptr;
 
-/// Whether empty attributes count as set. Every change of an attribute asks, so the answer is kept until the
-/// active configuration is another or has changed.
+/// Whether empty attributes count as set. Every change of an attribute needs to know, so the option's value
+/// is cached until another configuration becomes active, or the active one changes.
 class EmptyAttributesMode {
  public:
   void Forget() { isKnown_ = false; }
@@ -231,7 +231,7 @@ ConfigurationRef::ConfigurationRef(Configuration* configuration)
   emptyAttributes.Forget();
   if (!configuration) return;
   try {
-    // Both remember something in the configuration at first, which threads only read from now on.
+    // These two write to the configuration at their first call. Later calls, of any thread, only read it.
     ObjectAccessGuard(configuration)->BindClass();
     CountsEmptyAttributes();
     ApplySerialisationOptions(*configuration);

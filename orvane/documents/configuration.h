@@ -7,18 +7,18 @@ namespace orvane_api {
 /// A tree of named values: the options of loads, saves and other calls. A value is addressed by the names on
 /// the way to it, separated by "/": "adapters/ORVANE/export/mode".
 ///
-/// As with every `Object`, a C++ copy is without class and values: `Copy` copies the tree.
+/// As with every `Object`, the C++ copy constructor copies no values. Use `Copy` to copy the tree.
 class ORVANE_EXPORT Configuration : public Object {
  public:
   Configuration();
   /// Throws `Exception` 2 when the owner refuses it.
   explicit Configuration(Object* owner);
 
-  /// Answers the node at a path and its value, which is empty for a node without one. Where there is no node
-  /// it answers null and leaves `value` as it was, so a caller puts the default there first.
+  /// Returns the node at `path`, and sets `value` to its value, or to an empty text if it has none. Without
+  /// such a node, returns null and leaves `value` as it was: a caller puts the default there first.
   Configuration* Get(String const& path, String& value) const;
   Configuration* Get(String const& path, String& value, void*& pointer) const;
-  /// Makes what is missing on the way; null for an empty path.
+  /// Creates the nodes of the path that are missing. Returns null for an empty path.
   Configuration* Set(String const& path, String const& value);
   Configuration* Set(String const& path, String const& value, void* pointer);
 
@@ -48,15 +48,15 @@ class ORVANE_EXPORT Configuration : public Object {
   Configuration* FindChild(std::u16string_view name) const;
 };
 
-/// Makes a configuration the active one, which serves every call that is given none, for as long as the
-/// instance lives. Instances end in the reverse order of their making; the configuration outlives its
-/// instance. It serves all threads, so none may load or save while another makes or ends an instance, or
-/// changes the configuration.
+/// Makes a configuration the active one as long as the instance lives: calls that are given no configuration
+/// use it. Destroy instances in the reverse order of their construction, and the configuration after its
+/// instance. All threads share the active configuration: none may load or save while another constructs or
+/// destroys an instance, or changes the configuration.
 class ORVANE_EXPORT ConfigurationRef {
  public:
-  /// With the option "serialise", idle objects leave memory until the instance ends; after that none does,
-  /// also if an outer instance asked for it. Throws `Exception` 19 for a wrong number among the options below
-  /// it, and 527 when there is no file for the objects. Then the configuration that was active stays so.
+  /// With the option "serialise", idle objects leave memory until the instance is destroyed. After that none
+  /// does, even if an outer instance has the option. Throws `Exception` 19 for a wrong number below
+  /// "serialise", and 527 when there is no file for the objects; the former configuration then stays active.
   explicit ConfigurationRef(Configuration* configuration);
   ConfigurationRef(ConfigurationRef const&) = delete;
   ConfigurationRef& operator=(ConfigurationRef const&) = delete;
@@ -66,8 +66,8 @@ class ORVANE_EXPORT ConfigurationRef {
 
   /// Null when there is none.
   static Configuration* GetActiveConfiguration();
-  /// The `SerialisationCallback` that the option "serialise/callbacks" carries, in the innermost
-  /// configuration that has one; null when none has.
+  /// The user pointer of the option "serialise/callbacks", a `SerialisationCallback`: that of the innermost
+  /// instance that has one, else null.
   static void* GetSerialisationCallback();
 
  private:
@@ -75,7 +75,7 @@ class ORVANE_EXPORT ConfigurationRef {
 
   Configuration* configuration_;
   ConfigurationRef* outer_;
-  bool hasObjectsLeave_ = false;  // the configuration may be about to go when this ends
+  bool hasObjectsLeave_ = false;  // for the destructor: the configuration may be half destroyed by then
 };
 
 /// The class value of `Configuration`.

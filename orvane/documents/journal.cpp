@@ -22,7 +22,7 @@ namespace {
 
 constexpr char kRootEnd[] = "</ORVANEDebug>";
 
-// --- What the journal says of the process ---
+// --- The description of the process ---
 
 void WriteProperties(TextStream& out, PluginDescriptor const& plugin) {
   Configuration properties;

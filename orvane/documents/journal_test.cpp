@@ -28,7 +28,7 @@ class JournalTest : public testing::Test {
 
   Result Start() const { return StartDebugSession(path_, nullptr); }
   bool Save(std::string const& name) const { return document_->Save((folder_ / name).c_str(), nullptr).Ok(); }
-  /// The calls that the journal names.
+  /// The calls in the journal.
   std::vector<Object*> Read() {
     journal_ = std::make_unique<Markup>(folder_.Read("journal.xml"));
     return Markup::GetChildren(journal_->GetRoot(), "Function");
@@ -42,7 +42,7 @@ class JournalTest : public testing::Test {
   }
   static bool HasReturned(Object const* call) { return !Markup::GetChildren(call, "Returns").empty(); }
 
-  /// Runs in a process of its own, which may end as it likes.
+  /// Runs the step in a process of its own, which the step may end.
   template <class Step>
   static void InAnotherProcess(Step step) {
     pid_t const child = fork();
@@ -65,7 +65,7 @@ TEST_F(JournalTest, NamesWhatCallersCall) {
   ASSERT_EQ(JoinMessages(Start()), "");
   EXPECT_TRUE(Save("a&b.xml"));
   String text;
-  EXPECT_TRUE(document_->GetXML(text, nullptr).Ok());  // which saves on its own
+  EXPECT_TRUE(document_->GetXML(text, nullptr).Ok());  // saves, too, but isn't a caller's `Save`
   Configuration options;
   options.Set("format", "NONE");
   EXPECT_FALSE(document_->ResolveId("id3")->Save("none/c.xml", &options).Ok());

@@ -38,7 +38,7 @@ bool RegisterClassesAndPlugins() {
   }
 }
 
-/// Whether an option like "multithreading=true" is there. Its value is taken in any case, its name isn't.
+/// Whether there is an option like "multithreading=true". Case matters in its name, but not in its value.
 bool IsSwitchedOn(std::span<char* const> options, char const* name) {
   return std::ranges::any_of(options, [&](String const& option) {
     return option.StartsWith(name) && option.LowerCase().EndsWith("true");
@@ -53,15 +53,15 @@ void BuildConfiguration(std::span<char* const> options, Configuration& configura
   }
 }
 
-/// Opens a dynamic library, which announces its classes and plug-ins itself. A bare name may also be that of
-/// the library without what the platform puts around it.
+/// Opens a dynamic library, which then registers its classes and plug-ins itself. A name without a folder may
+/// lack the "lib" and the ".so" of the file's name.
 bool LoadDynamicLibrary(std::string const& name) {
   if (dlopen(name.c_str(), RTLD_NOW)) return true;
   bool isBare = name.find('/') == std::string::npos;
   return isBare && dlopen(("lib" + name + ".so").c_str(), RTLD_NOW);
 }
 
-/// A schema leaves its classes behind; what else its adapter answers is not wanted.
+/// Loading a schema registers its classes. The handles that its adapter returns aren't needed.
 bool LoadLibraryOrSchema(char const* name) {
   if (!String(name).LowerCase().EndsWith(".xsd")) return LoadDynamicLibrary(name);
   Array<Handle> ignored;
@@ -84,7 +84,7 @@ int Initialise(int libraryCount, char** libraries, int optionCount, char** optio
   BuildConfiguration(optionTexts, configuration);
   ApplySerialisationOptions(configuration);
 
-  // What fails from here on doesn't keep the rest from starting.
+  // If one of the following steps fails, the others are done all the same.
   bool isComplete = true;
   if (GetOption(&configuration, "adapters/ORVANE/initial_schema_support").LowerCase() == "enhanced") {
     isComplete &= LoadDynamicLibrary("orvaneExtensions");

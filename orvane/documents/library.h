@@ -12,7 +12,7 @@ class ORVANE_EXPORT BuildInfo {
   BuildInfo() = default;
   BuildInfo(int major, int minor, int revision, int build, int year, int month, int day, int hour, int minute,
             int second);
-  /// Reads a date like "05/Mar/2021 06:07:08", the month also as a number; parts that are missing are 0.
+  /// Reads a date like "05/Mar/2021 06:07:08" or "5/3/21". Missing parts are 0, a missing year is 2000.
   BuildInfo(int major, int minor, int revision, int build, char const* date);
 
   int GetMajorRevision() const { return major_; }
@@ -34,25 +34,25 @@ class ORVANE_EXPORT BuildInfo {
   int year_ = 0, month_ = 0, day_ = 0, hour_ = 0, minute_ = 0, second_ = 0;
 };
 
-/// What `Initialise` and `Terminate` answer.
+/// The results of `Initialise` and `Terminate`.
 enum LibraryStatus : int {
   kLibraryReady = 0,
-  kHandlersRefused = 80,  ///< one of the two handlers without the other, or a second pair
+  kHandlersRefused = 80,  ///< only one of the two handlers was given, or there are handlers already
   kLocksFailed = 81,
   kParserFailed = 82,
   kRegistrationFailed = 83,
-  kLibraryOrSchemaFailed = 84,  ///< a library, schema or adapter; everything else is ready
+  kLibraryOrSchemaFailed = 84,  ///< a dynamic library, schema or adapter failed; everything else is ready
 };
 
-/// Starts the library; every other call comes after it, and none runs at the same time. Throws `Exception`
-/// for wrong options of idle objects, as `ConfigurationRef` does. `libraries` names XML Schema files and
-/// dynamic libraries to load, `options` are texts like "multithreading=true", and the handlers, when given,
-/// provide all memory from then on.
+/// Starts the library. Call it before any other function, and while no other call runs. `libraries` names XML
+/// Schema files and dynamic libraries to load, and `options` are texts like "multithreading=true". The
+/// handlers, if given, allocate and free all memory from then on. Throws `Exception` for wrong options of
+/// idle objects, as `ConfigurationRef` does.
 ORVANE_EXPORT int Initialise(int libraryCount, char** libraries, int optionCount, char** options,
                              AllocatorBase* allocator, DeAllocatorBase* deallocator);
 ORVANE_EXPORT int Initialise(int libraryCount, char** libraries, AllocatorBase* allocator,
                              DeAllocatorBase* deallocator);
-/// Stops the library. The handlers stay, and it can be started again without any.
+/// Stops the library. The memory handlers stay registered: start the library again without any.
 ORVANE_EXPORT int Terminate();
 
 /// Whether the library was started with "multithreading=true": then threads may load and save at the same
@@ -63,7 +63,7 @@ ORVANE_EXPORT BuildInfo GetBuildInfo();
 
 }  // namespace orvane_api
 
-/// For programs that choose how texts are held in memory. Equal texts are always shared, and held as UTF-8,
-/// so neither function changes anything.
+/// Both do nothing, and exist only for programs that call them to choose how texts are held in memory: equal
+/// texts are always shared, and held as UTF-8.
 extern "C" ORVANE_EXPORT void StringDataInit(int pooling, int eightBit);
 extern "C" ORVANE_EXPORT void StringDataFini();

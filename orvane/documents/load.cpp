@@ -24,11 +24,11 @@
 namespace orvane_api {
 namespace {
 
-/// What a caller's text means where it doesn't name a format.
+/// What a caller's locator means if it names no format.
 enum class Meaning {
-  kFile,       // of the format that the options or the extension tell
-  kDocument,   // of the library's own format
-  kReference,  // whatever a reference with this text leads to
+  kFile,       // a file of the format that the options or its extension tell
+  kDocument,   // a document of the library's own format
+  kReference,  // the targets of a reference with this text
 };
 
 std::u16string_view SkipWhiteSpace(std::u16string_view text) {
@@ -41,7 +41,7 @@ bool IsXMLText(String const& text) { return SkipWhiteSpace(text.View()).starts_w
 class TextSource : public MemoryStream {
  public:
   TextSource(String const& text, bool& isThere) : isThere_(isThere) {
-    std::string const bytes = ToUtf8(SkipWhiteSpace(text.View()));  // none may stand before a declaration
+    std::string const bytes = ToUtf8(SkipWhiteSpace(text.View()));  // XML allows none before its declaration
     Write(bytes.data(), static_cast<int>(bytes.size()), 1, 0);
     Rewind();
     SetMode(GetMode() | kUtf8TextMode);
@@ -53,22 +53,22 @@ class TextSource : public MemoryStream {
   bool& isThere_;
 };
 
-/// A file that exists is meant as it is written, whatever its name would mean in a document, and so is a web
-/// address.
+/// Escapes the path of an existing file, and a web address, so that no character in it has the special
+/// meaning that it has in a locator.
 String TakeLiterally(String const& uri) {
   std::error_code ignored;
   bool const isFile = std::filesystem::is_regular_file(ToUtf8(uri.View()), ignored);
-  // Without a folder, these begin an element's id or a query.
+  // At the start of a locator, "#" begins an element's id and "?" a query.
   if (isFile && (uri.StartsWith("#") || uri.StartsWith("?"))) return EscapeLocator("./" + uri);
   return isFile || IsOnWeb(Pointer(uri)) ? EscapeLocator(uri) : uri;
 }
 
-/// Answers false for a folder, and for an element of no document.
+/// False for a folder, and for an element's id without a document.
 bool NamesDocument(Pointer const& pointer) {
   return !pointer.GetFileName().IsEmpty() || !pointer.GetQuery().IsEmpty() || pointer.GetAdapterCount() > 1;
 }
 
-/// The format that the options or the extension tell; empty when nothing does.
+/// The format that the options or the file's extension tell; empty if neither does.
 String FindFormat(Pointer const& pointer, Configuration const& options) {
   String format;
   if (options.Get("format", format)) return format;
@@ -92,7 +92,7 @@ void ImportFile(Pointer pointer, Configuration& options, URIResolver& resolver, 
   if (!chain.IsValid())
     return result.AddError(kDocumentFailure, "Unable to load: \"" + pointer.GetString() + "\"");
 
-  // An adapter may take what it is handed for its input, so it isn't shown what the caller has already.
+  // Adapters may read the array as input, so they get an empty one, not the caller's.
   Array<Handle> loaded;
   PluginProcessData data(ORVANE_OP_ADAPTER_IMPORT);
   data.Set(kResultKey, &result);
@@ -102,7 +102,7 @@ void ImportFile(Pointer pointer, Configuration& options, URIResolver& resolver, 
   Send(*chain.GetAdapter(), data);
   if (loaded.GetSize() == 0) return;
   documents.Add(loaded.GetSize(), loaded.GetData());
-  if (loaded[0].GetFormat() == kSchemaFormat) return;  // classes lie nowhere
+  if (loaded[0].GetFormat() == kSchemaFormat) return;  // a schema gives classes, no document
   chain->ConstructPointer(pointer);
   resolver.RegisterObject(loaded[0], pointer);
 }
@@ -119,7 +119,7 @@ void FollowReference(String const& text, String const& format, ReferenceResolver
 
 Result LoadFrom(String const& uri, Meaning meaning, Configuration const* given, Array<Handle>& documents) {
   std::unique_ptr<Configuration> const options = CopyOptions(given);
-  // With several threads, each load has a resolver of its own, which stays with its document.
+  // With several threads, each load has a resolver of its own, which the loaded document owns from then on.
   URIResolver* const attached = FindAttachedResolver(options.get());
   std::unique_ptr<URIResolver> own;
   if (!attached && Multithreading()) {
@@ -156,7 +156,7 @@ Result LoadFrom(String const& uri, Meaning meaning, Configuration const* given, 
 /// Loads the documents of a text, from a stream in memory.
 Result LoadText(String const& text, Configuration const* given, Array<Handle>& documents) {
   bool isThere = false;
-  auto const discard = [&](TextSource* unread) {  // the load ended before it came to read
+  auto const discard = [&](TextSource* unread) {  // the load ended before a reader deleted the stream
     if (isThere) delete unread;
   };
   std::unique_ptr<TextSource, decltype(discard)> const source(new TextSource(text, isThere), discard);
@@ -171,21 +171,21 @@ Result LoadText(String const& text, Configuration const* given, Array<Handle>& d
   }
 }
 
-/// What a caller is given is his, even if it was loaded for a reference before: all that comes, or only the
-/// first.
+/// Loads documents and makes the caller their owner, even if they were loaded for a reference before. With
+/// `getsAll` false, he owns only the first.
 Result LoadForCaller(String const& uri, Meaning meaning, Configuration const* given, Array<Handle>& documents,
                      bool getsAll = true) {
   if (uri.IsEmpty()) return Result(kDocumentFailure, "Invalid uri");
-  int const known = documents.GetSize();  // he may have deleted these by now
+  int const known = documents.GetSize();  // the caller may have deleted these
   Result result = IsXMLText(uri) ? LoadText(uri, given, documents) : LoadFrom(uri, meaning, given, documents);
   for (int i = known; i < documents.GetSize() && (getsAll || i == known); ++i) {
-    // It may be an element, when the locator names one.
+    // The target is an element if the locator names one.
     if (Object* const target = documents[i].GetObject()) KeepDocument(target->GetRoot());
   }
   return result;
 }
 
-/// Some ways to nothing are only worth a warning to a reference, or not even that.
+/// Adds an error if there is none yet: a reference that leads nowhere gets a warning, or not even that.
 void ReportNothing(String const& uri, Result& result) {
   if (result.Ok()) result.AddError(kDocumentFailure, "Unable to load: \"" + uri + "\"");
 }

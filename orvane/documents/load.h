@@ -8,26 +8,26 @@
 
 namespace orvane_api {
 
-// Each function takes the path of a file, an address or the text of a document. The caller owns the documents
-// that it gets and deletes them; a document that others refer to goes with the last of them. Errors of a
-// document that could be read all the same stand in the result beside it. Arrays keep what they hold: what is
-// found goes behind it.
+// `uri` is the path or the URL of a file, or the text of a document. The caller owns the documents that he
+// gets; those that the library loads for references are deleted with the last document that refers to them.
+// The caller gets a document even if it has errors, as long as it can be read; the result lists the errors.
+// Arrays keep their elements: new ones are appended.
 
-/// Loads one document; null when there is none, and then there is an error. Further documents of the same
-/// text belong to the first. The format is the library's own, whatever the extension says: a document in a
-/// package needs the locator of its member, or `Load`.
+/// Loads one document; without one, returns an error and sets `document` to null. Of several in one file,
+/// loads the first, with an error; the others are deleted with it. Reads the library's own format, whatever
+/// the extension: for a document in a package, pass its member's locator, or use `Load`.
 ORVANE_EXPORT Result LoadDocument(String const& uri, Configuration const& options, Object*& document);
 
-/// Loads every document of the text.
+/// Loads every document of a file or text.
 ORVANE_EXPORT Result LoadMultipleDocument(String const& uri, Configuration const& options,
                                           Array<Object*>& documents);
 
-/// Loads documents of any format, told by the option "format" or by the file's extension; of a package the
-/// root document.
+/// Loads documents of any format: the option "format" names it, else the file's extension tells it. Of a
+/// package, loads the root document.
 ORVANE_EXPORT Result Load(String const& uri, Array<Handle>& documents, Configuration* options);
 ORVANE_EXPORT Result Load(String const& uri, Configuration const& options, Array<Handle>& documents);
 
-/// Finds what a reference means, and loads its document if need be.
+/// Finds the targets of a reference with the text `uri`, and loads their document if necessary.
 ORVANE_EXPORT Result ResolveURI(String const& uri, Array<Handle>& targets);
 
 }  // namespace orvane_api

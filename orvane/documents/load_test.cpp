@@ -248,7 +248,7 @@ TEST_F(DocumentTest, AppendsToHandlesOfDocumentsThatAreGone) {
   }
 }
 
-/// Refuses references of documents at one of the two questions.
+/// Refuses the references of documents at the operation `refused`: `kMayResolve` or `kMayLoad`.
 class Gatekeeper : public URIResolver {
  public:
   void Process(PluginProcessData* data) override {
@@ -401,7 +401,7 @@ TEST_F(DocumentTest, TellsFormatsByOptionOrExtension) {
 
 TEST_F(DocumentTest, LoadsTextsAndStreams) {
   std::string text = MakeDocument({}, {"\xC3\xA9"});
-  // Characters need no decoding any more, whatever the text declares.
+  // The text is decoded already, so the encoding that it declares doesn't matter.
   Object* document = Load(" \n<?xml version=\"1.0\" encoding=\"ISO-8859-1\"?>" + text);
   ASSERT_TRUE(document) << messages;
   EXPECT_TRUE(document->ResolveId(u"\u00e9"));

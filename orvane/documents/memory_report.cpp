@@ -18,7 +18,7 @@
 namespace orvane_api {
 namespace {
 
-/// Grows without a copy, which would take as much memory again.
+/// A deque, since a vector that grows needs the memory for its old and its new block at once.
 using UsageList = DequeOf<MemoryUsage>;
 
 struct KindName {
@@ -41,7 +41,7 @@ constexpr KindName kKindNames[] = {{kStringField, "string"},
                                    {kUnsetField, "unset"},
                                    {kInternalField, "internal"},
                                    {kMatrixField, "matrix"}};
-/// The summary breaks these down, the first in the table.
+/// The summary lists only the first kinds of the table, as many as this.
 constexpr std::size_t kListedKinds = 13;
 
 KindName const* FindKind(int kind) { return std::ranges::find(kKindNames, kind, &KindName::kind); }
@@ -52,13 +52,13 @@ char const* GetKindName(int kind) {
   return kind < kLastPlainKind ? "unknown" : "enum";
 }
 
-/// Goes through a tree of any depth, object by object and value by value: the field that got its first value
-/// last comes first, and children come within the value that holds them.
+/// Visits each object and each value of a tree of any depth. An object's values come last to first. The
+/// children that a value holds come between `EnterValue` and `LeaveValue`.
 template <class Visitor>
 void VisitTree(Object* root, Visitor& visitor) {
   struct Place {
     Object* object;
-    std::size_t value;  // behind the next one
+    std::size_t value;  // the index behind the next one
     std::uint32_t child;
     bool isInValue;
   };
@@ -102,8 +102,8 @@ std::size_t CountElementValues(ClassData const& store) {
   return std::ranges::count_if(store.GetValues(), &FieldData::HoldsElements);
 }
 
-/// What the tree takes as a whole, and below each value that holds children: those of one object side by
-/// side, in the order in which the objects are entered.
+/// The memory of the whole tree, and in `below` that of each value's children: the values of one object stand
+/// side by side, in the order in which the objects are entered.
 class Totals {
  public:
   struct Kind {
@@ -149,7 +149,7 @@ class Totals {
 
  private:
   bool const keepsDetails_;
-  VectorOf<std::size_t> next_;  // the place in `below` for the next value of each object that is open
+  VectorOf<std::size_t> next_;  // for each open object, the index in `below` of its next value
 };
 
 /// Writes an element for each object and each value.
@@ -209,8 +209,8 @@ class Details {
   }
 
   UsageList const& below_;
-  std::size_t next_ = 0;          // in `below_`, for the next object
-  VectorOf<std::size_t> places_;  // there, of the next value of each object that is open
+  std::size_t next_ = 0;          // the index in `below_` for the next object
+  VectorOf<std::size_t> places_;  // for each open object, the index in `below_` of its next value
   XmlOutput& out_;
 };
 
@@ -218,7 +218,7 @@ class Details {
 
 String ToText(std::uint64_t number) { return String(std::to_string(number).c_str()); }
 
-/// A share of nothing is nothing.
+/// A part of 0 is 0%.
 String GetPercentage(std::uint64_t part, std::uint64_t whole) {
   return String::Format("%.0f%%", whole ? 100.0 * part / whole : 0.0);
 }

@@ -28,7 +28,7 @@ struct Sums {
   std::map<std::string, std::uint64_t> kinds;
 };
 
-/// Checks each total against what stands below it.
+/// Checks each total against the sum of the records below it.
 void Check(Object const* record, Sums& sums) {
   ++sums.records;
   if (Markup::GetName(record) == "ClassData") ++sums.objects;
@@ -48,7 +48,7 @@ TEST(MemoryReport, AddsUp) {
   Object* document = nullptr;
   ASSERT_TRUE(LoadDocument(kSampleDocument, Configuration(), document).Ok());
   std::unique_ptr<Object> const owned(document);
-  // In a namespace of its own: the vocabulary has an element "ClassData", too.
+  // Give the report a namespace of its own, since the vocabulary has an element "ClassData", too.
   std::string text = Report(document);
   text.replace(text.find(" type="), 0, " xmlns=\"urn:report\"");
   Markup const report(text);
@@ -81,7 +81,7 @@ TEST(MemoryReport, LeavesOutTheDetailsWhenAsked) {
   ASSERT_TRUE(LoadDocument(kSampleDocument, Configuration(), document).Ok());
   std::unique_ptr<Object> const owned(document);
   Configuration options;
-  options.Set("orvane/debug/memory_summary_only", "true");  // only capitals count
+  options.Set("orvane/debug/memory_summary_only", "true");  // no effect: not in capitals
   std::string const all = Report(document, &options);
   options.Set("orvane/debug/memory_summary_only", "TRUE");
   std::string const summary = Report(document, &options);

@@ -340,7 +340,7 @@ TEST_F(PackageTest, ReportsEachFault) {
   EXPECT_EQ(JoinMessages(result), "!4 VLB Adapter: Invalid chain.");
 }
 
-/// Data of another format: a text, which the adapter leaves in a stream without closing it.
+/// An adapter for another format. It deletes the stream that it has written without closing it.
 class Shapes : public TestAdapter<Shapes> {
  public:
   void Process(PluginProcessData* data) override {
@@ -387,7 +387,7 @@ TEST_F(PackageTest, HoldsDataOfOtherFormats) {
   EXPECT_EQ(shape.GetHandles().GetSize(), 1) << GetText(top, "id5");
 }
 
-/// The shape is stored while the document of the same name still waits.
+/// The save stores the shape before it writes the document that would get the same name.
 TEST_F(PackageTest, HoldsADocumentBesideDataOfTheSameName) {
   TestPlugin<Shapes> plugin({.name = "SHAPE", .extensions = "shape"});
   folder.Write("a.shape", "shape");

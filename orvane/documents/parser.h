@@ -12,32 +12,31 @@ namespace orvane_api {
 
 class ParserImpl;
 
-/// The base of plug-ins that read documents. A derived parser serves `kParse`: it reads the stream and
-/// reports what it meets, tag by tag, and this class builds the objects from that. An instance serves one
-/// load.
+/// The base of plug-ins that read documents. A derived parser serves `kParse`: it reads the stream and calls
+/// `StartElement`, `Characters` and `EndElement` for each tag and text. From these, this class builds the
+/// objects. An instance serves one load.
 class ORVANE_EXPORT Parser : public Allocator {
  public:
-  /// What `Process` is asked for. Under `kConfigurationKey` are the options, or null.
+  /// The operations of `Process`. Under `kConfigurationKey` each finds the options, or null.
   enum Operation : int {
     kParse = 20,            ///< Reads the stream under `kSourceKey`.
-    kTransformExport = 28,  ///< Replaces the document in that stream by what the style sheets make of it.
-    kSelect = 29,           ///< Has the keys of `SelectionKey`.
-    kForgetSelection = 30,  ///< What was kept of an object for selections may go.
+    kTransformExport = 28,  ///< Replaces the document in that stream with the output of the style sheets.
+    kSelect = 29,           ///< Evaluates an expression; its arguments have the keys of `SelectionKey`.
+    kForgetSelection = 30,  ///< Frees what the parser has cached of an object for selections.
   };
   static constexpr int kSourceKey = 8;
 
-  /// A selection finds an `Object` and a `String` as the expression, and appends what it selects to an
-  /// `Array<Handle>` and an `Array<String>`. A parser may put a single text into another `String` instead.
+  /// The arguments of `kSelect`.
   enum SelectionKey : int {
-    kContextKey = 2,
-    kIsChangedKey = 5,  ///< An `int`: whether the document changed since it was read.
-    kObjectsKey = 10,
-    kExpressionKey = 12,
-    kTextKey = 13,
-    kTextsKey = 14,
+    kContextKey = 2,      ///< The `Object` from which the expression starts.
+    kIsChangedKey = 5,    ///< An `int`: whether the document changed since it was read.
+    kObjectsKey = 10,     ///< An `Array<Handle>`, to which the parser appends the selected objects.
+    kExpressionKey = 12,  ///< A `String`.
+    kTextKey = 13,        ///< A `String`: the parser may put a single text here instead of into the array.
+    kTextsKey = 14,       ///< An `Array<String>`, to which the parser appends the selected texts.
   };
 
-  /// The names or the values of a tag's attributes, in the same order.
+  /// The names of a tag's attributes, or their values in the same order.
   using Texts = std::span<std::u16string_view const>;
 
   Parser();
@@ -46,20 +45,20 @@ class ORVANE_EXPORT Parser : public Allocator {
   virtual ~Parser();
 
   virtual PluginDescriptor* GetPluginDescriptor() const;
-  /// Answers every operation with code 6: a derived parser hands on what it doesn't serve itself.
+  /// Reports error 6 for every operation: a derived parser calls it for those that it doesn't serve itself.
   virtual void Process(PluginProcessData* data);
 
-  /// The descriptor that every parser's own names as its base.
+  /// The base of all parsers' descriptors, for `PluginDescriptor::SetBase`.
   static PluginDescriptor* GetStaticPluginDescriptor();
 
   ParserImpl* GetImplementation() const { return impl_.get(); }
 
-  // The names are as the document writes them, with prefixes, and declarations of namespaces are among the
-  // attributes. What is wrong with the document goes into the result; each of these throws `Exception` when
-  // the load can't go on.
+  // Pass names as the document writes them, with their prefixes, and declarations of namespaces as
+  // attributes. `result` takes the errors of the document. Each function throws `Exception` when the load
+  // can't go on.
 
   void StartElement(std::u16string_view name, Texts names, Texts values, Result& result);
-  /// May come in any number of pieces.
+  /// Takes a text, which may come in any number of pieces.
   void Characters(std::u16string_view text, Result& result);
   void EndElement(std::u16string_view name, Result& result);
 

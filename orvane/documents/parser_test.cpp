@@ -17,7 +17,7 @@ TEST(ParserTest, RefusesWhatItDoesNotServe) {
   Parser plain;
   for (Parser* parser : {&plain, builtIn.get()}) {
     PluginProcessData data(21);
-    parser->Process(&data);  // nobody to tell
+    parser->Process(&data);  // must work without a `Result`, too
     Result result;
     data.Set(0, &result);
     parser->Process(&data);

@@ -53,9 +53,9 @@ void* PluginDescriptor::GetInstance(int const& type, String const& name) {
 
 namespace {
 
-constexpr int kKeys = 17;  // those that aren't negative
+constexpr int kKeys = 17;  // without the two negative ones
 
-/// The place of a key among the values, -1 for a key that there isn't.
+/// The index of a key's value, -1 for an invalid key.
 int FindSlot(int key) {
   if (key == -1 || key == -2) return kKeys - 1 - key;
   return key >= 0 && key < kKeys ? key : -1;

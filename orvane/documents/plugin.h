@@ -19,17 +19,17 @@ enum PluginType : int {
   kRepresentationPlugin = 4,
 };
 
-/// Is asked for a plug-in that nobody registered, and may load a library that registers it.
+/// Is called when a plug-in isn't registered, and may load a dynamic library that registers it.
 class ORVANE_EXPORT PluginDescriptorCallback {
  public:
-  /// Takes the callback back if it is the registered one.
+  /// Unregisters the callback if it is the registered one.
   virtual ~PluginDescriptorCallback();
-  /// Answers nonzero when the search is worth repeating.
+  /// Returns nonzero if the library shall search for the plug-in again.
   virtual int RequestPlugin(int const& type, String const& name) = 0;
 };
 
-/// Describes one plug-in. A `LinkNode` of the kind `kPlugin` hands an empty descriptor to its function, which
-/// fills it and answers 1. The registry keeps it until the node goes.
+/// Describes one plug-in. A `LinkNode` of the kind `kPlugin` registers it: its function gets an empty
+/// descriptor, fills it in and returns 1. The descriptor lives until the node is destroyed.
 class ORVANE_EXPORT PluginDescriptor : public Allocator {
  public:
   PluginDescriptor(PluginDescriptor const&) = delete;
@@ -37,31 +37,31 @@ class ORVANE_EXPORT PluginDescriptor : public Allocator {
 
   int GetType() const;
   void SetType(int type);
-  /// The name of an adapter's format. Of several plug-ins with one name the most derived serves.
+  /// For an adapter, the name of its format. Of several plug-ins with one name, the most derived is used.
   String const& GetName() const;
   void SetName(String const& name);
-  /// The plug-in from which this one derives; `GetStaticPluginDescriptor` of its base class for most.
+  /// The plug-in from which this one derives: for most, `GetStaticPluginDescriptor()` of their base class.
   PluginDescriptor* GetBase() const;
   void SetBase(PluginDescriptor* base);
-  /// The function answers a new `Adapter`, `Parser`, `URIResolver` or `Object`, whatever the type says; the
-  /// library deletes it. Without a function the plug-in only serves as the base of others.
+  /// The function returns a new `Adapter`, `Parser`, `URIResolver` or `Object`, according to the plug-in's
+  /// type; the library deletes it. Without a function, the plug-in is only a base for others.
   void SetInstanceFunction(void* (*make)());
-  /// The function writes "FORMAT", "DESCRIPTION", "FILE_EXTENSIONS" and "THREADING" ("MULTIPLE" when calls
-  /// may run at the same time; any other plug-in gets one call at a time).
+  /// The function sets "FORMAT", "DESCRIPTION", "FILE_EXTENSIONS" and "THREADING" in the configuration.
+  /// "MULTIPLE" allows simultaneous calls; any other plug-in gets one call at a time.
   void SetPropertiesFunction(void (*properties)(PluginDescriptor*, Configuration*));
   void GetProperties(Configuration& properties) const;
   PluginDescriptorImpl* GetImplementation() const { return impl_.get(); }
-  /// An adapter's destructor calls it, so that nothing is sent to an instance that is gone.
+  /// To be called by an adapter's destructor, so that the library sends nothing to a deleted instance.
   void RemoveInstance(void* instance);
 
-  /// Both append the plug-ins that can be made, in the order of their registration.
+  /// Both append the plug-ins that have an instance function, in the order of their registration.
   static void GetDescriptors(Array<PluginDescriptor*>& descriptors);
   static void GetDescriptors(int const& type, Array<PluginDescriptor*>& descriptors);
-  /// Both answer a new instance, the caller's own, or null. A resolver can also be the one that serves the
-  /// load which is going on in this thread.
+  /// Both return a new instance, which the caller owns, or null. For a resolver, they return the one that
+  /// this thread uses already, if there is one: that isn't the caller's.
   static void* GetInstance(int const& type);
   static void* GetInstance(int const& type, String const& name);
-  /// Replaces the callback; null takes it back.
+  /// Replaces the callback; null removes it.
   static void RegisterCallback(PluginDescriptorCallback* callback);
 
  private:
@@ -72,16 +72,16 @@ class ORVANE_EXPORT PluginDescriptor : public Allocator {
   std::unique_ptr<PluginDescriptorImpl> impl_;
 };
 
-/// The arguments of one call of a plug-in: an operation and values by key. What each key holds is the
-/// operation's affair; 0 is always the `Result` that takes the errors, or null.
+/// The arguments of one call of a plug-in: an operation and values by key. The operation determines what each
+/// key holds. Key 0 always holds the `Result` that takes the errors, or null.
 class ORVANE_EXPORT PluginProcessData {
  public:
   explicit PluginProcessData(int code = 0) : operation(code) {}
 
-  /// Keys run from 0 to 16, with -1 and -2 beside them; others are ignored.
+  /// Keys run from -2 to 16; others are ignored.
   void Set(int key, void* value);
   void Get(int key, void*& value) const;
-  /// The value as what the operation says that it is; null when there is none.
+  /// The value as a `T`, which must be its type in this operation; null when there is none.
   template <class T>
   T* Get(int key) const {
     void* value = nullptr;

@@ -148,13 +148,13 @@ class Busy : public TestAdapter<Self> {
 class Single : public Busy<Single> {};
 
 TEST(PluginLock, KeepsCallsApartUnlessThePluginTakesThemTogether) {
-  TestPlugin<Single> plugin({.name = "SINGLE", .threading = "Multiple"});  // another case means nothing
+  TestPlugin<Single> plugin({.name = "SINGLE", .threading = "Multiple"});  // not "MULTIPLE"
   std::vector<std::thread> threads;
   for (int i = 0; i < 4; ++i) {
     threads.emplace_back([] {
       Single adapter;
       PluginProcessData data(ORVANE_OP_ADAPTER_LOAD);
-      PluginLock outer(&adapter);  // a plug-in may be called from a call of its own
+      PluginLock outer(&adapter);  // a plug-in may call itself
       for (int k = 0; k < 500; ++k) Send(adapter, data);
     });
   }

@@ -40,7 +40,7 @@ class SaveTest : public DocumentTest {
     document->ResolveId("id100")->GetAttributeValue("name", name);
     return ToUtf8(name.View());
   }
-  /// The names of all documents that are reached, and how they hang together.
+  /// The names of all documents that are reached, each with the numbers of those to which it refers.
   static std::string Describe(Object* document) {
     std::vector<Object*> reached = {document};
     std::string text;
@@ -138,7 +138,7 @@ TEST_F(SaveTest, KeepsTheOldFileWhenASaveIsKilled) {
   EXPECT_EQ(folder.Read("top.xml"), old);
 }
 
-/// A process that is killed between the two leaves the part twice, but never in neither.
+/// A process that is killed between the two replacements leaves the part in both files, never in none.
 TEST_F(SaveTest, PutsTheFileThatGainsAPartInPlaceFirst) {
   for (bool const isTaken : {true, false}) {
     folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}, {"id101"}));
@@ -184,7 +184,8 @@ TEST_F(SaveTest, WritesOverTheFileThatTheCallerNames) {
               HasSubstr("!4 ORVANE Adapter: Exception whilst saving stream device"));
 }
 
-/// "%20" means a blank in an address alone. What would be read as a fragment or a query stays as it is.
+/// "%20" means a blank in a URL, but not in a path. "%3F" and "%23" stay, since "?" would begin a query and
+/// "#" a fragment.
 TEST_F(SaveTest, FindsTheFileThatAnAddressMeans) {
   folder.Write("My model.xml", MakeDocument({}));
   folder.Write("a", "mine");
@@ -224,7 +225,7 @@ TEST_F(SaveTest, WritesAFileWithoutAnExtensionForTheDocumentThatCameFromThere) {
   EXPECT_EQ(GetName(Load(folder / "assembly.orvane")), "id100");
 }
 
-/// What went to a pipe, a device or the program's output lies nowhere.
+/// A save to a pipe, a device or the program's output gives the document no new place.
 TEST_F(SaveTest, KeepsThePlaceOfADocumentThatGoesOn) {
   folder.Write("lib.xml", MakeDocument({}));
   Object* const top = Load(MakeDocument({{"id5", ""}}));
@@ -309,7 +310,7 @@ TEST_F(SaveTest, LeavesADocumentThatAnotherReplacesInAReference) {
   EXPECT_EQ(getPart("top.xml"), "1");
   EXPECT_EQ(getPart("other.xml"), "0");
 
-  // The same for one that takes the place of the first.
+  // The same when another document replaces top.xml.
   Object* const anew = Load(MakeDocument({{"id5", ""}}));
   Connect(anew, parts[2]);
   Connect(top, parts[0]);
@@ -363,7 +364,7 @@ TEST_F(SaveTest, LeavesAFileThatHoldsOtherDocuments) {
   EXPECT_TRUE(GetTarget(part, "id5"));
 }
 
-/// What no class describes would be lost with it.
+/// A new file would lack the elements that no class describes.
 TEST_F(SaveTest, LeavesAFileOfWhichSomethingWasSkipped) {
   std::string text = MakeDocument({});
   text.insert(text.find("</InstanceGraph>"), "<Price of=\"id100\"/>");
@@ -380,7 +381,7 @@ TEST_F(SaveTest, LeavesAFileOfWhichSomethingWasSkipped) {
   EXPECT_EQ(Save(library, folder / "lib.xml"), "");
 }
 
-/// The document keeps them, so nothing is lost.
+/// The document keeps such words, so the new file has them, too.
 TEST_F(SaveTest, UpdatesAFileWithWordsThatArentAllowed) {
   std::string text = MakeDocument({});
   text.insert(text.find(" id=\"id100\""), " type=\"casting\"");
@@ -427,7 +428,7 @@ TEST_F(SaveTest, LeavesTheNeighboursOfOthersThatAreSavedAtTheSameTime) {
   }
 }
 
-/// Changes a file between the moment when a save decides what to write, and the one when it does.
+/// Changes a file after a save has decided what to write, and before it writes that.
 struct Colleague : URIResolver {
   void Process(PluginProcessData* data) override {
     URIResolver::Process(data);
@@ -448,7 +449,7 @@ TEST_F(SaveTest, LeavesWhatIsChangedWhileItWrites) {
   colleague.change = [&] { folder.Write("lib.xml", theirs); };
   EXPECT_THAT(Save(top, folder / "top.xml"), HasSubstr("was changed by somebody else"));
   EXPECT_EQ(folder.Read("lib.xml"), theirs);
-  options.DeleteConfigurations();  // or the resolver would answer the documents that it knows
+  options.DeleteConfigurations();  // else the resolver would return the documents that are open
   EXPECT_EQ(GetName(GetTarget(Load(folder / "top.xml"), "id5")->GetRoot()), "mine");
 }
 
@@ -474,7 +475,7 @@ TEST_F(SaveTest, TellsWhenItReplacesWhatOthersChangeMeanwhile) {
   options.Set("uri_resolver/instance", "", &colleague);
   Object* const top = Load(path);
   Change(GetTarget(top, "id5")->GetRoot(), "mine");
-  // The library's file is opened last, once all has been chosen that is written.
+  // lib.xml is opened last, after the save has decided what to write.
   colleague.change = [&] { colleague.change = [&] { folder.Write("top.xml", MakeDocument({})); }; };
   EXPECT_THAT(Save(top, path), HasSubstr("was changed by somebody else"));
 }
@@ -492,7 +493,7 @@ TEST_F(SaveTest, TellsWhenOthersReplaceWhatItHasJustWritten) {
   options.Set("uri_resolver/instance", "", &colleague);
   Object* const top = Load(path);
   Change(GetTarget(top, "id5")->GetRoot(), "mine");
-  // All files are in place when the library is registered.
+  // lib.xml is registered after all files are in place.
   colleague.change = [&] { folder.Write("top.xml", MakeDocument({})); };
   EXPECT_EQ(Save(top, path), "");
   EXPECT_THAT(Save(top, path), HasSubstr("was changed by somebody else"));
@@ -512,7 +513,7 @@ TEST_F(SaveTest, KeepsOddReferences) {
   }
 }
 
-/// The file may follow the document, so nobody knows where the reference is going to lead.
+/// The user may copy the missing file to the document's new folder later.
 TEST_F(SaveTest, KeepsTheTextOfAReferenceWhoseFileIsMissing) {
   std::filesystem::create_directory(folder / "other");
   folder.Write("top.xml", MakeDocument({{"id5", "missing.xml#b"}}));
@@ -581,7 +582,7 @@ TEST_F(SaveTest, FindsItsFilesFromAnotherFolder) {
   EXPECT_THAT(folder.Read("own/lib.xml"), HasSubstr("new"));
 }
 
-/// Names mean what the program's resolver says, even if the working folder has such files, too.
+/// The program's resolver decides which file a name means, even if the working folder has one of that name.
 TEST_F(SaveTest, LeavesPlacesToTheCallersResolver) {
   struct Vault : URIResolver {
     void Process(PluginProcessData* data) override {
@@ -773,8 +774,8 @@ TEST_F(SaveTest, RefersToTheLastPlaceOfWhatIsLoadedAgain) {
   EXPECT_TRUE(Resolve(top, "id5")) << "was renamed by hand";
 }
 
-/// The caller loads the library again to put a part into it, and that into the document. What the document's
-/// own load has of the library would else become a library of its own.
+/// The caller loads lib.xml again, changes a part in this second copy, and has the document refer to it. The
+/// first copy, which was loaded with the document, must not become a file of its own.
 TEST_F(SaveTest, LeavesOneLibraryToWhoeverLoadsItTwice) {
   folder.Write("lib.xml", MakeDocument({}, {"id100", "id101"}));
   folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id101"}, {"id6", ""}}, {}));
@@ -793,7 +794,7 @@ TEST_F(SaveTest, LeavesOneLibraryToWhoeverLoadsItTwice) {
   EXPECT_TRUE(GetTarget(Load(folder / "top.xml"), "id5")) << "is in no other file";
 }
 
-/// A program gives the id of a part that is gone to the next one. So does the library, once it was saved and
+/// A new part can get the id of a deleted one: from the program, or by itself after lib.xml was saved and
 /// loaded again.
 TEST_F(SaveTest, KeepsAPartWhoseIdAnotherHasByNow) {
   for (bool const isLoadedAgain : {true, false}) {
@@ -818,7 +819,7 @@ TEST_F(SaveTest, KeepsAPartWhoseIdAnotherHasByNow) {
   }
 }
 
-/// Of the library as the document had loaded it, it gets a part only after others were saved.
+/// The document refers to the deleted part, in its own older copy of lib.xml, only after the first save.
 TEST_F(SaveTest, KeepsAPartThatTheLaterLibraryHasNoLonger) {
   folder.Write("lib.xml", MakeDocument({}, {"id100", "id101"}));
   folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}, {"id6", ""}, {"id7", ""}}, {}));
@@ -861,7 +862,7 @@ TEST_F(SaveTest, BlamesNobodyForWhatWasPutIntoALibraryThatIsClosed) {
   EXPECT_EQ(Save(top, folder / "top.xml"), "");
 }
 
-/// The other state leads to other files.
+/// The two copies of lib.xml refer to different copies of std.xml.
 TEST_F(SaveTest, LeavesEachStateOfALibraryItsNeighbours) {
   folder.Write("std.xml", MakeDocument({}));
   folder.Write("lib.xml", MakeDocument({{"id5", "std.xml#id100"}}));
@@ -911,7 +912,7 @@ TEST_F(SaveTest, RefersToWhatWasBackedUpRatherThanToTheBackup) {
   }
 }
 
-/// Documents of another format, each of which is one thing to the library.
+/// An adapter for another format. Each of its documents is a single handle.
 class Shapes : public TestAdapter<Shapes> {
  public:
   void Process(PluginProcessData* data) override {
@@ -961,7 +962,7 @@ TEST_F(SaveTest, NamesDocumentsOfOtherFormatsBesideItsOwnFile) {
   EXPECT_THAT(folder.Read("other/copy.xml"), HasSubstr("\"../a.dat#ORVANE(SHAPE-doc)\""));
 }
 
-/// Each document that refers to it gets a copy of its own.
+/// Each document that refers to lib.xml gets a copy of its own.
 TEST_F(SaveTest, WarnsInEachDocumentThatNoLongerRefersToASharedOne) {
   URIResolverRef const knowsPlaces(nullptr);
   folder.Write("lib.xml", MakeDocument({}));
@@ -1033,7 +1034,7 @@ TEST_F(SaveTest, ChangesNothingWhenANeighbourBecomesTooLarge) {
   EXPECT_EQ(folder.CountFiles(), 2);
 }
 
-/// A caller's streams may have emptied the files by then.
+/// A caller's stream may already have emptied the file when it fails.
 TEST_F(SaveTest, WritesANeighbourElsewhereWhenACallersStreamFails) {
   struct Opener : URIResolver {
     void Process(PluginProcessData* data) override {
@@ -1053,7 +1054,7 @@ TEST_F(SaveTest, WritesANeighbourElsewhereWhenACallersStreamFails) {
   EXPECT_THAT(folder.Read("lib.orvane"), HasSubstr("\"new\""));
 }
 
-/// What such a stream has written to a file isn't somebody else's.
+/// A file that the save wrote through a caller's stream doesn't count as changed by somebody else.
 TEST_F(SaveTest, UpdatesANeighbourThroughACallersStream) {
   struct Opener : URIResolver {
     void Process(PluginProcessData* data) override {
@@ -1099,7 +1100,7 @@ TEST_F(SaveTest, SavesWhatChangedBehindUnchangedDocuments) {
   EXPECT_EQ(Save(top, folder / "top.xml"), "");
   EXPECT_EQ(GetName(getEnd(Load(folder / "top.xml"))), "new");
 
-  // A neighbour may have got another name by itself.
+  // A neighbour may have been saved by itself, under another name.
   Change(getEnd(top), "newer");
   EXPECT_EQ(Save(getEnd(top), folder / "end.orvane"), "");
   EXPECT_THAT(Save(top, folder / "top.xml"), HasSubstr("end.orvane\"."));
@@ -1127,7 +1128,7 @@ TEST_F(SaveTest, SavesWhoeverNamesAnElementThatGotAnotherNameOrDocument) {
   }
 }
 
-/// The nearer of two ways to it ends at an element that is gone.
+/// The shorter of the two ways to lib.orvane ends at a deleted element.
 TEST_F(SaveTest, SavesWhatChangedWhereOnlyADistantDocumentLeadsThere) {
   folder.Write("top.xml", MakeDocument({{"id5", "lib.orvane#id101"}, {"id6", "a.xml#id100"}}));
   folder.Write("a.xml", MakeDocument({{"id5", "b.xml#id100"}}));
@@ -1155,7 +1156,7 @@ TEST_F(SaveTest, NamesTheLibraryOnceInTheHeader) {
   EXPECT_EQ(text.find("name=\"Orvane SDK\"", name + 1), text.npos) << text;
 }
 
-/// Others may refer to them by now.
+/// Other documents may refer to the neighbours' files by now.
 TEST_F(SaveTest, LeavesTheNeighboursOfAFormerExport) {
   for (int i = 0; i < 20; ++i) {
     Object* documents[3];
@@ -1213,7 +1214,7 @@ TEST_F(SaveTest, NamesWhatWasDeletedByTheIdThatItsFileHas) {
   }
 }
 
-/// An instance refers to a part of its document by the id alone. Then one of them goes elsewhere.
+/// An instance refers to a part of its document by the id alone. Then one of them moves to another document.
 TEST_F(SaveTest, NamesThePartThatLayInAnotherDocumentInTheEnd) {
   for (std::string const change : {"moved instance", "copied instance", "moved part"}) {
     bool const isPart = change == "moved part";
@@ -1263,7 +1264,7 @@ TEST_F(SaveTest, NamesAPartByTheIdThatItsFileHas) {
   }
 }
 
-/// What was deleted in a graph, or in a document before it was copied, is looked for where these are now.
+/// References look for a deleted part in the document to which its graph was moved, or its document copied.
 TEST_F(SaveTest, NamesThePartThatWasGoneBeforeByItsIdAlone) {
   folder.Write("a.xml", MakeDocument({{"id5", "#id101"}}, {"id101"}));
   for (bool isCopy : {false, true}) {
@@ -1375,7 +1376,7 @@ TEST_F(SaveTest, WarnsOfReferencesThatCannotBeFoundAgain) {
   part->ResetAttributeValue("instanceTypeRef");
   EXPECT_EQ(Save(top, folder / "top.xml"), "");
 
-  // An instance that belongs to nobody when a view refers to it may come into another document.
+  // A view may refer to an instance without an owner, which is then added to another document.
   Object* other = Load(MakeDocument({}));
   Object* instance = nullptr;
   part->Copy(instance, 0);
@@ -1409,8 +1410,8 @@ TEST_F(SaveTest, SavesALongChainOfNewDocuments) {
   EXPECT_EQ(folder.CountFiles(), kLength);
 }
 
-/// Documents with random references to each other are changed and saved, to old places and new ones. What is
-/// read again must be what was there.
+/// Changes documents with random references to each other, and saves them to old places and new ones. A load
+/// must give the same documents again.
 TEST_F(SaveTest, KeepsRandomNetworks) {
   constexpr unsigned kCount = 5;
   for (unsigned seed = 0; seed < 20; ++seed) {

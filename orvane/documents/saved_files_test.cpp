@@ -19,16 +19,16 @@
 namespace orvane_api {
 namespace {
 
-/// Which files a save changes, told by those that are there before and afterwards.
+/// Steps of a user, and the files before and after them.
 struct Case {
   char const* what;
-  /// Each with its document's name, and the files to which that refers.
+  /// Each line names a file, its document and the files to which the document refers.
   std::vector<std::string> before;
   std::vector<std::string> steps;
   std::vector<std::string> after;
 };
 
-/// Somebody who works with documents. "a/lib" is the document called "lib" that a leads to.
+/// Performs the steps of a user. "a/lib" is the document "lib" that references lead to from the document "a".
 class Worker : public DocumentTest {
  public:
   void TestBody() override {}
@@ -114,7 +114,7 @@ class Worker : public DocumentTest {
   static void SetName(Object* document, std::string const& name) {
     document->ResolveId("id100")->SetAttributeValue("name", String(name.c_str()));
   }
-  /// All documents that one leads to, itself first.
+  /// The document, and all others that references lead to from there.
   static std::vector<Object*> Reach(Object* document) {
     std::vector<Object*> reached = {document};
     for (std::size_t i = 0; i < reached.size(); ++i) {
@@ -150,7 +150,7 @@ class Worker : public DocumentTest {
     return text;
   }
 
-  /// Nothing is protected from the system's administrator.
+  /// Root can write to protected files, so a test that runs as root goes on as another user.
   void Protect(std::string const& file) {
     chmod((folder / file).c_str(), 0444);
     if (geteuid() != 0) return;
@@ -504,7 +504,7 @@ std::vector<Case> const kCases = {
      {"load top top.xml", "save top/part new/part.xml", "remove part.xml", "save top top.xml"},
      {"new/part.xml part", "top.xml top new/part.xml"}},
 
-    // --- Files that aren't what they were ---
+    // --- Files that were changed, removed or protected ---
     {"who comes second writes a new file",
      {"a.xml a lib.xml", "b.xml b lib.xml", "lib.xml lib"},
      {"load a a.xml", "load b b.xml", "change a/lib", "save a a.xml", "change b/lib", "change b/lib",

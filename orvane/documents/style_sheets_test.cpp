@@ -84,7 +84,7 @@ TEST_F(StyleSheetTest, LeavesADocumentThatWasExportedAsItWas) {
   EXPECT_EQ(Save(document, folder / "names.xml"), "");
   EXPECT_EQ(ReadFile(folder / "names.xml"), "id100");
 
-  // A reference from another document still leads to where the document lies.
+  // Such an export is no new place of the document: references from others still name its own file.
   Object* const other = Load(MakeDocument({{"id3", "id100"}}));
   Reference const reference{Handle(document->ResolveId("id100"))};
   ASSERT_TRUE(other->ResolveId("id3")->SetAttributeValue("partRef", reference).Ok());

@@ -83,7 +83,7 @@ void URIResolver::Process(PluginProcessData* data) {
 }
 
 Result URIResolver::RegisterObject(Handle const& document, Pointer const& pointer) {
-  // The address of a stream means another document once the stream is gone.
+  // A stream's address may belong to another stream later.
   if (!IsStreamLocator(pointer)) registry_->Add(document, pointer);
   return Result();
 }
@@ -95,7 +95,7 @@ Result URIResolver::DeregisterObject(Handle const& document) {
 
 int URIResolver::FindObjects(Pointer const& pointer, Array<Handle>& documents) {
   documents.RemoveAll();
-  if (pointer.GetFormat() == "ZQ") {  // whose documents may share a place, and all count
+  if (pointer.GetFormat() == "ZQ") {  // several documents of this format may share a place
     registry_->FindAll(pointer, documents);
   } else {
     registry_->Find(pointer, documents);

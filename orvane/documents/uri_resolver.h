@@ -12,29 +12,29 @@ namespace orvane_api {
 class DocumentRegistry;
 class Pointer;
 
-/// The bit in the mode of `URIResolver::kOpen` that refuses pipes and devices: a document that refers to one
-/// would wait for it, or take what is meant for the program.
+/// The bit in the mode of `URIResolver::kOpen` that refuses pipes and devices. A load that opens one for a
+/// reference could block, or consume input that is meant for the program.
 inline constexpr unsigned kRegularFileMode = 0x200000;
 
 /// Opens locations and remembers which documents were loaded from where, for as long as they live. An
 /// application may derive from it to decide what is opened, and attach the instance to a configuration under
-/// "uri_resolver/instance". It may serve several threads at the same time that load different documents: one
-/// that two of them refer to would belong to both.
+/// "uri_resolver/instance". Threads may load different documents with it at the same time, unless these refer
+/// to a common document: that one would belong to both threads.
 class ORVANE_EXPORT URIResolver : public Allocator {
  public:
   enum Operation : int {
-    kMayResolve = 1,  // whether a reference may be followed
-    kMayLoad = 2,     // the same, once its place is known; also for what schemas and style sheets name
-    kOpen = 3,        // the path under `kPathKey`, in the mode under `kModeKey`, as a stream for `kStreamKey`
+    kMayResolve = 1,  // whether a reference may be followed, before its place is known
+    kMayLoad = 2,     // whether a file may be opened that a document, a schema or a style sheet names
+    kOpen = 3,        // opens `kPathKey` in the mode `kModeKey`, and puts the stream under `kStreamKey`
   };
-  /// The arguments of the first two, beside those that all plug-ins have. There is no owner and no field
-  /// where it isn't an element that refers to the file.
+  /// The arguments of `kMayResolve` and `kMayLoad`, beside those that all plug-ins get. Owner and field are
+  /// null if no element refers to the file.
   enum QuestionKey : int {
     kOwnerKey = 2,    // Object*
     kFieldKey = 3,    // char const*, its name
     kPointerKey = 4,  // Pointer*, where the reference leads
-    kNotesKey = 5,    // int*, the resolver's own
-    kAnswerKey = 6,   // int*, takes 1 for yes
+    kNotesKey = 5,    // int*, which the resolver may use as it likes
+    kAnswerKey = 6,   // int*, which the resolver sets to 1 for yes
   };
 
   URIResolver();
@@ -46,7 +46,7 @@ class ORVANE_EXPORT URIResolver : public Allocator {
   virtual void Process(PluginProcessData* data);
 
   virtual Result RegisterObject(Handle const& document, Pointer const& pointer);
-  /// Replaces what the array holds by the documents of a place; answers 0 when there are none.
+  /// Replaces the array's elements with the documents of a place. Returns 0 when there are none.
   virtual int FindObjects(Pointer const& pointer, Array<Handle>& documents);
   virtual int FindPointer(Handle const& document, Pointer& pointer);
   virtual int ReplaceObject(Handle const& document, Handle const& replacement);
@@ -58,10 +58,10 @@ class ORVANE_EXPORT URIResolver : public Allocator {
   std::unique_ptr<DocumentRegistry> registry_;
 };
 
-/// Chooses the resolver for a load or save: the given one, else the one that serves this thread already, else
-/// a new one. Without "multithreading" it serves whatever else the same thread loads and saves as long as the
-/// instance lives, so that no document is read twice: for copies of its own, a load needs a `URIResolver` of
-/// its own. Instances end in the reverse order of their making.
+/// Chooses the resolver for a load or save: the given one, else the one that this thread uses already, else a
+/// new one. Without "multithreading", all loads and saves of the thread use it as long as the instance lives,
+/// so that no document is read twice. A load that needs copies of its own needs a `URIResolver` of its own.
+/// Destroy instances in the reverse order of their construction.
 class ORVANE_EXPORT URIResolverRef {
  public:
   explicit URIResolverRef(URIResolver* given);
@@ -72,7 +72,7 @@ class ORVANE_EXPORT URIResolverRef {
   URIResolver* Get() const { return resolver_; }
   URIResolver* operator->() const { return resolver_; }
 
-  /// The one that serves this thread now, or null.
+  /// The resolver that this thread uses now, or null.
   static URIResolver* GetURIResolver();
 
  private:
