@@ -16,7 +16,7 @@ void ReportException(String const& failure, Result& result) {
   } catch (Exception const& exception) {
     reason = exception.GetMessage();
   } catch (...) {
-    // It tells nothing.
+    // It has no message.
   }
   result.AddError(kDocumentFailure, reason.IsEmpty() ? failure : failure + ": " + reason);
 }
@@ -51,7 +51,7 @@ std::unique_ptr<Stream> TryFetchStream(Adapter& adapter, PluginProcessData const
   Result ignored;
   try {
     return FetchStream(adapter, kLoadMode, operation, ignored);
-  } catch (Exception const&) {  // which is how a server's refusal comes
+  } catch (Exception const&) {  // thrown when a web server refuses
     return nullptr;
   }
 }

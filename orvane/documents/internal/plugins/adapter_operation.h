@@ -14,7 +14,7 @@ class URIResolver;
 
 // What adapters share when they serve an operation.
 
-/// Where an operation reports: a caller may want no report.
+/// The `Result` of an operation. If the caller gave none, the errors are ignored.
 class ReportTo {
  public:
   explicit ReportTo(PluginProcessData const& operation) : given_(operation.Get<Result>(kResultKey)) {}
@@ -28,25 +28,25 @@ class ReportTo {
   Result ignored_;
 };
 
-/// For the handler of an exception: reports what the adapter couldn't do, and behind it what the exception
-/// says of the reason.
+/// To be called while an exception is handled: reports what the adapter couldn't do, followed by the
+/// exception's message.
 void ReportException(String const& failure, Result& result);
 
 /// The documents that an operation is about.
 Array<Handle> const& GetHandles(PluginProcessData const& operation);
-/// The resolver that an operation brings along; null when it has none.
+/// The resolver among the arguments of an operation, else that of its configuration; null when it has none.
 URIResolver* FindResolver(PluginProcessData const& operation);
 
-/// In the mode of every stream that an adapter asks for. The library reads it nowhere; a caller's adapter or
-/// resolver may.
+/// A bit in the mode of every stream that an adapter asks for. The library never tests it, but a caller's
+/// adapter or resolver may.
 inline constexpr unsigned kAdapterMode = 0x10000;
-/// The mode in which a load asks for bytes.
+/// The mode in which a load asks for a stream.
 inline constexpr unsigned kLoadMode = ORVANE_ADAPTER_GET_MODE_HANDLE | kAdapterMode | kReadMode;
-/// Asks the adapter below for the bytes of an adapter's document, with the options and the resolver of the
-/// operation that needs them. Null when there are none; the result may tell why.
+/// Asks the adapter below for the stream with an adapter's document, with the options and the resolver of
+/// `operation`. Null when there is none; `result` may tell why.
 std::unique_ptr<Stream> FetchStream(Adapter& adapter, unsigned mode, PluginProcessData const& operation,
                                     Result& result);
-/// The same for a load that can do without them. Null whatever the reason.
+/// The same for a load that can do without the stream: null on every failure.
 std::unique_ptr<Stream> TryFetchStream(Adapter& adapter, PluginProcessData const& operation);
 
 struct LocateRequest {
@@ -55,8 +55,8 @@ struct LocateRequest {
   Configuration* options = nullptr;
   URIResolver* resolver = nullptr;
 };
-/// What an adapter finds by handles of its format: the element that a locator means in their documents, or
-/// these themselves without one.
+/// Asks an adapter for the targets of handles of its format: the element that the locator names in their
+/// documents, or the documents if there is no locator.
 Array<Handle> Locate(Adapter& adapter, LocateRequest request, Result& result);
 
 }  // namespace orvane_api

@@ -14,7 +14,7 @@ class ReferenceResolver;
 struct AdapterRecord : Allocator {
   static AdapterRecord& Of(Adapter const& adapter) { return *adapter.record_; }
 
-  /// Takes an adapter that somebody else owns into a chain; false when it stands in one already.
+  /// Reserves an adapter of another owner for a chain. False when it belongs to one already.
   bool Borrow() {
     if (isBorrowed.exchange(true)) return false;
     bool isFree = !previous && !next;  // its owner may have put it into a chain of his own
@@ -27,14 +27,14 @@ struct AdapterRecord : Allocator {
   String context;
   bool ownsPrevious = true;
   std::atomic<bool> isBorrowed = false;
-  /// The document whose reference had the adapter's chain built.
+  /// The document with the reference for which the adapter's chain was built.
   Object* currentDocument = nullptr;
-  /// That resolves the references of what the adapter loads; null when the load does so itself.
+  /// Resolves the references in documents that the adapter loads; null when the load does so itself.
   ReferenceResolver* references = nullptr;
-  /// With which the files take their places that the adapter opens for writing; null when each does by
-  /// itself.
+  /// Puts the files in place that the adapter opens for writing. When null, each file replaces the old one as
+  /// soon as it is closed.
   FileReplacements* replacements = nullptr;
-  bool opensNewFiles = false;  ///< They mustn't replace any.
+  bool opensNewFiles = false;  ///< These files mustn't replace existing ones.
 };
 
 }  // namespace orvane_api

@@ -12,7 +12,7 @@
 namespace orvane_api {
 namespace {
 
-/// The folder of the pointer's file, or the address of one, with its port.
+/// The folder of the pointer's file, as a path or as a URL with the port.
 String GetFolder(Pointer const& pointer) {
   String const& folder = pointer.GetNetPath();
   String const host = "//" + pointer.GetHost();
@@ -26,8 +26,8 @@ struct Location {
   String file;
 };
 
-/// What follows a "?" belongs to the file: without that, an address means another document. In a path, the
-/// "?" may be a part of a folder's name.
+/// The file includes the query: without it, a URL means another document. In a path, "?" is an ordinary
+/// character, even in a folder's name.
 Location GetLocation(Pointer const& pointer) {
   Location location{GetFolder(pointer), pointer.GetFileName()};
   if (pointer.GetQuery().IsEmpty()) return location;
@@ -76,7 +76,7 @@ void AdapterRef::Build(Pointer const& pointer, Configuration* configuration) {
     String const& context = i == 0 ? file : pointer.GetControlString(i - 1);
     if (context.IsEmpty()) {
       if (GetTop() && !format.IsEmpty() && GetTop()->GetFormat() == format) continue;
-      if (format == kPackageFormat) {  // a package needs the name of a stream in it
+      if (format == kPackageFormat) {  // a package needs the name of a member
         result_ = Result(kUnresolvedReference, String("Invalid reference: ") + pointer.GetString());
         return;
       }
@@ -96,7 +96,7 @@ void AdapterRef::Build(Pointer const& pointer, Configuration* configuration) {
 
 void AdapterRef::Add(Adapter* adapter, String const& context, bool isOwn) {
   Adapter* top = GetTop();
-  chain_.push_back({adapter, isOwn});  // first, so that the chain ends what it is given if the rest fails
+  chain_.push_back({adapter, isOwn});  // first, so that the chain releases the adapter if the rest throws
   AdapterRecord::Of(*adapter).ownsPrevious = false;
   adapter->SetPrevious(top);
   if (top) top->SetNext(adapter);

@@ -6,11 +6,11 @@
 
 namespace orvane_api {
 
-/// The chain of adapters through which a locator's document is reached, for as long as the instance lives.
+/// The chain of adapters that reads or writes a locator's document. It exists as long as the instance.
 class AdapterRef {
  public:
-  /// Builds the chain on top of the adapter below, which stays its owner's, or on its own when that is null.
-  /// Adapters that the configuration carries go before new ones.
+  /// Builds the chain on top of the adapter `below`, which it doesn't own and which may be null. Adapters
+  /// that are attached to the configuration take precedence over new ones.
   AdapterRef(Pointer const& pointer, Adapter* below, Configuration* configuration = nullptr);
   /// One adapter for a format.
   AdapterRef(String const& format, Adapter* below);
@@ -30,7 +30,7 @@ class AdapterRef {
     bool isOwn;
   };
 
-  /// An empty chain. The others build on it, so that the destructor ends what they began when one fails.
+  /// An empty chain. The other constructors delegate to it, so that the destructor runs when they throw.
   explicit AdapterRef(Adapter* below);
 
   void Build(Pointer const& pointer, Configuration* configuration);
@@ -41,7 +41,7 @@ class AdapterRef {
 
   VectorOf<Step> chain_;  // the lowest first
   Adapter* below_;
-  Adapter* formerlyAbove_;  // what stood on the adapter below
+  Adapter* formerlyAbove_;  // the one that stood on `below_` before this chain
   Result result_;
 };
 

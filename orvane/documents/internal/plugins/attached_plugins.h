@@ -8,12 +8,12 @@ class Adapter;
 class Object;
 class URIResolver;
 
-// Plug-in instances that somebody hangs on an object, to have them used in place of others. A configuration
-// carries them as the pointers of its nodes "uri_resolver/instance" and "adapters/FORMAT/instance", and they
-// stay the caller's. A document owns the resolver that it carries.
+// Plug-in instances that are attached to an object, to be used instead of others. In a configuration, they
+// are the user pointers of the nodes "uri_resolver/instance" and "adapters/FORMAT/instance", and the caller
+// owns them. A document owns the resolver that is attached to it.
 
 void AttachResolver(Object& holder, URIResolver* resolver);
-/// Both answer null when the holder is null or carries none.
+/// Both return null when `holder` is null or has none.
 URIResolver* FindAttachedResolver(Object* holder);
 Adapter* FindAttachedAdapter(Object* holder, String const& format);
 

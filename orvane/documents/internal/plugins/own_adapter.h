@@ -14,8 +14,8 @@ struct AdapterProperties {
   bool isSerial = false;             // serves one thread at a time
 };
 
-/// The base of the adapters that the library has itself. Each has `AdapterProperties` as its `kProperties`,
-/// and one `Registration`.
+/// The base of the library's own adapters. Each has `AdapterProperties` as its `kProperties`, and one global
+/// `Registration`.
 template <class Own>
 class OwnAdapter : public Adapter {
  public:

@@ -23,7 +23,7 @@ namespace orvane_api {
 namespace {
 
 constexpr char kRootLocator[] = "#ORVANE(VLB-doc/RootDef/ORVANE-doc)";
-// The modes in which packages ask for their bytes. Nobody reads the bit 8.
+// The modes in which packages ask for their streams. Nothing tests the bit 8.
 constexpr unsigned kReadPackage = kAdapterMode | 8 | kReadMode;
 constexpr unsigned kWritePackage = kReadPackage | kWriteMode | kCreateMode;
 constexpr int kLongestName = 31;
@@ -46,7 +46,7 @@ bool IsPackage(Stream& stream) {
   return stream.GetLength(length) && length > 0 && Storage().Open(&stream).Ok();
 }
 
-/// The bytes of a package; null for what isn't there, or is none.
+/// The stream of a package; null when there is no file, or when the file is no package.
 std::unique_ptr<Stream> OpenPackage(Pointer const& place, PluginProcessData const& operation) {
   AdapterRef const chain(place, nullptr);
   Result ignored;
@@ -57,11 +57,11 @@ std::unique_ptr<Stream> OpenPackage(Pointer const& place, PluginProcessData cons
 
 }  // namespace
 
-/// A member that an adapter of another format writes. `Close` stores it; so does its end, unless an exception
-/// has cut it short.
+/// A member that an adapter of another format writes. `Close` stores it. So does the destructor, unless it
+/// runs because of an exception.
 class MemberStream : public MemoryStream {
  public:
-  /// The name may be changed into one that is free, unless the member replaces a former one.
+  /// Changes the name if another member has it, unless `replaces` is true.
   MemberStream(PackageAdapter& package, String& name, bool replaces);
   ~MemberStream() override;
 
@@ -73,7 +73,7 @@ class MemberStream : public MemoryStream {
 
   PackageAdapter& package_;
   String name_;
-  int exceptions_;  // that were on their way when the stream was made
+  int exceptions_;  // that were uncaught when the stream was constructed
   bool isStored_ = false;
 };
 
@@ -110,7 +110,7 @@ void PackageAdapter::Export(PluginProcessData& data) {
   Close();  // what isn't finished by now has failed
 }
 
-/// Has the adapter for documents serve the operation for the root document, once the package is open.
+/// Opens the package, and has the adapter for documents serve the operation for the root document.
 template <class Open>
 void PackageAdapter::ServeRoot(PluginProcessData& data, char const* failure, Open open) {
   ReportTo result(data);
@@ -152,7 +152,7 @@ void PackageAdapter::Get(PluginProcessData const& data) {
   reader->SetContext(name);
 }
 
-/// The root document answers to both its names.
+/// The root document can be read by either of its two names.
 Stream* PackageAdapter::ReadMember(String& name, Result& result) {
   Stream* stream = nullptr;
   Result const read = storage_->GetStream(name, stream);
@@ -204,8 +204,8 @@ bool PackageAdapter::OpenForReading(PluginProcessData const& operation, Result& 
   return OpenStorage(result);
 }
 
-/// The package whose members stay, or come along: that in which the document lies. So nothing is lost that no
-/// save writes, like data without an adapter.
+/// The package in which the document lies. Its members are copied to the new file, since a save doesn't write
+/// them all: data without an adapter would be lost.
 std::unique_ptr<Stream> PackageAdapter::OpenFormer(Object* document, PluginProcessData const& operation) {
   Pointer place;
   ConstructPointer(place);
@@ -213,13 +213,13 @@ std::unique_ptr<Stream> PackageAdapter::OpenFormer(Object* document, PluginProce
     Pointer const former = FindPackage(document);
     return former.IsValid() ? OpenPackage(former, operation) : nullptr;
   }
-  Result ignored;  // there may be none yet, or any more
+  Result ignored;  // the package may not exist
   std::unique_ptr<Stream> stream = FetchStream(*this, kReadPackage, operation, ignored);
   keepsMembers_ = stream != nullptr;
   return stream;
 }
 
-/// Without a document, a member of an old package is written.
+/// `document` is null when only a member is written, which leaves the package its other members.
 bool PackageAdapter::OpenForWriting(Object* document, PluginProcessData const& operation, Result& result) {
   if (isWriting_) return true;
   Close();
@@ -267,7 +267,7 @@ bool PackageAdapter::Finish(Result& result, FileReplacements* others) {
 void PackageAdapter::Reset() {
   if (!endsWithChain_ || std::uncaught_exceptions() > 0) return Close();
   try {
-    Result ignored;  // nobody is left to hear of it
+    Result ignored;  // no caller is left who could get it
     Finish(ignored);
   } catch (...) {
     Close();

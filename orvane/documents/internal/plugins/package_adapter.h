@@ -15,10 +15,10 @@ class Object;
 
 /// Reads and writes packages: files that hold several documents, each as a member. The adapter above has the
 /// member's name as its context; the root document is the member "RootDef". A package stays open from the
-/// first operation that needs it to the end of the chain.
+/// first operation that needs it until the chain is destroyed.
 ///
-/// A save writes a new file, which takes the place of the old one in the end. Members that it doesn't write
-/// stay when a document is saved into the package in which it lies; any other package is replaced whole.
+/// A save writes a new file, which replaces the old one at the end. The package in which the saved document
+/// lies keeps the members that aren't written; any other package is replaced as a whole.
 class PackageAdapter : public OwnAdapter<PackageAdapter> {
  public:
   static constexpr AdapterProperties kProperties{kPackageFormat, "VLB Format", "vlb;ovxvlb"};
@@ -28,18 +28,18 @@ class PackageAdapter : public OwnAdapter<PackageAdapter> {
 
   // What the native adapter needs to save several documents at once.
 
-  /// The package on which an adapter stands; null when it stands on none.
+  /// `transport` if it is the adapter of a package, else null.
   static PackageAdapter* Find(Adapter* transport);
 
-  /// Opens the member that the adapter above has as its context, in place of a former one. Unlike the stream
-  /// of a GET, this takes the text in pieces.
+  /// Opens a new member, named by the context of the adapter above, which replaces a former one. Unlike the
+  /// stream of a GET, this one doesn't hold the whole text in memory.
   std::unique_ptr<Stream> OpenMember(Adapter& above, PluginProcessData const& operation, Result& result);
   /// Whether the package that is being written has a member of this name.
   bool HasMember(String const& name) const;
-  /// Whether members stay that aren't written.
+  /// Whether the package keeps the members that aren't written.
   bool KeepsMembers() const { return keepsMembers_; }
-  /// Completes the new file, which takes the place of the old one, or waits with others for that. Answers
-  /// false when that fails, and the result says why.
+  /// Completes the new file, which then replaces the old one, either at once or together with `others`.
+  /// Returns false on failure; `result` tells why.
   bool Finish(Result& result, FileReplacements* others = nullptr);
 
  private:
@@ -55,26 +55,25 @@ class PackageAdapter : public OwnAdapter<PackageAdapter> {
   std::unique_ptr<Stream> OpenFormer(Object* document, PluginProcessData const& operation);
   bool OpenForWriting(Object* document, PluginProcessData const& operation, Result& result);
   bool OpenStorage(Result& result);
-  /// Ends the use of the package.
+  /// Closes the package, and finishes its new file first if no save does so.
   void Reset();
-  /// Drops what isn't finished.
+  /// Closes the package, and discards a new file that isn't finished.
   void Close();
 
   std::unique_ptr<Stream> stream_;
   std::unique_ptr<Storage> storage_;
-  std::set<String> names_;  // in lower case, while the package is being written
+  std::set<String> names_;  // of the members, in lower case, while the package is being written
   bool isWriting_ = false;
   bool keepsMembers_ = false;
-  bool endsWithChain_ = false;  // no save finishes it: the adapter above only asked for a stream
-  Result lateResult_;           // of members that were stored when their streams went
-  bool isIncomplete_ = false;   // one of them couldn't even say what was wrong
+  bool endsWithChain_ = false;  // `Reset` finishes the file: the adapter above only asked for a stream
+  Result lateResult_;           // of members that the destructors of their streams have stored
+  bool isIncomplete_ = false;   // such a destructor has caught an exception
 };
 
-/// Tells how a package is read that was taken for a document. Says nothing of any other stream.
+/// If the stream of a document turns out to be a package, adds an error that tells how to load it.
 void ExplainPackage(Stream& stream, Pointer const& place, Result& result);
 
-/// The name that a package gives a member which is asked for by this one, with a number behind it if there is
-/// one.
+/// Turns a name into one that a member can have, with the number behind it unless that is 0.
 String MakeMemberName(String name, int number = 0);
 
 }  // namespace orvane_api

@@ -11,30 +11,30 @@ class Configuration;
 class FieldDescriptor;
 class Object;
 
-/// Where a reference stands; a locator that a caller gave stands nowhere.
+/// The element that has a reference, and the field; both null for a locator that a caller gave.
 struct ReferenceSite {
   Object* owner = nullptr;
   FieldDescriptor* field = nullptr;
 };
 
-/// Asks a resolver which references may be followed. The library's own allows nearly everything, so only one
-/// that a caller wrote is asked.
+/// Tells which files may be opened and which references followed. The library's own resolver never refuses,
+/// so only a resolver class of a caller is asked.
 class Permission {
  public:
   Permission(URIResolver& resolver, Configuration* options);
 
   bool IsAsked() const { return isAsked_; }
-  /// `getPointer` answers where the reference leads.
+  /// `getPointer` returns where the reference leads.
   template <class GetPointer>
   bool IsGiven(URIResolver::Operation question, ReferenceSite site, GetPointer getPointer,
                Result& result) const {
     return !isAsked_ || Ask(question, site, getPointer(), result);
   }
 
-  /// Whether a file may be opened because another one names it. Everything that documents make the library
-  /// open goes through here: other documents, schemas with all that these import, and what style sheets read.
-  /// `namer` is the place of the one that names it, `getPlace` answers that of the other. What comes from the
-  /// web opens no local files, unless a caller's resolver allows it; the result says so.
+  /// Whether a file may be opened because another file names it. This must be checked for every file that
+  /// documents make the library open: other documents, schemas and their imports, and what style sheets read.
+  /// `namer` is the place of the file that names the other, `getPlace` returns that of the other. A file from
+  /// the web can't open local ones unless a caller's resolver allows it; `result` gets a warning.
   template <class GetPlace>
   bool MayOpen(Pointer const& namer, ReferenceSite site, GetPlace getPlace, Result& result) const {
     if (isAsked_) return Ask(URIResolver::kMayLoad, site, getPlace(), result);

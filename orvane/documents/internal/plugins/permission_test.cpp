@@ -7,7 +7,7 @@
 namespace orvane_api {
 namespace {
 
-/// Refuses whatever lies in the folder "closed", when told so, and remembers what was opened there.
+/// Refuses files in the folder "closed" if `refuses` is true, and counts those that are opened there.
 class Gatekeeper : public URIResolver {
  public:
   explicit Gatekeeper(bool refuses) : refuses_(refuses) {}

@@ -11,7 +11,7 @@ namespace orvane_api {
 
 class Adapter;
 
-/// What the registry knows of a plug-in.
+/// The registry's data about a plug-in.
 class PluginDescriptorImpl : public Allocator {
  public:
   /// Null for a plug-in whose calls may run at the same time. The plug-in is asked once, on the first call.

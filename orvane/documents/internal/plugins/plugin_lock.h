@@ -9,8 +9,8 @@
 
 namespace orvane_api {
 
-/// Held while a plug-in is called, so that those that can't run twice at the same time don't. It costs
-/// nothing for the others. One thread may hold several locks on the same plug-in.
+/// Held while a plug-in is called. It locks only plug-ins that take one call at a time. One thread may hold
+/// several locks on the same plug-in.
 class PluginLock {
  public:
   /// Locks one plug-in.

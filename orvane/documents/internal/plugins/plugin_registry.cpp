@@ -17,13 +17,13 @@ namespace orvane_api {
 namespace {
 
 struct RegistryState {
-  std::recursive_mutex mutex;  // what describes a plug-in may ask for others
+  std::recursive_mutex mutex;  // a function that describes a plug-in may search for others
   bool isFilled = false;
   VectorOf<PluginDescriptor*> plugins;
   std::atomic<PluginDescriptorCallback*> callback = nullptr;
 };
 
-/// Never destroyed: libraries with plug-ins may go later than this one's globals.
+/// Never destroyed: dynamic libraries with plug-ins may be unloaded after the destruction of globals.
 RegistryState& GetState() {
   static RegistryState& state = *new RegistryState;
   return state;
@@ -57,7 +57,7 @@ Adapter* CloneAdapter(Adapter& adapter) {
   Adapter* clone = nullptr;
   PluginProcessData data(ORVANE_OP_ADAPTER_CLONE);
   data.Set(kCloneKey, &clone);
-  PluginLock lock(adapter.GetPluginDescriptor());  // not on its chain, which may be another thread's
+  PluginLock lock(adapter.GetPluginDescriptor());  // not the adapters below, which another thread may use
   adapter.Process(&data);
   return clone;
 }

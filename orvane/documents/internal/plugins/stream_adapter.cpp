@@ -50,7 +50,7 @@ void* ReadAddress(String const& text) {
   return read.ec == std::errc() && read.ptr == end ? reinterpret_cast<void*>(address) : nullptr;
 }
 
-/// Only a stream that lives is given out: the address may come from anywhere.
+/// Returns a stream only if one exists at the address, which may come from anywhere.
 void FindStream(String const& address, PluginProcessData const& data) {
   void* stream = ReadAddress(address);
   auto* found = data.Get<Stream*>(kStreamKey);
@@ -62,7 +62,7 @@ void FindStream(String const& address, PluginProcessData const& data) {
   }
 }
 
-/// Gives out the stream of the adapter below as a document of its own.
+/// Loads the stream of the adapter below as a document: a handle that holds the stream.
 void Load(Adapter& below, PluginProcessData const& data) {
   Result loaded;
   unsigned mode = kAdapterMode | kReadMode;

@@ -9,9 +9,8 @@ class Stream;
 /// The format of handles that hold a stream.
 inline constexpr char kStreamFormat[] = "STREAM";
 
-/// The locator through which a document is read from, or written to, a stream in memory. It holds the
-/// stream's address, so whoever takes a locator from a document has to refuse those that `IsStreamLocator`
-/// knows.
+/// The locator through which a document is read from, or written to, a stream in memory. It contains the
+/// stream's address. So a document's own locators must be refused if `IsStreamLocator` is true for them.
 String MakeStreamLocator(Stream const& stream, String const& format);
 bool IsStreamLocator(Pointer const& pointer);
 
@@ -19,7 +18,7 @@ bool IsStreamLocator(Pointer const& pointer);
 
 namespace orvane_adapter {
 
-/// Gives the adapter above it the stream whose address is that adapter's context. It owns nothing.
+/// Gives the adapter above it the stream whose address is that adapter's context. It doesn't own the stream.
 class StreamAdapter : public orvane_api::OwnAdapter<StreamAdapter> {
  public:
   static constexpr orvane_api::AdapterProperties kProperties{orvane_api::kStreamFormat,
