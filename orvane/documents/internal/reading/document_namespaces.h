@@ -17,17 +17,17 @@ struct DocumentNamespace {
   Namespace space;
   bool isOfOptions;
 
-  /// Whether classes belong to it, or the options name it.
+  /// Whether there are classes in it, or the options name it.
   bool IsKnown() const { return isOfOptions || Namespace::FindByURI(space.GetURI()); }
 };
 
-/// The namespaces that prefixes stand for at the place where the reading of a document is. What an element
-/// declares holds until it ends.
+/// The namespaces that prefixes stand for at the current position in a document. The declarations of an
+/// element hold until it ends.
 class DocumentNamespaces {
  public:
-  /// Makes a prefix known to the whole document, unless it is known already.
+  /// Declares a prefix for the whole document, unless it is declared already.
   void Predeclare(String const& prefix, String const& uri);
-  /// Does so for the namespaces that classes belong to.
+  /// Does so for the namespaces of all registered classes.
   void PredeclareRegistered();
 
   void EnterElement() { ++depth_; }
@@ -36,13 +36,13 @@ class DocumentNamespaces {
     --depth_;
   }
   bool IsWithinElement() const { return depth_ > 0; }
-  /// Declares a namespace for the element that was entered last. One that only has a newer name now is taken
-  /// for that, with a message.
+  /// Declares a namespace for the element that was entered last. The old URI of a renamed namespace is
+  /// replaced by its present one, with a message.
   void Declare(std::u16string_view prefix, std::u16string_view uri, Result& result);
 
-  /// Null for a prefix that nothing declares. The answer stays valid as long as this instance.
+  /// Null for an undeclared prefix. The result stays valid as long as this instance.
   DocumentNamespace* Find(std::u16string_view prefix);
-  /// Passes each prefix and what it means here, that of elements without one too.
+  /// Calls `visit` with each prefix and its present namespace. The default namespace has an empty prefix.
   template <class Visit>
   void ForEach(Visit visit) const {
     if (DocumentNamespace const* meant = GetDefault()) visit(std::u16string(), *meant);
@@ -50,7 +50,7 @@ class DocumentNamespaces {
       if (!bindings.empty()) visit(prefix, *bindings.back());
     }
   }
-  /// That of elements without a prefix.
+  /// The namespace of elements without a prefix.
   DocumentNamespace* GetDefault() const { return default_.empty() ? nullptr : default_.back(); }
 
  private:

@@ -22,7 +22,7 @@ void DocumentSchemas::ReadText(Object* owner, String const& text, Result& result
   stream.Write(bytes.data(), static_cast<int>(bytes.size()), 1, 0);
   stream.Rewind();
   stream.SetMode(stream.GetMode() | kUtf8TextMode);
-  // What it imports lies beside the document, if that lies anywhere.
+  // The schema's imports are relative to the document's place, if it has one.
   Pointer place = IsStreamLocator(place_) ? Pointer() : place_;
   place.RemoveAll();
   place.EnsureFormat(kSchemaFormat);
@@ -32,10 +32,10 @@ void DocumentSchemas::ReadText(Object* owner, String const& text, Result& result
   Read(*chain.GetAdapter(), owner, &stream, result);
 }
 
-/// Beside the document, else in the working folder.
+/// Looks for the schema relative to the document, then relative to the working folder.
 void DocumentSchemas::ReadFile(ReferenceSite site, String const& reference, Result& result) const {
   String location;
-  String const file(reference.View().substr(0, reference.View().find(u'#')));  // all of it is meant
+  String const file(reference.View().substr(0, reference.View().find(u'#')));  // a schema is read as a whole
   Pointer::UnescapeString(file, location, Pointer::kLocator);
   if (location.IsEmpty())
     return result.AddError(kUnfitContent, "Unable to load schema: \"" + reference + "\".");
@@ -60,7 +60,7 @@ void DocumentSchemas::ReadFile(ReferenceSite site, String const& reference, Resu
     if (!permission_.MayOpen(place_, site, getPlace, result)) return;
     AdapterRecord::Of(*chain.GetAdapter()).currentDocument = site.owner;
     std::unique_ptr<Stream> const stream = TryFetchStream(*chain.GetAdapter(), operation);
-    // Where there is none, the adapter may know another place, or else says so.
+    // Without a stream, the adapter may find the schema elsewhere, or it reports the error.
     if (stream || !folder) return Read(*chain.GetAdapter(), site.owner, stream.get(), result);
   }
 }

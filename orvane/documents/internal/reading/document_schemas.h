@@ -9,8 +9,8 @@ namespace orvane_api {
 class Adapter;
 class Stream;
 
-/// Has the adapter for schema files read those that a document holds or names, since it may have elements of
-/// their types.
+/// Has the adapter for schema files read the schemas that a document embeds or names, since the document may
+/// have elements of their types.
 class DocumentSchemas {
  public:
   /// `place` is the document's.
@@ -22,7 +22,7 @@ class DocumentSchemas {
   void ReadFile(ReferenceSite site, String const& reference, Result& result) const;
 
  private:
-  /// Has the schema read from the stream, or from where the adapter stands.
+  /// Has the adapter read the schema from the stream, or from its own place if the stream is null.
   void Read(Adapter& adapter, Object* owner, Stream* stream, Result& result) const;
 
   Pointer place_;

@@ -82,15 +82,15 @@ ElementRule KeepBoundPart(BoundPart const& part) {
   return rule;
 }
 
-/// Whether a document's schema has the elements as texts: a single one is a value, several are objects of the
-/// library's own classes.
+/// Whether a document's schema declares the elements of a field as texts. The field then holds a single
+/// value, or several objects of one of the library's own classes.
 bool HoldsTextsOfDocument(FieldDescriptor& field) {
   if (!field.GetOwner()->IsFromDocument()) return false;
   ClassDescriptorImpl const* const fieldClass = field.GetFieldClass();
   return field.GetType() == kContentElementField || (fieldClass && !fieldClass->IsGeneric());
 }
 
-/// A field that takes any element; of several the one of the farthest base.
+/// A field that takes any element; of several, that of the most distant base class.
 FieldDescriptor* FindFieldForAny(ClassDescriptorImpl& parentClass) {
   FieldDescriptor* found = nullptr;
   for (FieldDescriptor* field : parentClass.GetAllFields()) {
@@ -116,7 +116,7 @@ FieldDescriptor* FindFieldByEquivalence(ClassDescriptorImpl& parentClass, ClassD
 
 FieldDescriptor* ElementRule::FindOtherAttribute(std::size_t place, std::u16string_view name) {
   constexpr std::size_t kMostRemembered = 64;
-  // What a prefix stands for may change from element to element.
+  // Not remembered: the prefix may stand for another namespace in the next element.
   if (objectClass->IsGeneric() && name.find(u':') != name.npos) return nullptr;
   FieldDescriptor* found = FindAttributeField(*objectClass, name);
   if (!found || place >= kMostRemembered) return found;
@@ -194,18 +194,18 @@ ElementRule ElementRules::Make(ClassDescriptorImpl& parentClass, Object* parent,
   FieldDescriptor* const named = FindFieldByName(parentClass, element);
   ClassDescriptorImpl* objectClass = FindClass(element, parentClass.GetSearch(String(element.name)));
   FieldDescriptor* field = objectClass ? FindFieldByEquivalence(parentClass, *objectClass) : nullptr;
-  // What one document's schema has in place of other elements may be a text for that of another one.
+  // An element that is a text by one document's schema can be an object by another's: prefer the object.
   bool const isMoreThanText = field && objectClass->IsFromDocument();
   if (named && !(isMoreThanText && HoldsTextsOfDocument(*named))) {
     ElementRule rule = MakeForField(named, UseFieldClass(named, element), element);
-    if (named->DeclaresElements()) rule.elementName = ElementName::kNameOfField;  // in its namespace
+    if (named->DeclaresElements()) rule.elementName = ElementName::kNameOfField;  // in the parent's namespace
     return rule;
   }
   if (field) return MakeForField(field, objectClass, element);
 
   if (parentClass.IsGeneric()) return MakeForRunTimeParent(parentClass, objectClass, element);
   if (FieldDescriptor* any = FindFieldForAny(parentClass)) return MakeForAnyField(any, objectClass, element);
-  // A class that was made at run time for the element in another place describes it no better here.
+  // A class that was made at run time, for the element in another place, doesn't describe it here.
   bool isDescribed = objectClass && !objectClass->IsGeneric();
   return isDescribed || SkipsUnknown() ? Skip() : MakeForUnknown(parentClass, objectClass, element);
 }
@@ -256,7 +256,7 @@ FieldDescriptor* ElementRules::FindFieldByName(ClassDescriptorImpl& parentClass,
     String const& uri = owner->GetNamespace();
     return (element.space && element.space->space.GetURI() == uri) || (IsBare(element) && uri.IsEmpty());
   };
-  // The fields of classes made at run time may be those of elements from other namespaces.
+  // A field of a class made at run time may be for elements of the same name from another namespace.
   auto isNamesake = [&](FieldDescriptor* field) {
     bool const mayBe = field->GetOwner()->IsGeneric() && !field->DeclaresElements();
     ClassDescriptorImpl* fieldClass = mayBe ? field->GetFieldClass() : nullptr;

@@ -16,19 +16,19 @@
 
 namespace orvane_api {
 
-/// An element whose class stands in for another one can lie in the fields of that, but in place of no element
-/// that the parent's schema declares itself. Null when there is no such field.
+/// The parent's field whose class `elementClass` can replace, as that is its equivalence class. A field that
+/// declares its elements itself allows no replacement. Null when there is no such field.
 FieldDescriptor* FindFieldByEquivalence(ClassDescriptorImpl& parentClass, ClassDescriptorImpl& elementClass);
 
 /// What the reader does with the elements of one name below objects of one class.
 struct ElementRule {
   enum Action : std::uint8_t {
-    kMakeObject,  // of the class, a child in the field
-    kMakeBound,   // the same, in the form of older documents
-    kKeepText,    // for a field of the object around it
-    kKeepBound,   // numbers of the bound around it
-    kKeepSchema,  // with all that is in the element, as a text for the object around it
-    kSkip,        // with all that is in the element
+    kMakeObject,  // make an object of `objectClass`, as a child in `field`
+    kMakeBound,   // the same for a bound in the form of older documents
+    kKeepText,    // store the text in a field of the parent
+    kKeepBound,   // store the numbers in the parent, which is a bound
+    kKeepSchema,  // store the element, with all that is in it, as a text in the parent
+    kSkip,        // skip the element, with all that is in it
   };
   struct Attribute {
     std::u16string name;
@@ -36,7 +36,7 @@ struct ElementRule {
   };
 
   /// The field for an attribute; null when the class has none. Elements of one kind mostly have the same
-  /// attributes in the same order, so this looks first what came in the same place last time.
+  /// attributes in the same order, so this first tries the one that had this place in the last such element.
   FieldDescriptor* FindAttribute(std::size_t place, std::u16string_view name) {
     bool isKnown = place < attributes.size() && EqualText(attributes[place].name, name);
     return isKnown ? attributes[place].field : FindOtherAttribute(place, name);
@@ -46,11 +46,11 @@ struct ElementRule {
   ErrorSeverity complaint = ErrorSeverity::Unset;  // about an element that is skipped
   ElementName elementName = ElementName::kUnset;
   bool mayHaveId = false;
-  bool namesSchema = false;       // an attribute of the object does
-  bool hasOtherDefaults = false;  // what a save leaves out may mean something else by a document's schema
+  bool namesSchema = false;       // an attribute of the object names a schema
+  bool hasOtherDefaults = false;  // a document's schema has other defaults than the class
   std::uint16_t childFields = 0;  // how many fields for children the last such object needed
   ClassDescriptorImpl* objectClass = nullptr;
-  FieldDescriptor* field = nullptr;    // of the object around it
+  FieldDescriptor* field = nullptr;    // of the parent
   FieldDescriptor* content = nullptr;  // that takes the element's text
   std::vector<FieldDescriptor*> required;
   std::vector<Attribute> attributes;     // of the last such element
@@ -71,15 +71,15 @@ class ElementRules {
     std::u16string_view qualifiedName;
   };
 
-  /// Elements without a class are passed over, or else get classes made at run time.
+  /// Whether elements without a class are skipped, or get classes made at run time.
   void SkipUnknown(bool skips) { skipsUnknown_ = skips; }
-  /// The document has elements without a namespace: they belong to classes that have none either.
+  /// To be called for a document whose elements have no namespace: they may belong to classes without one.
   void AdmitBareNames();
 
-  /// The rule for the first element of a document. It skips what can't be one.
+  /// The rule for the root element of a document: `kSkip` if it can't be one.
   ElementRule& FindForRoot(Element const& element);
-  /// The rule for an element below an object of the class that another rule tells. Throws `Exception` when
-  /// the classes contradict the document. Both answers stay valid as long as this instance.
+  /// The rule for an element below `parent`, which has the rule `parentRule`. Throws `Exception` when the
+  /// classes contradict the document. Both functions return a rule that lives as long as this instance.
   ElementRule& Find(ElementRule const& parentRule, Object* parent, Element const& element);
 
  private:
@@ -98,17 +98,17 @@ class ElementRules {
   struct KnownRule {
     Key key;
     ElementRule* rule;
-    KnownRule* next;  // that was asked for after this one the last time
+    KnownRule* next;  // the rule that followed this one the last time
   };
 
   void Forget();
   KnownRule& Look(Key const& key, Object* parent, Element const& element);
 
-  /// A delta holds changes, and so elements of any kind.
+  /// A delta may have elements of any kind, so none of them is skipped.
   bool SkipsUnknown() const { return skipsUnknown_ && !isDelta_; }
   ElementRule Make(ClassDescriptorImpl& parentClass, Object* parent, Element const& element);
   ElementRule MakeForField(FieldDescriptor* field, ClassDescriptorImpl* objectClass, Element const& element);
-  /// The class is null when the element has none.
+  /// `objectClass` is null when the element has no class.
   ElementRule MakeForRunTimeParent(ClassDescriptorImpl& parentClass, ClassDescriptorImpl* objectClass,
                                    Element const& element);
   ElementRule MakeForAnyField(FieldDescriptor* field, ClassDescriptorImpl* objectClass,
@@ -116,25 +116,25 @@ class ElementRules {
   ElementRule MakeForUnknown(ClassDescriptorImpl& parentClass, ClassDescriptorImpl* objectClass,
                              Element const& element);
 
-  /// Whether the element has no namespace but the format's, which every document has without a word.
+  /// Whether the element has no namespace, or only the format's, which every document has by default.
   bool IsBare(Element const& element) const;
   FieldDescriptor* FindFieldByName(ClassDescriptorImpl& parentClass, Element const& element) const;
-  /// The class that a field's children have.
+  /// The class of a field's children. A field made at run time may get one now.
   ClassDescriptorImpl* UseFieldClass(FieldDescriptor* field, Element const& element);
-  /// The registered class of an element; null when there is none. One without a namespace is looked for by
-  /// the further bits of `ClassRegistry::Search`.
+  /// The registered class of an element; null when there is none. `searchOfBare` has further bits of
+  /// `ClassRegistry::Search` for an element without a namespace.
   ClassDescriptorImpl* FindClass(Element const& element, unsigned searchOfBare) const;
-  /// A new class for an element that has none; null when the document has got as many as it may.
+  /// A new class for an element that has none; null when the document has reached its limit.
   ClassDescriptorImpl* MakeClass(Element const& element, ClassDescriptorImpl* model = nullptr);
 
   bool skipsUnknown_ = true;
   bool admitsBareNames_ = false;
   bool isDelta_ = false;
-  std::optional<int> freeClasses_;  // that the document may still have, once it has asked for one
-  std::uint64_t changes_ = 0;       // of the classes, when the rules were made
+  std::optional<int> freeClasses_;  // how many new classes the document may still get; set by the first one
+  std::uint64_t changes_ = 0;       // `ClassValues::changes` when the rules were made
   std::unordered_map<Key, KnownRule, Hash> rules_;
   KnownRule* last_ = nullptr;
-  std::deque<ElementRule> all_;  // also those that no longer hold: elements that are open follow them
+  std::deque<ElementRule> all_;  // also outdated ones, which open elements still use
   std::deque<std::u16string> names_;
 };
 

@@ -19,14 +19,14 @@ using orvane_api::Exception;
 using orvane_api::kDocumentFailure;
 using orvane_api::String;
 
-/// As much text, in units, as entities may add to each block that is read of a document.
+/// The most text, in UTF-16 units, that entities may add to each block of a document.
 constexpr XMLSize_t kMostExpandedText = 2'000'000;
-constexpr XMLSize_t kShortEntity = 50;  // shorter ones count as much
+constexpr XMLSize_t kShortEntity = 50;  // shorter ones count as if they had this length
 
 }  // namespace
 
 LimitedParser::LimitedParser(orvane_api::Result& result) : result_(result) {
-  // The parser reports nothing without these, and everything to the functions below with them.
+  // Without these handlers the parser reports nothing. With them, it calls the overridden functions below.
   setDocumentHandler(&silent_);
   setDTDHandler(&silent_);
   setEntityResolver(&silent_);
@@ -62,8 +62,7 @@ void LimitedParser::doctypeDecl(xercesc::DTDElementDecl const&, XMLCh const*, XM
   if (!isExternal) return;
   result_.AddError(kDocumentFailure, ErrorSeverity::Warning,
                    "External DTD is not read: \"" + String(place) + "\".");
-  // A parser that must validate would read it all the same. This one goes on to validate when it meets a
-  // schema.
+  // `Val_Always` would read the DTD all the same. `Val_Auto` validates once the parser has met a schema.
   if (getDoSchema()) GetScanner().setValidationScheme(xercesc::XMLScanner::Val_Auto);
 }
 
@@ -71,15 +70,15 @@ xercesc::InputSource* LimitedParser::resolveEntity(xercesc::XMLResourceIdentifie
   XMLCh const* const name = resource->getSystemId();
   if (resource->getResourceIdentifierType() == xercesc::XMLResourceIdentifier::ExternalEntity)
     throw Exception(kDocumentFailure, "External entity refused: \"" + String(name) + "\".");
-  // The document itself has no address, and names files in the working folder.
+  // The document has no URL, so the names of files in it are relative to the working folder.
   String const base = resource->getBaseURI();
   auto schema =
       schemas_ ? schemas_->OpenNamed(name, base.IsEmpty() ? GetAddress("document") : base) : nullptr;
   return schema ? schema.release() : MakeMissingSource(name).release();
 }
 
-/// References to parameter entities, which only the definitions of document types need, can't be limited:
-/// those entities stay empty.
+/// Parameter entities are made empty, since the parser can't limit references to them. Only definitions of
+/// document types need them.
 void LimitedParser::entityDecl(xercesc::DTDEntityDecl const& entity, bool isParameter, bool) {
   if (isParameter) {
     const_cast<xercesc::DTDEntityDecl&>(entity).setValue(u"");
@@ -94,8 +93,8 @@ void LimitedParser::attDef(xercesc::DTDElementDecl const&, xercesc::DTDAttDef co
   hasDefaults_ = true;
 }
 
-/// To be called for each block that is read. The parser counts all references, also "&amp;" and its like, and
-/// each adds at most the longest text that was declared.
+/// To be called for each block that is read. The parser limits the number of references, including "&amp;"
+/// and the like. Each reference adds at most the longest text that was declared.
 void LimitedParser::AllowExpansion() {
   defaults_ = 0;
   if (longestEntity_ == 0) return;
@@ -103,7 +102,7 @@ void LimitedParser::AllowExpansion() {
   GetScanner().setSecurityManager(&limit_);  // counts from 0 again
 }
 
-/// Attributes that the document type gives to every element of a name can be as many as references.
+/// Default attributes from the document type can add as much text as entities, so they are limited, too.
 void LimitedParser::CheckDefaults(xercesc::RefVectorOf<xercesc::XMLAttr> const& attributes, XMLSize_t count) {
   if (!hasDefaults_) return;
   for (XMLSize_t i = 0; i < count; ++i) {

@@ -14,24 +14,24 @@ namespace orvane_parser {
 
 class StreamSource;
 
-/// Reads documents that come from anywhere: it takes nothing from outside of the stream but schemas, when it
-/// is told to check the document. An external entity ends the reading, an external DTD is left unread with a
-/// warning, and entities can't grow without limit.
+/// Reads untrusted documents: it opens nothing outside of the stream, except schemas if it is told to
+/// validate. An external entity ends the reading, an external DTD is skipped with a warning, and entities can
+/// expand only to a limited length.
 class LimitedParser : public xercesc::SAXParser {
  public:
-  /// Takes what doesn't end the reading.
+  /// `result` takes the errors that don't end the reading.
   explicit LimitedParser(orvane_api::Result& result);
 
-  /// Has the document checked against the schemas that it names. The resolver of the options opens them.
+  /// Has the document validated against the schemas that it names. The resolver of the options opens them.
   void Validate(orvane_api::Configuration* options);
-  /// Throws `Exception` 4 for a document that is wrong.
+  /// Throws `Exception` 4 for a document that isn't well-formed or valid.
   void Read(StreamSource& source);
 
  protected:
   /// To be called for the attributes of each element.
   void CheckDefaults(xercesc::RefVectorOf<xercesc::XMLAttr> const& attributes, XMLSize_t count);
-  /// The name as the document writes it, with a 0 behind it. While namespaces are processed the parser keeps
-  /// it in parts.
+  /// The name as the document writes it, with a 0 behind it. When the parser processes namespaces, it has
+  /// only the name's parts.
   std::u16string_view GetName(xercesc::XMLElementDecl const& element, XMLCh const* prefix);
 
  private:
@@ -45,7 +45,7 @@ class LimitedParser : public xercesc::SAXParser {
               bool isIgnored) override;
 
   void AllowExpansion();
-  /// Takes other settings while it parses, which the parser itself refuses.
+  /// Accepts other settings during a parse, unlike the parser.
   xercesc::XMLScanner& GetScanner() { return const_cast<xercesc::XMLScanner&>(getScanner()); }
 
   orvane_api::Result& result_;
@@ -53,7 +53,7 @@ class LimitedParser : public xercesc::SAXParser {
   std::u16string name_;
   XMLSize_t longestEntity_ = 0;  // none was declared
   bool hasDefaults_ = false;
-  XMLSize_t defaults_ = 0;  // in the block that is being read
+  XMLSize_t defaults_ = 0;  // the length of default attributes in the block that is being read
   xercesc::SecurityManager limit_;
   xercesc::HandlerBase silent_;
 };

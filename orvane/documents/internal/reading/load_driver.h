@@ -11,7 +11,7 @@ class Configuration;
 class DocumentSchemas;
 class Object;
 
-/// Deletes documents that were read, unless somebody takes them.
+/// Deletes the documents that were read, unless `Release` was called.
 class UnclaimedDocuments {
  public:
   explicit UnclaimedDocuments(Array<Object*>& documents) : documents_(&documents) {}
@@ -25,17 +25,17 @@ class UnclaimedDocuments {
   Array<Object*>* documents_;
 };
 
-/// The bit in a stream's mode that says: the bytes are UTF-8, whatever encoding the document declares.
+/// The bit in a stream's mode for bytes that are UTF-8, whatever encoding the document declares.
 inline constexpr unsigned kUtf8TextMode = 0x100000;
 
-/// Whether something was left out, because it can't be read or no class has a place for it.
+/// Whether an error tells that content was left out: it can't be read, or no class has a place for it.
 bool TellsOfLoss(Error const& error);
 
-/// Reads the documents of a stream and appends them to `roots`; they are the caller's own, also those that
-/// were begun when an error ended the reading. Their references are recorded in the order of the text, to be
-/// resolved once everything is there. The schemas that they bring along stay unread when `schemas` is null.
-/// Answers whether the documents have all that the stream has: of some flaws, like ids that come twice,
-/// nothing gets lost. Throws `Exception` 2 when the reader itself fails.
+/// Reads the documents of a stream and appends them to `roots`. The caller owns them, even if an error has
+/// cut them short. `references` takes their references in the order of the text, to be resolved once
+/// everything is read. Schemas that the documents embed or name aren't read when `schemas` is null. Returns
+/// whether the documents have the whole content of the stream: some errors, like duplicate ids, lose nothing.
+/// Throws `Exception` 2 when the reader itself fails.
 bool LoadStream(Stream* stream, Configuration* configuration, Array<Object*>& roots,
                 ReferenceList& references, Result& result, DocumentSchemas const* schemas = nullptr);
 

@@ -37,7 +37,7 @@ struct Option {
   char const* value;
 };
 
-/// Comes in pieces, as documents from the web do.
+/// Returns its bytes in pieces, as streams from the web do.
 class SlowStream : public MemoryStream {
  public:
   using MemoryStream::MemoryStream;
@@ -46,7 +46,7 @@ class SlowStream : public MemoryStream {
   }
 };
 
-/// What came of reading a text.
+/// Reads a text, and holds its documents, references and errors.
 class Reading {
  public:
   explicit Reading(std::string text, std::vector<Option> const& options = {}, int mode = kReadMode) {
@@ -116,7 +116,7 @@ TEST(LoadStreamTest, KeepsTextBetweenElementsAsItIs) {
   EXPECT_EQ(Reading(once).Write(), once);
 }
 
-/// A document, and what is written of it again or complained about.
+/// A text to read, and the expected output or messages.
 struct Case {
   char const* read;
   char const* expected;
@@ -171,7 +171,7 @@ TEST(LoadStreamTest, GivesIdsThatNoOtherElementHas) {
             R"(<Header id="id3"></Header><Header id="id1"></Header><Header id="id2"></Header>)");
 }
 
-/// A new instance must not become a part of an assembly that still names a deleted one.
+/// A new instance must not get the id of a deleted one to which an assembly still refers.
 TEST(LoadStreamTest, GivesNoIdThatAReferenceNames) {
   for (char const* referrer : {R"(<ProductRevisionView id="id3" instanceRefs="id7"/>)",
                                R"(<ProductInstance id="id3" partRef="#id7"/>)"}) {
@@ -303,7 +303,7 @@ TEST(LoadStreamTest, FollowsTheOptions) {
   }
 }
 
-/// References of a child that had to make room must not outlive it.
+/// The references of a replaced child must not outlive it.
 TEST(LoadStreamTest, ForgetsTheReferencesOfReplacedChildren) {
   Reading reading(InDocument(R"(<ProductFamily id="id1" templateRef="a.xml" memberRef="b.xml">
                                 <Parameters id="id2" typeRef="c.xml"/><Parameters id="id3" typeRef="d.xml"/>
@@ -319,7 +319,7 @@ TEST(LoadStreamTest, MakesClassesForUnknownElements) {
     char const* read;
     char const* expected;
   };
-  for (int round = 0; round < 2; ++round) {  // the second time the classes are there
+  for (int round = 0; round < 2; ++round) {  // in the second round, the classes exist already
     for (UnknownCase const& test : {
              UnknownCase{R"(<Foo id="id1" colour="red"><Bar>text</Bar><Bar/></Foo>)",
                          R"(<Foo id="id1" colour="red"><Bar>text</Bar><Bar></Bar></Foo>)"},
@@ -345,7 +345,7 @@ TEST(LoadStreamTest, MakesClassesForUnknownElements) {
              UnknownCase{R"(<a:Crate xmlns:a="urn:a" xmlns:b="urn:b"><b:Lid/><a:Lid/></a:Crate>)",
                          R"(<a:Crate><b:Lid></b:Lid><a:Lid></a:Lid></a:Crate>)"},
              UnknownCase{R"(<Odd: b:2="3" b:xmlns="4" Xmlns="5"/>)",
-                         R"(<Odd: b:2="3" b:xmlns="4" Xmlns="5"></Odd:>)"},  // no prefixes
+                         R"(<Odd: b:2="3" b:xmlns="4" Xmlns="5"></Odd:>)"},  // these colons follow no prefix
              UnknownCase{R"(<Peg Id="1" id="q" ID="3" value="4" Value="5" Content="6">text</Peg>)",
                          R"(<Peg id="q" Id="1" ID="3" value="4" Value="5" Content="6">text</Peg>)"},
              UnknownCase{
@@ -461,7 +461,7 @@ TEST(LoadStreamTest, FindsAttributesOfUnknownElementsByTheirLocalNames) {
   ClassDescriptor::Reset();
 }
 
-// --- Documents from outside ---
+// --- Untrusted documents ---
 
 std::string Repeat(std::string const& text, int count) {
   std::string repeated;
@@ -503,7 +503,7 @@ TEST(LoadStreamTest, ReportsErrorsInTheOrderOfTheText) {
       {many + "<Text id=\"id1\"/><Text id=\"id1\"/>\n</Text>",
        "!513 Duplicate id: id1|!4 XML Parser error: expected end of tag 'ORVANE' (line 5002, column 3)|"
        "!4  ( last id read was: id1 ) "},
-      // What the reader can't go on from ends the reading, whatever follows.
+      // Such an error of the reader ends the reading, so the wrong tag at the end isn't reported.
       {many + twoTransforms + "</Text>",
        "!2 Cannot add child of type: Transform to parent of type: Representation.|"
        "!520 Unable to add <Transform> to parent <Representation>|!4  ( last id read was: id2 ) "},
@@ -556,7 +556,7 @@ TEST(LoadStreamTest, ReadsAnyDepth) {
   EXPECT_EQ(unknown.result.NumberOfErrors(), kDepth + 1);
 }
 
-/// Each of these would take minutes if an element cost what those before it hold.
+/// Each of these would take minutes if the time for an element grew with the number of those before it.
 TEST(LoadStreamTest, TakesTheSameTimeForEachOfManyAlike) {
   constexpr int kCount = 50'000;
   Reading contents(InDocument("<Text id=\"id1\"/><PolyLine id=\"id2\">" +

@@ -61,7 +61,7 @@ String MarkupText::Take(DocumentNamespaces const& namespaces) {
   namespaces.ForEach([&](std::u16string const& prefix, DocumentNamespace const& meant) {
     std::u16string const name = prefix.empty() ? u"xmlns" : u"xmlns:" + prefix;
     if (prefix == u"xml" || tag.find(u" " + name + u"=") != tag.npos) return;
-    // Without a prefix, the text stands among elements of the format anyway.
+    // The format's namespace is the default one around the text anyway.
     String const& uri = meant.space.GetURI();
     bool const isNeeded = prefix.empty() ? !(uri == kFormatNamespace) : UsesPrefix(text_, prefix);
     if (isNeeded) AppendAttribute(name, uri.View(), declarations);

@@ -8,7 +8,7 @@
 
 namespace orvane_api {
 
-/// Puts an element back together from what the parser reports of it, to be kept as a text.
+/// Builds the text of an element from the tags and texts that the parser reports.
 class MarkupText {
  public:
   using Texts = Parser::Texts;
@@ -19,14 +19,14 @@ class MarkupText {
   bool IsOpen() const { return !open_.empty(); }
   bool IsEmpty() const { return text_.empty(); }
 
-  /// Hands the text over. It declares what it uses of the namespaces around it, so that it can stand
-  /// anywhere.
+  /// Returns the text, and is empty then. The text declares the namespaces that it uses from the elements
+  /// around it, so that it can stand anywhere.
   String Take(DocumentNamespaces const& namespaces);
 
  private:
   std::u16string text_;
   std::vector<std::u16string> open_;  // the names of the elements, the innermost last
-  std::size_t endOfName_ = 0;         // of the outermost
+  std::size_t endOfName_ = 0;         // of the outermost element, in `text_`
 };
 
 }  // namespace orvane_api

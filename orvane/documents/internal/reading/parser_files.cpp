@@ -29,7 +29,7 @@ using orvane_api::Stream;
 using orvane_api::String;
 using orvane_api::URIResolver;
 
-/// One that the options themselves carry goes before that of the load or save.
+/// A resolver that is attached to the options themselves takes precedence over that of the load or save.
 URIResolver* FindResolver(Configuration* options) {
   URIResolver* const own = orvane_api::FindAttachedResolver(options);
   return own || !options ? own : orvane_api::FindAttachedResolver(options->GetRoot());
@@ -52,12 +52,12 @@ String GetLocation(String const& address) {
   return path.c_str();
 }
 
-/// The address that a name means in the file at another one, which may be empty.
+/// The URL that a name means in the file with the URL `address`, which may be empty.
 String Join(String const& address, XMLCh const* name) {
   try {
     if (!address.IsEmpty()) return xercesc::XMLURL(static_cast<char16_t const*>(address), name).getURLText();
   } catch (xercesc::XMLException const&) {
-    // It isn't an address.
+    // `address` is no valid URL.
   }
   return name;
 }
@@ -115,7 +115,7 @@ std::unique_ptr<Stream> ParserFiles::Open(String location, unsigned mode, Result
   request.Set(orvane_api::kPathKey, &location);
   try {
     Send(*resolver_.Get(), request);
-  } catch (Exception const& exception) {  // which is how a server's refusal comes
+  } catch (Exception const& exception) {  // thrown when a web server refuses
     result.AddError(exception.GetCode(), exception.GetMessage());
   }
   return std::unique_ptr<Stream>(stream);

@@ -15,18 +15,18 @@ class Configuration;
 
 namespace orvane_parser {
 
-/// The files that the XML parser asks for by itself: schemas by which it checks documents, and what style
-/// sheets read. A resolver opens them. It knows files by their paths, while the parser has an address for
-/// each, relative to which that file names others.
+/// Opens the files that the XML parser asks for by itself: schemas for the validation of documents, and files
+/// that style sheets read. A resolver opens them by their paths. The parser knows each file by a URL, to
+/// which names in the file are relative.
 class ParserFiles {
  public:
-  /// The resolver is the one that the options carry, or their root, else that of the thread's load.
+  /// Uses the resolver that is attached to the options, or to their root, else the one that this thread uses.
   explicit ParserFiles(orvane_api::Configuration* options);
 
-  /// Opens what the caller himself has named. Null when nothing is there, and the result says why.
+  /// Opens a file that the caller has named. Null when that fails; `result` may tell why.
   std::unique_ptr<orvane_api::Stream> Open(orvane_api::String const& location,
                                            orvane_api::Result& result) const;
-  /// Opens what the file at an address names. Null when nothing is there, and when the resolver refuses it.
+  /// Opens the file `name` for the one with the URL `namer`. Null when it is missing or the resolver refuses.
   std::unique_ptr<xercesc::InputSource> OpenNamed(XMLCh const* name, orvane_api::String const& namer) const;
 
  private:
@@ -39,10 +39,10 @@ class ParserFiles {
 
 orvane_api::String GetAddress(orvane_api::String const& location);
 
-/// Stands for a file that can't be had, which the parser reports as it does for others.
+/// Stands for a file that can't be opened, so that the parser reports it like any other missing one.
 std::unique_ptr<xercesc::InputSource> MakeMissingSource(XMLCh const* name);
 
-/// The bytes that are left of a stream. Throws `Exception` 2 when it fails.
+/// Reads the rest of a stream. Throws `Exception` 2 when it fails.
 std::string ReadAll(orvane_api::Stream& stream);
 
 }  // namespace orvane_parser

@@ -23,7 +23,7 @@ bool IsDeclaration(std::u16string_view attribute) {
   return attribute.starts_with(u"xmlns") && (attribute.size() == 5 || attribute[5] == u':');
 }
 
-/// Where the colon behind a name's prefix stands, or npos. What follows a prefix has to be a name by itself.
+/// The index of the colon behind a name's prefix, or npos. Behind a prefix there must be a valid name.
 std::size_t FindPrefixEnd(std::u16string_view name) {
   std::size_t const colon = name.find(u':');
   if (colon == name.npos) return colon;  // almost always
@@ -42,20 +42,20 @@ void WarnOfAttribute(std::u16string_view name, String const& element, Result& re
                   "\"" + String(name) + "\" is not an allowed attribute of: <" + element + ">");
 }
 
-/// Whether a schema describes an object, or the element to which it belongs.
+/// Whether the class of an object, or of its owner, comes from a schema.
 bool IsFromSchema(ClassData& object) {
   Object* const owner = object.GetObject()->GetOwner();
   return object.GetClass()->IsGeneric() || (owner && ObjectAccessGuard(owner)->GetClass()->IsGeneric());
 }
 
-/// Whether it describes what a field holds: an attribute, or the value of a child.
+/// Whether the schema describes the value of the field: an attribute, or the value of a child.
 bool IsOwnValue(ClassData& object, FieldDescriptor const& field) {
   return (field.GetOwner() && field.GetOwner()->IsGeneric()) || object.GetClass()->HoldsValueAlone();
 }
 
-/// Whether a save writes what a text said. Another schema may have a text where a number is, like "M6" or
-/// "007". One that is known to differ may have "1.10" there, too, "a b" where a reference becomes "a%20b", or
-/// no default where one is left out.
+/// Whether a save would write `text` again. The document's schema may have a text where the program's has a
+/// number, like "M6" or "007". If the schemas are known to differ, "1.10" may be a text as well, "a b" may be
+/// no reference (written as "a%20b"), and a value that a save leaves out may not be the default.
 bool IsWhole(ClassData& object, FieldDescriptor* field, std::u16string_view text, bool isKnownToDiffer) {
   if (!IsFromSchema(object)) return true;
   isKnownToDiffer = isKnownToDiffer && IsOwnValue(object, *field);
@@ -119,7 +119,7 @@ void ParserImpl::StartElement(std::u16string_view name, Texts names, Texts value
   if (open_.empty()) return StartRoot(element, names, values, result);
 
   OpenElement const& parent = open_.back();
-  // Every start tag is written in a new line: what is before it belongs to the text, the line break doesn't.
+  // A save writes a line break before every start tag, so this one isn't part of the text.
   if (text_.size() > parent.textStart && text_.back() == u'\n') text_.pop_back();
   if (!parent.rule->objectClass) return Skip(name, ErrorSeverity::Warning, result);  // holds a value alone
   ElementRule& rule = rules_.Find(*parent.rule, parent.object, element);
@@ -185,7 +185,7 @@ void ParserImpl::StartObject(ElementRule& rule, Texts names, Texts values, Resul
   store->SetElementName(rule.elementName);
   std::size_t const references = references_->size();
   ReadAttributes(*store, rule, names, values, result);
-  // What they lead to is no document.
+  // They lead to schemas, not to documents.
   if (rule.namesSchema) references_->erase(references_->begin() + references, references_->end());
   open_.push_back({object, &rule, text_.size(), static_cast<std::uint32_t>(store->GetValues().size())});
 }
@@ -233,7 +233,7 @@ void ParserImpl::EndElement(Result& result) {
     ReadText(element, std::u16string_view(text_).substr(element.textStart), result);
     text_.resize(element.textStart);
   } else if (hasOtherSchema_ && element.rule->action == ElementRule::kKeepText) {
-    // A save leaves out an empty text, for which the other schema may have an element.
+    // A save leaves out the element of an empty text, but the document's schema may need it.
     hasReducedValues_ |= element.rule->field->GetOwner()->IsGeneric();
   }
   ElementRule& rule = *element.rule;
@@ -247,7 +247,7 @@ void ParserImpl::EndElement(Result& result) {
   open_.pop_back();
 }
 
-/// Keeps the text of a schema that has just ended, and has it read.
+/// Stores the text of a schema element that has just ended, and has the schema read.
 void ParserImpl::ReadSchema(Result& result) {
   if (schema_.IsEmpty()) return;
   String const text = schema_.Take(namespaces_);
@@ -381,7 +381,7 @@ void ParserImpl::ReadOtherAttribute(ClassData& object, ElementRule& rule, std::u
   WarnOfAttribute(name, GetElementName(object), result);
 }
 
-/// A class that was made for elements of a document grows with their attributes.
+/// Adds the attribute to the object's class, which was made at run time.
 void ParserImpl::ReadNewAttribute(ClassData& object, ElementRule& rule, std::u16string_view name,
                                   std::u16string_view text, Result& result) {
   DocumentNamespace* space = nullptr;
@@ -406,7 +406,7 @@ void ParserImpl::ReadNewAttribute(ClassData& object, ElementRule& rule, std::u16
   }
 }
 
-/// Answers false also when a value is there but isn't stored, because it is the default.
+/// Returns false, too, when a value isn't stored because it is the default.
 bool ParserImpl::HasRequiredAttributes(ClassData const& object, ElementRule const& rule) const {
   for (FieldDescriptor* field : rule.required) {
     if (!object.FindValue(field)) return false;
@@ -452,7 +452,7 @@ void ParserImpl::ReadContentElement(ClassData& object, FieldDescriptor* field, s
   if (!isText && IsBlank(text)) return;
   FieldData const* former = object.FindValue(field);
   if (!former || !former->HasValue()) return ReadValue(object, field, text, result);
-  if (schemaErrors_ > 0) hasReducedValues_ = true;  // the schema that is missing may keep them apart
+  if (schemaErrors_ > 0) hasReducedValues_ = true;  // the missing schema may have separate values
   Text& joined = UseJoinedText(object, field);
   if (!isText) joined += u' ';
   joined += text;

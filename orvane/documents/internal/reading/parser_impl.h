@@ -21,8 +21,8 @@ class DocumentSchemas;
 
 /// Builds the objects of a document from its tags and texts.
 ///
-/// This is the road that every element of every document takes. What an element means is looked up in
-/// `ElementRules`; all else that the road needs stands in this state.
+/// This code runs for every element of every document. `ElementRules` finds what an element means; everything
+/// else that the code needs is a member here.
 class ParserImpl : public Allocator {
  public:
   using Texts = Parser::Texts;
@@ -31,36 +31,36 @@ class ParserImpl : public Allocator {
   ParserImpl(ParserImpl const&) = delete;
   ParserImpl& operator=(ParserImpl const&) = delete;
 
-  /// Must come before the first tag. Roots and references are appended to the lists as they are met. The
-  /// schemas may be null.
+  /// Must be called before the first tag. Roots and references are appended to the lists when they are read.
+  /// `schemas` may be null.
   void Begin(ReadOptions const& options, Array<Object*>& roots, ReferenceList& references,
              DocumentSchemas const* schemas);
 
   void StartElement(std::u16string_view name, Texts names, Texts values, Result& result);
   void Characters(std::u16string_view text);
   void EndElement(Result& result);
-  /// Must come after the last tag, also when an error ended the reading.
+  /// Must be called after the last tag, even if an error ended the reading.
   void End();
 
   /// The last value of an attribute "id", which tells where in the document an error lies.
   std::u16string const& GetLastId() const { return lastId_; }
-  /// How many errors only say that a schema can't be read, or that the program has another version of it.
-  /// What can't be kept then has its own.
+  /// How many errors only tell that a schema can't be read, or that the program has another version of it.
+  /// For content that is lost because of that, there are further errors.
   int GetSchemaErrorCount() const { return schemaErrors_; }
-  /// Whether values were kept as less than their texts say, without a word, since such a schema may know more
-  /// of them.
+  /// Whether values may have lost a part of their texts without an error, since the document's schema may
+  /// give them another type.
   bool HasReducedValues() const { return hasReducedValues_; }
 
  private:
   /// An element whose end tag is still to come.
   struct OpenElement {
-    Object* object;  // for an element that only holds a value, the one around it
+    Object* object;  // the parent's, if the element only holds a value
     ElementRule* rule;
     std::size_t textStart;
     std::uint32_t attributes;
   };
   using Text = TextOf<char16_t>;
-  /// The value of a content element that came more than once, until the object around it ends.
+  /// The joined texts of a content element that occurs more than once, until the parent's end tag.
   struct JoinedContent {
     Object* object;
     FieldDescriptor* field;
@@ -71,7 +71,7 @@ class ParserImpl : public Allocator {
   ElementRules::Element Identify(std::u16string_view name, Result& result);
   void StartRoot(ElementRules::Element const& element, Texts names, Texts values, Result& result);
   void StartObject(ElementRule& rule, Texts names, Texts values, Result& result);
-  /// Answers false when the object's owner has no room for it, and the options let that pass.
+  /// Returns false when the parent has no room for the object, and the options make that a warning.
   bool AttachObject(Object* object, ElementRule const& rule, Texts names, Texts values, Result& result);
   void Skip(std::u16string_view name, ErrorSeverity complaint, Result& result);
   void ReadSchema(Result& result);
@@ -82,7 +82,7 @@ class ParserImpl : public Allocator {
   void ReadValue(ClassData& object, FieldDescriptor* field, std::u16string_view text, Result& result);
   void CheckWhole(ClassData& object, FieldDescriptor* field, std::u16string_view text);
   void ReadId(ClassData& object, ElementRule const& rule, std::u16string_view text, Result& result);
-  /// For a name that no field has.
+  /// For an attribute whose name no field has.
   void ReadOtherAttribute(ClassData& object, ElementRule& rule, std::u16string_view name,
                           std::u16string_view text, Result& result);
   void ReadNewAttribute(ClassData& object, ElementRule& rule, std::u16string_view name,
@@ -102,15 +102,15 @@ class ParserImpl : public Allocator {
   ReferenceList* references_ = nullptr;
   DocumentSchemas const* schemas_ = nullptr;
   int schemaErrors_ = 0;
-  bool hasOtherSchema_ = false;  // the program has classes by another version of one
+  bool hasOtherSchema_ = false;  // the program's classes come from another version of a schema
   bool hasReducedValues_ = false;
 
   DocumentNamespaces namespaces_;
   ElementRules rules_;
-  VectorOf<OpenElement> open_;  // from the root inwards; empty outside of roots
-  int skipped_ = 0;             // how deep the reading is in an element that is passed over
-  ErrorSeverity belowSkipped_ = ErrorSeverity::Unset;  // what is said of the elements in that one
-  MarkupText schema_;                                  // that is passed over, but kept
+  VectorOf<OpenElement> open_;                         // from the root inwards; empty outside of roots
+  int skipped_ = 0;                                    // the depth within a skipped element
+  ErrorSeverity belowSkipped_ = ErrorSeverity::Unset;  // of the messages about elements in the skipped one
+  MarkupText schema_;                                  // a skipped element that is kept as a text
   Text text_;                                          // of the open elements, one behind the other
   VectorOf<JoinedContent> joinedContents_;             // of the innermost objects last
 
@@ -118,8 +118,8 @@ class ParserImpl : public Allocator {
   std::u16string lastId_;
   RecentTexts recentTexts_;
   TextOptions textOptions_;
-  VectorOf<Object*> withoutId_;                 // that get an id once all of the document's own are known
-  VectorOf<std::unique_ptr<Object>> replaced_;  // that had to make room for another child
+  VectorOf<Object*> withoutId_;                 // get an id once all ids of the document are known
+  VectorOf<std::unique_ptr<Object>> replaced_;  // children that a later one has replaced
 };
 
 }  // namespace orvane_api

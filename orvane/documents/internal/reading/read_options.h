@@ -10,17 +10,17 @@ namespace orvane_api {
 
 class Configuration;
 
-/// How documents are read: the options of a load that count for every element.
+/// The options of a load that affect every element.
 struct ReadOptions {
   explicit ReadOptions(Configuration const* configuration);
 
-  /// Else elements that no class describes become objects of classes made for them.
+  /// Skips elements that no class describes; otherwise classes are made for them.
   bool skipsUnknown = true;
   /// An empty attribute has an empty value, not none.
   bool keepsEmptyAttributes = false;
-  /// Ids that come twice and missing attributes are reported.
+  /// Reports duplicate ids and missing attributes.
   bool validates = true;
-  /// What becomes of a second child where there is room for one.
+  /// What happens to a second child where only one is allowed.
   Misfit misfit = Misfit::kError;
   /// Prefixes that documents needn't declare, and their URIs.
   std::vector<std::pair<String, String>> namespaces;

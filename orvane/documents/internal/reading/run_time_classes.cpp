@@ -21,7 +21,7 @@ ClassDescriptorImpl* MakeRunTimeClass(std::u16string_view name, Namespace const*
   if (model) made->SetEquivalenceClass(model->GetQualifiedName());
   short const value = made->GetClassValue();
   ClassDescriptorImpl* registered = ClassRegistry::Get().Register(made);
-  // One that was there already counts this use: `Reset` takes one from each.
+  // For a class that existed already, `Register` has added a reference, but `Reset` releases only one.
   if (registered->GetClassValue() != value) ClassRegistry::Get().Release(registered);
   return registered;
 }
@@ -37,7 +37,7 @@ FieldDescriptor* FindOrMake(Find find, Make make) {
   return known ? known : make();
 }
 
-/// The field in which elements of the name can lie that the parent's schema doesn't declare itself.
+/// The field for elements with this name that the parent's schema doesn't declare itself.
 FieldDescriptor* FindChildField(ClassDescriptorImpl& parentClass, std::u16string_view name) {
   FieldDescriptor* const first = parentClass.FindExactField(name, kElements);
   if (!first || !first->DeclaresElements()) return first;
@@ -66,11 +66,12 @@ FieldDescriptor* UseChildField(ClassDescriptorImpl& parentClass, std::u16string_
 
 namespace {
 
-/// Whether the elements of a field can be like those that nobody described, which are read by the same class.
+/// Whether a field can hold unknown elements: their classes derive from the field's class, and so have its
+/// attributes, which must take any text.
 bool TakesAnyElements(FieldDescriptor* field) {
   ClassDescriptorImpl* const fieldClass = field->GetFieldClass();
   if (field->GetType() != kElementsField || !fieldClass || fieldClass->IsGeneric()) return false;
-  // What a number, a word or a reference takes isn't what an unknown element has under the same name.
+  // An unknown element may have any text under the same name, which a number, word or reference can't hold.
   auto const takesAny = [](FieldDescriptor* each) {
     bool const isFree = FieldInfo(each).IsRequired() == 0 && !each->HasDefault();
     return each->IsElement() || each->IsId() || (each->GetType() == kStringField && isFree);
@@ -98,7 +99,7 @@ FieldDescriptor* FindAttributeField(ClassDescriptorImpl& objectClass, std::u16st
 FieldDescriptor* UseAttributeField(ClassDescriptorImpl& objectClass, std::u16string_view name,
                                    Namespace const* space) {
   if (space && space->GetURI().IsEmpty()) space = nullptr;
-  // Who described a class knows its attributes by their local names. "xsi:type" is never among them.
+  // A described class has its attributes under their local names, and never "xsi:type".
   bool const isLocal = !space || (!objectClass.IsForeign() && space->GetURI() != kInstanceNamespace);
   if (FieldDescriptor* known = isLocal ? FindAttributeField(objectClass, name) : nullptr) return known;
   if (!space && name == u"id" && objectClass.GetBaseClassName() == "Object") {
@@ -106,7 +107,7 @@ FieldDescriptor* UseAttributeField(ClassDescriptorImpl& objectClass, std::u16str
     return objectClass.FindField(name, kAttributes);
   }
 
-  // What the element holds may have the name, too.
+  // A child, or the field for the element's text, may have the same name.
   bool const isPlain = !space && name != u"Content" && !objectClass.FindExactField(name, kElements);
   String const uri = space ? space->GetURI() : String();
   String const fieldName = isPlain ? String(name) : "{" + uri + "}" + String(name);

@@ -8,11 +8,11 @@ namespace orvane_api {
 
 class Namespace;
 
-// Classes and fields for what a document holds and no registered class describes. They stay registered, so
-// that other documents find them; a field that is there already is the answer.
+// Classes and fields for elements and attributes that no registered class describes. They stay registered, so
+// that other documents find them. If there is a fitting one already, the functions return that.
 
-/// A class for the elements of a name, in a namespace or, given null, in none. It takes the place of `model`,
-/// when that is given, wherever an object of that class can stand.
+/// A class for the elements with this name in the namespace `space`, or in none if that is null. If `model`
+/// is given, the class derives from it, and its objects can stand wherever those of `model` can.
 ClassDescriptorImpl* MakeRunTimeClass(std::u16string_view name, Namespace const* space,
                                       ClassDescriptorImpl* model);
 
@@ -20,17 +20,17 @@ ClassDescriptorImpl* MakeRunTimeClass(std::u16string_view name, Namespace const*
 FieldDescriptor* UseChildField(ClassDescriptorImpl& parentClass, std::u16string_view name,
                                ClassDescriptorImpl& childClass);
 
-/// The field of a described class in which an element of an unknown name lies: the list of the nearest class
-/// whose described elements have an id, and apart from that only texts that they can do without; else the
-/// stray field. Null when the class has no children.
+/// The field for an unknown element in an object of a described class. This is a list whose own elements have
+/// an id and otherwise only optional texts; of several, that of the most derived class. If there is none, it
+/// is the stray field. Null when the class has no children.
 FieldDescriptor* FindFieldForUnknown(ClassDescriptorImpl& parentClass);
 
-/// The field for an attribute without a prefix, null when there is none. The attributes of foreign elements
-/// differ when their names do in anything, others are known by similar names, too.
+/// The field for an attribute without a prefix, null when there is none. In a foreign class the name must
+/// match exactly; other classes also accept similar names.
 FieldDescriptor* FindAttributeField(ClassDescriptorImpl& objectClass, std::u16string_view name);
 
-/// A text attribute, of a namespace or, given null, of none; for the name "id" the id, which objects of the
-/// class have from then on. Null when the class refuses it.
+/// The field for a text attribute in the namespace `space`, or in none if that is null. For the name "id", it
+/// is the id, which objects of the class can have from then on. Null when the class refuses the attribute.
 FieldDescriptor* UseAttributeField(ClassDescriptorImpl& objectClass, std::u16string_view name,
                                    Namespace const* space);
 

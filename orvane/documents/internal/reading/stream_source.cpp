@@ -20,8 +20,7 @@ bool IsForbidden(unsigned unit) {
   return unit > 0 && unit < 32 && unit != '\t' && unit != '\n' && unit != '\r';
 }
 
-/// Reads as much as there is room for, unless the stream ends: in a piece of any length, half a unit of
-/// UTF-16 could come last.
+/// Fills the buffer unless the stream ends: a shorter piece could end in the middle of a UTF-16 unit.
 int Read(Stream& stream, void* buffer, XMLSize_t size) {
   int const wanted = static_cast<int>(std::min<XMLSize_t>(size, INT_MAX));
   int read = 0;
@@ -56,7 +55,7 @@ class StreamReader : public xercesc::BinInputStream {
   }
 
  private:
-  /// In UTF-16 such a byte is mostly one half of a good character, so there the whole unit counts.
+  /// In UTF-16, such a byte is mostly one half of an allowed character, so whole units are checked there.
   void BlankControls(XMLByte* bytes, int count) {
     if (position_ == 0 && count > 1) {
       isUtf16_ = bytes[0] == 0 || bytes[1] == 0 || (bytes[0] ^ bytes[1]) == (0xfe ^ 0xff);

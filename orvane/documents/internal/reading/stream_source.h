@@ -10,7 +10,7 @@
 
 namespace orvane_parser {
 
-/// What is wrong with the bytes of some documents and is mended on the way to the parser.
+/// Corrections of a document's bytes on the way to the parser.
 struct SourceOptions {
   bool blanksControls = false;  ///< Control characters, which XML forbids, become blanks.
 };
@@ -24,14 +24,14 @@ class StreamSource : public xercesc::InputSource {
   /// Calls the function for each block that the parser reads.
   void OnRead(std::function<void()> function) { onRead_ = std::move(function); }
 
-  /// Answers false when the document surely has no document type, so that nothing but its own tags defines
-  /// anything.
+  /// Returns false only if the document certainly has no document type, and so no entities or default
+  /// attributes.
   bool MayHaveDocumentType() const;
 
  private:
   orvane_api::Stream& stream_;
   SourceOptions options_;
-  std::string head_;  // was read from the stream already
+  std::string head_;  // the first bytes, which were read from the stream already
   std::function<void()> onRead_;
 };
 

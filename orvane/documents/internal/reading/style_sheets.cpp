@@ -33,7 +33,7 @@ namespace {
 
 // --- The document ---
 
-/// Builds the tree that the processor works on.
+/// Builds the tree that the XSLT processor works on.
 class TreeReader : public LimitedParser {
  public:
   TreeReader(xalanc::XalanSourceTreeDocument& tree, Result& result)
@@ -73,7 +73,7 @@ class TreeReader : public LimitedParser {
     builder_.processingInstruction(target, data);
   }
 
-  /// A text comes in any number of pieces, and is one node.
+  /// Adds a text as one node, though it may come in several pieces.
   void FinishText() {
     if (!text_.empty()) builder_.characters(text_.data(), text_.size());
     text_.clear();
@@ -84,7 +84,7 @@ class TreeReader : public LimitedParser {
   std::u16string text_;
 };
 
-/// A document as the processor wants it.
+/// A document in the form that the XSLT processor takes.
 class SourceTree {
  public:
   SourceTree(Stream& stream, Result& result)
@@ -104,8 +104,8 @@ class SourceTree {
  private:
   using Tree = xalanc::XalanSourceTreeDocument;
 
-  /// The tree keeps each value of an attribute once. With the usual number of places to look for them, it
-  /// would search longer for each the larger the document is.
+  /// The tree keeps each value of an attribute once, in a hash table of a fixed size. With the default size,
+  /// a search would take longer the larger the document is.
   static Tree::bucket_count_type GetBucketCount(Stream const& stream) {
     constexpr unsigned long kBytesPerValue = 64;
     unsigned long length = 0;
@@ -122,7 +122,7 @@ class SourceTree {
 
 // --- Style sheets ---
 
-/// Opens what style sheets include, and what they read while they run.
+/// Opens the files that style sheets include, and those that they read while they run.
 class SheetResolver : public xercesc::XMLEntityResolver {
  public:
   SheetResolver(ParserFiles const& files, String const& address) : files_(files) { Remember(address); }
@@ -133,7 +133,8 @@ class SheetResolver : public xercesc::XMLEntityResolver {
     if (resource->getBaseURI()) {
       source = Open(name, resource->getBaseURI());
     } else {
-      // Of the XSLT function "document" the processor doesn't tell which file it names another for.
+      // For the XSLT function "document", the processor doesn't tell which file has the name: try all
+      // folders.
       for (std::size_t i = 0; !source && i < folders_.size(); ++i) source = Open(name, folders_[i]);
     }
     return source ? source.release() : MakeMissingSource(name).release();
@@ -155,7 +156,7 @@ class SheetResolver : public xercesc::XMLEntityResolver {
   std::vector<String> folders_;  // of all files so far, that of the style sheet itself first
 };
 
-/// Without one, the processor takes a file that is cut short for whole.
+/// Without such a handler, the processor accepts files that are cut short.
 class ThrowingHandler : public xercesc::HandlerBase {
  public:
   void error(xercesc::SAXParseException const& exception) override { throw exception; }
@@ -170,7 +171,7 @@ struct StyleSheet {
 std::optional<StyleSheet> ReadStyleSheet(Configuration const& step, ParserFiles const& files,
                                          Result& result) {
   if (auto* const given = static_cast<Stream*>(step.GetUserPointer())) {
-    // It serves every document of a load.
+    // Every document of a load needs the stream, so return it to its start.
     unsigned long start = 0;
     bool const isKnown = given->Tell(start);
     std::string text = ReadAll(*given);
@@ -191,7 +192,7 @@ std::optional<StyleSheet> ReadStyleSheet(Configuration const& step, ParserFiles 
   return length;
 }
 
-/// The text that one style sheet makes of a document.
+/// Transforms a document with one style sheet.
 std::unique_ptr<MemoryStream> Apply(StyleSheet const& sheet, Stream& document, ParserFiles const& files,
                                     Result& result) {
   SheetResolver resolver(files, sheet.address);
@@ -204,7 +205,7 @@ std::unique_ptr<MemoryStream> Apply(StyleSheet const& sheet, Stream& document, P
   std::istringstream text(sheet.text);
   xalanc::XSLTInputSource source(&text);
   if (!sheet.address.IsEmpty()) source.setSystemId(static_cast<char16_t const*>(sheet.address));
-  xalanc::XalanCompiledStylesheet const* compiled = nullptr;  // the processor's
+  xalanc::XalanCompiledStylesheet const* compiled = nullptr;  // owned by the processor
   if (processor.compileStylesheet(source, compiled) != 0) {
     throw Exception(kFailure, String("CompileStylesheet failed: ") + processor.getLastError());
   }

@@ -11,13 +11,12 @@ class Configuration;
 
 namespace orvane_parser {
 
-/// Has style sheets make another text of a document, one after the other. The children of the option name
-/// them: by a stream that is their user pointer and stays the caller's, else by the place that is their
-/// value.
+/// Transforms a document with style sheets, one after the other. Each child of `option` gives one: its user
+/// pointer is a `Stream` with the style sheet, which the caller owns, or else its value is the path or URL.
 ///
-/// The document may take nothing from outside, as in a load. Style sheets are programs of the caller's own:
-/// they read what they name, by way of the URI resolver. Answers the text from its start, or null when a step
-/// failed, and then the result says why.
+/// As in a load, the document can't open other files. The style sheets are trusted, and read the files that
+/// they name by way of the URI resolver. Returns a stream at the start of the new text, or null when a step
+/// failed; `result` tells why.
 std::unique_ptr<orvane_api::MemoryStream> ApplyStyleSheets(orvane_api::Configuration& option,
                                                            orvane_api::Stream& document,
                                                            orvane_api::Result& result);

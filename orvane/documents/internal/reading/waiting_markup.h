@@ -7,21 +7,21 @@
 
 namespace orvane_parser {
 
-/// Tags and texts on their way from the parser to a reader, which gets many at once. The code of the two
-/// doesn't fit into a processor's nearest cache together: taking turns at each tag costs more than the
-/// copies.
+/// A buffer for tags and texts between the parser and a reader, which gets many at once. The code of the two
+/// doesn't fit into the processor's first-level cache together: switching at each tag would cost more than
+/// the copies.
 class WaitingMarkup {
  public:
   enum class Kind { kAttributeName, kAttributeValue, kStartTag, kText, kEndTag };
 
-  /// The attributes of a tag come before it.
+  /// Add the attributes of a tag before the tag.
   void Add(Kind kind, std::u16string_view text) {
     texts_.append(text);
     pieces_.push_back({kind, text.size()});
   }
   bool IsMuch() const { return texts_.size() >= kMuch; }
 
-  /// Leaves nothing here, even if the reader throws.
+  /// Passes everything to the reader. The buffer is empty then, even if the reader throws.
   template <class Reader>
   void HandTo(Reader& reader, orvane_api::Result& result);
 

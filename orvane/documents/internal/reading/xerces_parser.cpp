@@ -38,8 +38,8 @@ using orvane_api::Result;
 using orvane_api::Stream;
 using orvane_api::String;
 
-/// Takes what the scanner finds without the views that SAX puts between them: every element takes this way.
-/// A reader is a `Parser` or a `MarkupReceiver`.
+/// Gets tags and texts directly from the scanner, without the wrapper objects of SAX, since this code runs
+/// for every element. `Reader` is `Parser` or `MarkupReceiver`.
 template <class Reader>
 class Scanner : public LimitedParser {
  public:
@@ -49,7 +49,7 @@ class Scanner : public LimitedParser {
     try {
       LimitedParser::Read(source);
     } catch (...) {
-      markup_.HandTo(reader_, result_);  // came before the error
+      markup_.HandTo(reader_, result_);  // the markup before the error
       throw;
     }
     markup_.HandTo(reader_, result_);
@@ -106,7 +106,7 @@ void Parse(Reader& reader, Stream& stream, Configuration* options, Result& resul
   }
 }
 
-/// What the options name for changing a document's text; null when they name nothing.
+/// The option with the style sheets for a document; null when there is none.
 Configuration* FindTransform(Configuration const* options, char const* path) {
   String ignored;
   return options ? options->Get(path, ignored) : nullptr;
@@ -119,7 +119,7 @@ void Import(Parser& reader, Stream& stream, Configuration* options, Result& resu
   if (made) Parse(reader, *made, options, result);
 }
 
-/// Replaces a written document by what style sheets make of it; it stays when they fail.
+/// Replaces a written document with the output of the style sheets. If they fail, the document stays.
 void TransformExport(Stream& stream, Configuration const* options, Result& result) {
   Configuration* const transform = FindTransform(options, "adapters/ORVANE/export/transform");
   if (!transform) return result.AddError(kFailure, "Missing XSLT configuration options");
@@ -188,7 +188,7 @@ void Xerces::Process(PluginProcessData* data) {
     case kSelect:
       if (result) Select(*data, *result);
       break;
-    case kForgetSelection:  // nothing is kept
+    case kForgetSelection:  // nothing is cached
       break;
     default:
       Parser::Process(data);

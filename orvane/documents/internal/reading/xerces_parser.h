@@ -7,8 +7,8 @@ namespace orvane_parser {
 
 /// The built-in parser plug-in.
 ///
-/// Documents come from anywhere, so it takes nothing from outside of the stream: an external entity ends the
-/// load, an external DTD is left unread with a warning, and entities can't grow without limit.
+/// It trusts no document: unless told to validate, it opens nothing outside of the stream. An external entity
+/// ends the load, an external DTD is skipped with a warning, and entities expand only to a limited length.
 class Xerces : public orvane_api::Parser {
  public:
   orvane_api::PluginDescriptor* GetPluginDescriptor() const override;
@@ -30,7 +30,7 @@ class MarkupReceiver {
   ~MarkupReceiver() = default;
 };
 
-/// Reads XML that isn't a document, under the limits that hold for documents.
+/// Reads XML that isn't a document, with the same limits as for documents.
 void ReadMarkup(orvane_api::Stream& stream, MarkupReceiver& receiver, orvane_api::Result& result);
 
 }  // namespace orvane_parser
