@@ -1,5 +1,5 @@
-// Lets memory run out at every place where the library asks for some. Since that takes over the memory of the
-// whole process, these tests have a program of their own.
+// Refuses each of the library's requests for memory in turn. That replaces `operator new` in the whole
+// process, so these tests have a program of their own.
 #include <gtest/gtest.h>
 
 #include <sys/wait.h>
@@ -23,7 +23,7 @@
 #include "orvane/schema60/delta.h"
 #include "orvane/schema60/main.h"
 
-// The parser doesn't give back all that it took before a request was refused.
+// The XML parser leaks memory when a request is refused.
 extern "C" int __lsan_is_turned_off() { return 1; }
 
 namespace {
@@ -38,7 +38,7 @@ class Shortage {
     length_ = length;
     isOn_ = true;
   }
-  /// Answers whether there was a request to refuse.
+  /// Returns whether there was a request to refuse.
   static bool End() {
     isOn_ = false;
     return countdown_ < 0;
@@ -70,7 +70,7 @@ struct Memory : orvane_api::AllocatorBase, orvane_api::DeAllocatorBase {
 
 }  // namespace
 
-// Inlined, they look to the compiler as if they didn't belong together.
+// If these were inlined, the compiler would take them for mismatched allocation functions.
 [[gnu::noinline]] void* operator new(std::size_t size) {
   if (void* block = Shortage::Allocate(size)) return block;
   throw std::bad_alloc();
@@ -119,7 +119,7 @@ Start TryToStart(int request, Shortage::Length length) {
   return works ? Start::kRefused : Start::kWrong;
 }
 
-/// Comes before the others, which start the library for good.
+/// Runs before the other tests, which start the library for the rest of the process.
 TEST(OutOfMemoryStartTest, StartsOrSaysThatItDoesNot) {
   for (Shortage::Length const length : {Shortage::kOneRequest, Shortage::kForEver}) {
     int status = 0;
@@ -143,7 +143,7 @@ class OutOfMemoryTest : public testing::TestWithParam<Shortage::Length> {
     folder_.Write("b.xml", kNeighbour);
   }
 
-  /// Answers null when the load fails.
+  /// Returns null when the load fails.
   std::unique_ptr<Object> Load() const {
     Configuration options;
     options.Set("adapters/ORVANE/ignore_unknown_elements", "false");
@@ -165,8 +165,8 @@ class OutOfMemoryTest : public testing::TestWithParam<Shortage::Length> {
     return time == text.npos ? text : text.erase(time, text.find('"', time + 7) + 1 - time);
   }
 
-  /// Does something with one request for memory refused, each time another one, until it asks for no more.
-  /// `check` learns whether the step claims to have succeeded.
+  /// Repeats `step`, each time with the next of its requests for memory refused, until all were. `check` gets
+  /// the result of `step`: whether it claims to have succeeded.
   static void TryEachRequest(std::function<void()> const& prepare, std::function<bool()> const& step,
                              std::function<void(bool)> const& check) {
     for (int request = 0;; ++request) {
@@ -251,7 +251,7 @@ TEST_P(OutOfMemoryTest, LoadsAreWholeOrFail) {
   std::unique_ptr<Object> document;
   auto const forget = [&] {
     document.reset();
-    ClassDescriptor::Reset();  // those that were made for the unknown elements
+    ClassDescriptor::Reset();  // removes the classes that were made for unknown elements
   };
   TryEachRequest(
       forget, [&] { return (document = Load()) != nullptr; },
@@ -281,7 +281,7 @@ TEST_P(OutOfMemoryTest, SavesAreWholeOrFail) {
       prepare, [&] { return document->Save(path_, nullptr).Ok(); },
       [&](bool hasSucceeded) {
         std::string const written = WithoutTime(folder_.Read("a.xml"));
-        // The last that a save does is to remember the file, which may fail on its own.
+        // After a save has written the files, it still notes their states, which may fail by itself.
         if (hasSucceeded || written != kDocument) {
           EXPECT_EQ(written, whole);
           EXPECT_EQ(WithoutTime(folder_.Read("b.orvane")), neighbour);
@@ -385,7 +385,7 @@ TEST_P(OutOfMemoryTest, DocumentsCanBeDeletedWhetherTheirObjectsLeaveOrStay) {
   }
 }
 
-/// What a change leaves behind when it fails, is the document before or after it, and can be used further.
+/// A failed change leaves the document either unchanged or completely changed, and usable.
 TEST_P(OutOfMemoryTest, ChangesHappenOrNot) {
   struct Change {
     char const* name;
@@ -469,7 +469,7 @@ void ExpectToBeFoundByIds(Object& object) {
   for (Object* child : children) ExpectToBeFoundByIds(*child);
 }
 
-/// The tables of ids grow when they are full, which is the case before one of these changes.
+/// With one of these numbers of instances, the table of ids is full, so the change makes it grow.
 TEST_P(OutOfMemoryTest, ObjectsAreFoundByTheIdsThatTheyHave) {
   std::unique_ptr<Object> structure, detached;
   Object *graph = nullptr, *view = nullptr, *instance = nullptr;
@@ -524,7 +524,7 @@ TEST_P(OutOfMemoryTest, ReferencesFollowNewIds) {
       });
 }
 
-/// A class of a program's own. It has another name each time, so that the library doesn't know it.
+/// A program's own class. It gets a new name each time, so that the library doesn't know it yet.
 class Gauge : public Object {
  public:
   Gauge() { InitData(classValue_); }
@@ -612,7 +612,7 @@ TEST_P(OutOfMemoryTest, ResolversKnowDocumentsWhollyOrNotAtAll) {
       [&](bool) { EXPECT_EQ(countPlaces(), 1); });
 }
 
-/// Products and their places in assemblies are remembered for those that come next.
+/// The library caches products and their places in assemblies for later calls.
 TEST_P(OutOfMemoryTest, StructuresAreFoundAgain) {
   Configuration options;
   options.Set("API/create_product/use_instance_graph", "true");
