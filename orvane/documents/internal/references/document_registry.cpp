@@ -11,9 +11,9 @@
 namespace orvane_api {
 namespace {
 
-constexpr char16_t kEndOfPlace = 0;  // comes before everything else in the order of keys
+constexpr char16_t kEndOfPlace = 0;  // sorts before all other characters
 
-/// Where the bytes are.
+/// The file or the address, without the document within it.
 PlaceKey GetPlaceKey(Pointer const& pointer) {
   if (IsFile(pointer)) return PlaceKey(GetRealPath(pointer).View());
   PlaceKey key(pointer.GetAbsolutePath().View());
@@ -24,7 +24,7 @@ PlaceKey GetPlaceKey(Pointer const& pointer) {
   return key;
 }
 
-/// The document within the bytes, whatever element of it the pointer means.
+/// The same with the document within the file, but without the element that the pointer names.
 PlaceKey GetKey(Pointer const& pointer) {
   PlaceKey key = GetPlaceKey(pointer) + kEndOfPlace;
   int count = pointer.GetAdapterCount();
@@ -37,7 +37,7 @@ PlaceKey GetKey(Pointer const& pointer) {
   return key;
 }
 
-/// Whether a document has gone from a place, where something else lies by now.
+/// Whether a document has another home by now, or another document has replaced it in the place.
 bool HasLeft(Handle const& document, Pointer const& place) {
   Object* const object = document.GetObject();
   DocumentPlace const* const record = object ? GetPlaceRecord(object->GetRoot()) : nullptr;
@@ -153,7 +153,7 @@ DocumentCopy* SettleDocument(Object* document, Pointer const& place, URIResolver
     if (record && choice == DocumentPlace::Choice::kByLoad) record->NoteText();
     return nullptr;
   }
-  // Only a caller's resolver may give relative places a meaning of its own.
+  // A caller's resolver may read relative places in its own way, so it gets them as they are.
   bool const isCallersOwn = Permission(resolver, nullptr).IsAsked();
   Pointer const lasting = isCallersOwn ? place : MakeAbsolute(place);
   String const path = IsFile(lasting) ? GetRealPath(lasting) : String();
@@ -162,7 +162,7 @@ DocumentCopy* SettleDocument(Object* document, Pointer const& place, URIResolver
                         path.IsEmpty() || IsInPackage(lasting) ? GetRealFile(lasting) : path, path,
                         state ? *state : FileState::Of(path)));
   DocumentCopy& copy = SetPlace(document, std::move(made), choice);
-  // Whoever loads what else the document has left somewhere gets that, not the document.
+  // Only at its home: a load of any other copy has to read the file, not to find this document.
   if (GetPlaceRecord(document)->GetHome() == &copy) resolver.RegisterObject(Handle(document), place);
   return &copy;
 }

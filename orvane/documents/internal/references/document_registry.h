@@ -14,11 +14,11 @@ namespace orvane_api {
 
 class URIResolver;
 
-/// A place as a text by which it is found.
+/// The text under which the registry knows a place.
 using PlaceKey = TextOf<char16_t>;
 
-/// Which documents are there, and from which place each came. Documents that are deleted leave by themselves.
-/// Places are told apart as whoever reads a file would: "top.xml" and "./top.xml" are one.
+/// The documents in memory, and the places from which they came. Deleted documents leave the registry by
+/// themselves. All locators of one file are one place: "top.xml" and "./top.xml" are equal.
 class DocumentRegistry : public Allocator {
  public:
   /// A place may have several documents, and a document several places.
@@ -49,8 +49,8 @@ class DocumentRegistry : public Allocator {
   using EntryList = VectorOf<Entries::iterator>;
 
   Entries::iterator Erase(Entries::iterator entry);
-  /// The entries of a document that is there, in the order in which they were made. Drops those of a former
-  /// one at the same address.
+  /// The entries of a document, in the order in which they were made. Erases those of a deleted document that
+  /// had the same address in memory.
   EntryList GetEntries(Handle const& document);
 
   std::mutex mutex_;
@@ -58,8 +58,8 @@ class DocumentRegistry : public Allocator {
   Index byDocument_;
 };
 
-/// From now on the document is known as what lies in a place. Answers null for a stream in memory, which is
-/// none. The state is that of the file before it was read.
+/// Notes that a document lies in a place, and registers it there if that is its home. Answers null for a
+/// stream in memory, which is no place. `state` is that of the file before it was read, null the present one.
 DocumentCopy* SettleDocument(Object* document, Pointer const& place, URIResolver& resolver,
                              DocumentPlace::Choice choice, FileState const* state = nullptr);
 

@@ -17,7 +17,7 @@
 namespace orvane_api {
 namespace {
 
-/// The uses of what isn't an object; an object keeps its own number.
+/// The numbers of uses of data that isn't an object. Objects store their own number.
 struct UseCounts {
   std::mutex mutex;
   MapOf<void*, std::intptr_t> byData;
@@ -31,14 +31,14 @@ std::intptr_t ChangeUses(Handle const& document, int change) {
     store->SetExtension(ClassData::kUses, reinterpret_cast<void*>(uses));
     return uses;
   }
-  static UseCounts& counts = *new UseCounts;  // references may go after this library's globals
+  static UseCounts& counts = *new UseCounts;  // never deleted: references may outlive the library's globals
   std::lock_guard const lock(counts.mutex);
   std::intptr_t const uses = counts.byData[document.GetData()] += change;
   if (uses <= 0) counts.byData.erase(document.GetData());
   return uses;
 }
 
-/// Documents that a caller was given are his.
+/// Whether the document was given to a caller, who has to delete it.
 bool IsCallersOwn(Handle const& document) {
   return document.IsObject() && !ObjectAccessGuard(document.GetObject())->IsLoadedForReference();
 }

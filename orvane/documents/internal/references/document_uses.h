@@ -7,18 +7,18 @@
 namespace orvane_api {
 
 // A reference to a single document of the library's own format holds an object, and the document stays until
-// the last one that reaches it goes. References to several documents at once, or to data of other formats,
-// hold handles: here it is counted how many do, and the last gives the documents back.
+// the last document that reaches it is deleted. References to several documents at once, or to data of other
+// formats, hold handles. These functions count such references, and the last one destroys the documents.
 
 void AddUses(Array<Handle> const& documents);
-/// Ends the use that a reference with these handles made of their documents.
+/// Ends a reference's use of the documents to which its handles belong.
 void ReleaseDocuments(String const& format, Array<Handle>& handles);
 
-/// Destroys a document that nobody got after all. Data of another format stays where there is no memory to
-/// call its adapter.
+/// Destroys a document that was loaded, but not given to the caller. Data of another format leaks if there is
+/// no memory to call its adapter.
 void DestroyUnclaimed(Handle document) noexcept;
 
-/// Completes the first document of a file with the others that were read from there.
+/// If the array holds just the first document of a file, appends the others that were read from that file.
 void AddDocumentsOfSameFile(Array<Handle>& documents);
 
 }  // namespace orvane_api

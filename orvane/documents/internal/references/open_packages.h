@@ -14,15 +14,15 @@ class OpenPackages {
  public:
   explicit OpenPackages(Configuration* options) : options_(options) {}
 
-  /// Has members be read through an adapter that has their package open, for as long as that lives. Passes
-  /// over any other adapter.
+  /// Reads members through `transport` if that is the adapter of an open package, which must outlive the
+  /// instance. Ignores any other adapter.
   void Use(Adapter* transport);
-  /// The adapter of a member's package, which is opened at first; null for any other place.
+  /// The adapter of a member's package, which the first call opens. Null for a place outside packages.
   Adapter* Find(Pointer const& place);
 
  private:
   struct Package {
-    std::unique_ptr<AdapterRef> chain;  // null when somebody else has opened it
+    std::unique_ptr<AdapterRef> chain;  // null for an adapter from `Use`
     Adapter* adapter = nullptr;
   };
 

@@ -6,13 +6,12 @@
 
 namespace orvane_api {
 
-/// The format that an element gives to what one of its references leads to: to its file, whatever the text
-/// says, and to anything else where the text tells no format. Empty when it gives none. For a locator within
-/// a file, `related` is the element that refers to that.
+/// The format of a reference's target, if the element with the reference determines it; else empty. For the
+/// file of the element it always does, for any other target only if `text` tells no format. If the element is
+/// a locator within a file, `related` becomes the element that refers to the file.
 String FindOwnerFormat(ReferenceSite site, String const& text, Object** related = nullptr);
 
-/// The text with which a reference leads to a place, so that a reader knows its format, and takes it for no
-/// id.
+/// The text of a reference to `target`. It tells a load the target's format, and can't be mistaken for an id.
 String GetReferenceText(ReferenceSite site, Pointer const& target);
 
 }  // namespace orvane_api

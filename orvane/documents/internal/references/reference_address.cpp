@@ -17,7 +17,7 @@ ReferenceAddress::ReferenceAddress(String const& text, String const& formatOfOwn
     return;
   }
   Pointer pointer;
-  if (!pointer.Parse(text).Ok()) {  // its chain isn't closed, so it names the document alone
+  if (!pointer.Parse(text).Ok()) {  // its chain of adapters has no ")": all of it is the document's place
     document = text;
     format = formatOfOwner;
     return;

@@ -5,9 +5,9 @@
 
 namespace orvane_api {
 
-/// The parts of a reference's text. Two that lead to one document are equal, whatever element they mean.
+/// The parts of a reference's text. Addresses of one document are equal, whatever element they name.
 struct ReferenceAddress {
-  /// The format that the reference's owner gives, if any, goes before that of the text.
+  /// `formatOfOwner` takes precedence over the format in the text, unless it is empty.
   ReferenceAddress(String const& text, String const& formatOfOwner);
 
   /// Where the document lies, as the text says it.

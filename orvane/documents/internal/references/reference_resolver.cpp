@@ -46,15 +46,16 @@ Array<Handle> FindElement(Pointer const& place, LocateRequest const& request, Re
   return Array<Handle>();
 }
 
-/// Whether a document was saved in one place, and then to another folder as it was.
+/// Whether `last` is a mere backup: the document was saved as `original`, then unchanged to another folder.
 bool IsBackedUp(DocumentPlace const& place, DocumentCopy const& original, DocumentCopy const& last) {
   bool const wasSaved = original.time != original.firstTime && place.IsSameSince(original);
   return wasSaved && original.IsThere() &&
          GetPlacePointer(original).GetBasePath() != GetPlacePointer(last).GetBasePath();
 }
 
-/// A target that is gone is looked for where its document lay last, as a save would say, not where the text
-/// has it from. But that file may have been renamed by hand, or be a mere backup.
+/// The text by which a target is looked for. For a deleted target it names the file in which the target's
+/// document lay last, as a save would. It is the reference's own text if that file is gone, for example
+/// renamed by hand, or a mere backup.
 String GetDestination(ExternalRep const& value, Object* owner) {
   DocumentPlace const* const place = owner ? value.GetLastPlace(owner) : nullptr;
   DocumentCopy const* const last = place ? place->FindLast([](auto&) { return true; }) : nullptr;
@@ -113,7 +114,7 @@ void ReferenceResolver::ResolveFiles(Result& result) {
     errors.AddError(kFlawedDocument, ErrorSeverity::Warning,
                     "Errors parsing \"" + file.place.GetString() + "\"");
   };
-  // Further files come behind while this goes on. The first has the errors of all others among its own.
+  // `files_` grows in this loop. The first file counts the errors of all others as its own.
   for (std::size_t i = 0; i < files_.size(); ++i) {
     LoadedFile& file = files_[i];
     ResolveFile(file);
@@ -127,11 +128,11 @@ void ReferenceResolver::ResolveFiles(Result& result) {
 }
 
 void ReferenceResolver::ResolveFile(LoadedFile& file) {
-  // Other documents lie where the one that a delta is for refers to them.
+  // A delta's references are relative to the document that it changes, and resolved when it is applied.
   bool const isDelta =
       file.documents.GetSize() == 1 && ObjectAccessGuard(file.documents[0])->GetClass()->IsDelta();
   Resolve(file, isDelta ? ReferencesMode::kOff : mode_);
-  // Nothing that was done for the references makes the documents differ from what was read.
+  // To resolve references is no change: the documents are still the same as their files.
   for (Object* document : file.documents) ObjectAccessGuard(document)->SetUnsaved(false);
 }
 
@@ -184,6 +185,7 @@ void ReferenceResolver::ResolveOutside(ExternalRep& value, ReferenceSite site, R
   auto getPointer = [&] { return AddLocator(address.MakePointer(), address.locator); };
   if (!permission_.IsGiven(URIResolver::kMayResolve, site, getPointer, result)) return;
 
+  // The element around a locator may have loaded the file already.
   ObjectAccessGuard file(related);
   ExternalRep* const answer = related ? GetExternalReference(*file) : nullptr;
   if (answer && address.document.IsEmpty() && !address.format.IsEmpty() &&
@@ -207,7 +209,7 @@ void ReferenceResolver::ResolveOutside(ExternalRep& value, ReferenceSite site, R
     return value.StoreText(EscapeLocator(GetReferenceText(site, MakeAbsolute(getPlace()))).View());
   }
   if (!permission_.MayOpen(referrer.place, site, getPlace, result)) {
-    // Only a caller's resolver looks at more than the place.
+    // The library's own rules depend on the place alone, so the answer holds for all references to it.
     if (!permission_.IsAsked()) destination.state = Destination::kUnreachable;
     return;
   }
@@ -215,7 +217,7 @@ void ReferenceResolver::ResolveOutside(ExternalRep& value, ReferenceSite site, R
   SetTargets(value, site, destination.documents, destination.place, address.locator, result);
 }
 
-/// Finds out where a destination lies, and whether the referrer may go there.
+/// Finds the place of a destination, and whether the referrer can refer to it.
 ReferenceResolver::Destination::State ReferenceResolver::FindPlace(ExternalRep& value, ReferenceSite site,
                                                                    Pointer pointer, Referrer& referrer,
                                                                    Pointer& place, Result& result) {
@@ -269,7 +271,7 @@ void ReferenceResolver::LoadDocuments(Destination& destination, ReferenceSite si
     for (Handle const& document : documents) {
       resolver_.RegisterObject(document, destination.place);
       Object* const root = document.GetObject() ? document.GetObject()->GetRoot() : nullptr;
-      // What a caller's adapter has made lies there, too.
+      // A caller's adapter doesn't tell the documents their place.
       if (root && GetPlace(root).IsEmpty()) {
         SettleDocument(root, destination.place, resolver_, DocumentPlace::Choice::kByLoad);
       }
@@ -281,7 +283,7 @@ void ReferenceResolver::LoadDocuments(Destination& destination, ReferenceSite si
     Object* object = site.owner ? document.GetObject() : nullptr;
     if (!object || object == ObjectAccessGuard(site.owner)->GetRoot()) continue;
     HoldTarget(site.owner, object, !isKnown);
-    // Saves have to know where to look for what changed.
+    // A save finds the documents that may have changed, and their files, by these neighbours.
     DocumentCopy* const own = GetHome(site.owner->GetRoot());
     DocumentCopy const* const other = GetHome(object->GetRoot());
     if (own) own->AddNeighbour(object, other ? other->file : GetRealFile(destination.place));
@@ -317,8 +319,8 @@ void ReferenceResolver::SetTargets(ExternalRep& value, ReferenceSite site, Array
 Adapter* ReferenceResolver::GetTransport(Referrer& referrer) const {
   if (referrer.place.GetAbsolutePath().IsEmpty()) return nullptr;
   if (!referrer.chain) {
-    // In an address, the "?" in a neighbour's name would end the path. A caller's resolver gets what it
-    // knows.
+    // As a plain path: in an address, a "?" in a neighbour's name would start a query. A caller's
+    // resolver gets the place that it knows.
     Pointer const place = permission_.IsAsked() ? referrer.place : MakeAbsolute(referrer.place);
     referrer.chain.emplace(place, nullptr, options_);
   }

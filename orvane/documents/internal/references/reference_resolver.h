@@ -19,20 +19,19 @@ namespace orvane_api {
 
 class ExternalRep;
 
-/// What a load or a save does about references that lead to other documents: the option
-/// "adapters/ORVANE/references".
+/// How a load or a save treats references to other documents: the option "adapters/ORVANE/references".
 enum class ReferencesMode {
   kOff,
-  kTranslate,  ///< Only their texts change, and tell whole places.
+  kTranslate,  ///< Only their texts change: they get absolute places.
   kFollow,     ///< The documents are loaded or saved as well.
 };
 ReferencesMode GetReferencesMode(Configuration const* options);
 
-/// Finds the targets of references. Documents that these lead to are loaded, and the references in them
-/// resolved in their turn, one document after the other: the way through them may have any length.
+/// Finds the targets of references, and loads their documents. The references in these are resolved as well:
+/// without recursion, so that a chain of documents may have any length.
 class ReferenceResolver {
  public:
-  /// What was read from one place.
+  /// The documents that were read from one place, and their references.
   struct LoadedFile {
     Pointer place;
     Array<Object*> documents;
@@ -44,22 +43,21 @@ class ReferenceResolver {
   ReferenceResolver(Configuration* options, URIResolver& resolver);
   ReferenceResolver(ReferenceResolver const&) = delete;
   ReferenceResolver& operator=(ReferenceResolver const&) = delete;
-  /// Destroys the documents that were loaded for a caller's locator, unless he gets them.
+  /// Destroys the documents that were loaded for a caller's locator, except after `GiveDocumentsAway`.
   ~ReferenceResolver();
   void GiveDocumentsAway() { unclaimed_.RemoveAll(); }
 
   /// The packages that are open for the whole load.
   OpenPackages& GetPackages() { return packages_; }
-  /// Hands over what was read, for `ResolveFiles`.
+  /// Adds a file for `ResolveFiles`.
   void Add(LoadedFile file) { files_.push_back(std::move(file)); }
-  /// Resolves the references of all files that were handed over, and of those that are loaded on the way.
+  /// Resolves the references of all added files, and of those that are loaded for them.
   void ResolveFiles(Result& result);
 
-  /// Resolves the references of one file, which may also have been read before. Documents that are loaded for
-  /// them wait for `ResolveFiles`.
+  /// Resolves the references of one file, even long after its load. The references in documents that this
+  /// loads wait for `ResolveFiles`.
   void Resolve(LoadedFile& file, ReferencesMode mode);
-  /// Resolves one reference by itself; for a locator that a caller gave there is neither owner nor field.
-  /// Documents that are loaded for it wait for `ResolveFiles`.
+  /// The same for a single reference. For a locator that a caller gave, `owner` and `field` are null.
   void Resolve(ExternalRep& value, Object* owner, FieldDescriptor* field, ReferencesMode mode,
                Result& result);
 
@@ -68,7 +66,7 @@ class ReferenceResolver {
   static bool ResolveWithinFile(ExternalRep& value, Object* ownDocument, Array<Object*> const& documents);
 
  private:
-  /// What the references with one document in their addresses lead to.
+  /// The documents to which all references with the same `ReferenceAddress` lead.
   struct Destination {
     enum State { kUnknown, kPlaced, kLoaded, kWithoutFormat, kUnreachable };
     State state = kUnknown;
@@ -76,9 +74,9 @@ class ReferenceResolver {
     Array<Handle> documents;
   };
 
-  /// A file whose references are being resolved. It asks for each destination once.
+  /// A file whose references are being resolved. Each destination is looked up only once.
   struct Referrer {
-    Pointer place;  // empty for documents that came from nowhere
+    Pointer place;  // empty for documents that lie nowhere yet
     std::optional<AdapterRef> chain;
     MapOf<ReferenceAddress, Destination> destinations;
   };

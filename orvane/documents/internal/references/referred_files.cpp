@@ -53,7 +53,7 @@ std::set<String> ReadReferredFiles(Pointer const& document) {
       if (value) files.insert(GetReferredFile(value->GetString(reference.owner), document));
     }
   } catch (...) {
-    // It isn't there, or isn't the library's own.
+    // The file is missing, or of another format.
   }
   return files;
 }

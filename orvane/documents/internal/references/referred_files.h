@@ -7,13 +7,11 @@
 
 namespace orvane_api {
 
-/// A text that all places of one file have in common, or of one member of a package. There, case tells no
-/// names apart.
+/// The text that all locators of a file or member have in common. In names of members, case doesn't matter.
 String GetRealFile(Pointer const& document);
-/// The same for what a reference leads to, as seen from the document that holds it. Empty when it leads to no
-/// other file.
+/// The same for the target of a reference in `document`. Empty when the reference leads to no other file.
 String GetReferredFile(String const& reference, Pointer const& document);
-/// The same for all references of a document that isn't loaded. None for what can't be read.
+/// The same for all references of a document that isn't in memory, read from its file. None if that fails.
 std::set<String> ReadReferredFiles(Pointer const& document);
 
 }  // namespace orvane_api
