@@ -4,8 +4,8 @@
 
 namespace orvane_api {
 
-/// Has a document's header name this library among the applications that made it, for as long as the instance
-/// lives. A record that the document holds already is brought up to date, and stays.
+/// While an instance lives, the document's header names this library among the applications that made it. An
+/// entry that was there before is updated, and stays.
 class ApplicationRecord {
  public:
   explicit ApplicationRecord(Object* document);
@@ -14,7 +14,7 @@ class ApplicationRecord {
   ~ApplicationRecord();
 
  private:
-  Object* added_ = nullptr;  // what has to go again
+  Object* added_ = nullptr;  // that the destructor deletes
 };
 
 }  // namespace orvane_api

@@ -72,7 +72,7 @@ void ClassForm::AddField(FieldDescriptor* field) {
   FieldForm const& form = fields_.back();
   int const index = static_cast<int>(fields_.size()) - 1;
   if (field->GetType() == kExternalField) external_.push_back(index);
-  // A class may describe an attribute of its base again.
+  // A class may redefine an attribute of its base, and then only its own counts.
   auto const isHidden = [&] {
     return !field->IsQualified() && class_.FindField(field->GetName().View(), kAttributes) != field;
   };
@@ -87,8 +87,7 @@ TagForm const& ClassForm::GetTag(FieldDescriptor* field, ElementName name, Resul
   }
   auto const [written, namespaceClass] = GetElementTag(class_, *field, name);
   ClassDescriptorImpl* readClass = field->GetFieldClass();
-  // Another document's schema may have a type for what this one holds as texts, or texts for its numbers:
-  // that takes them, too.
+  // The schemas of two documents may disagree about a child's type, like text or number: a load takes both.
   auto const takesAnything = [&] {
     return readClass->IsGeneric() || (readClass->HoldsValueAlone() && class_.HoldsValueAlone());
   };

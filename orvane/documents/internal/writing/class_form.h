@@ -21,11 +21,11 @@ struct FieldForm {
   Kind kind = kAttribute;
   bool isRequired = false;
   bool isList = false;      // of references
-  bool isLoadFlag = false;  // of an external reference, whose other attribute is its place
-  TextBuffer opening;       // what stands before the value
+  bool isLoadFlag = false;  // the attribute "load" of an external reference
+  TextBuffer opening;       // the markup before the value
   TextBuffer closing;       // the end tag of a content element
   TextBuffer defaultText;
-  String const* unprefixed = nullptr;  // of a content element, as in its tag
+  String const* unprefixed = nullptr;  // for a content element: see `TagForm`
 };
 
 /// The beginning of an element's start tag, with its name, and its end tag.
@@ -37,21 +37,21 @@ struct TagForm {
   String const* unprefixed = nullptr;  // the namespace to which the name belongs; null when it has a prefix
 };
 
-/// The class tells the namespace of the name.
+/// `namespaceClass` is a class in the namespace of the name.
 TagForm MakeTag(WrittenNamespaces const& namespaces ORVANE_LENT, ClassDescriptorImpl const& namespaceClass,
                 String const& name);
 
-/// What is the same for all elements of one class, worked out once for each text.
+/// The markup and the order of fields that all elements of one class share, prepared once for each text.
 class ClassForm : public Allocator {
  public:
   /// The namespaces must outlive the instance.
   ClassForm(ClassDescriptorImpl& objectClass, WrittenNamespaces const& namespaces);
 
-  /// Elements of documents themselves have no id.
+  /// The root element of a document is written without an id.
   bool HasId() const { return hasId_; }
   bool IsTransform() const { return isTransform_; }
 
-  /// The fields in the order of documents.
+  /// The fields in the order in which documents hold them.
   FieldForm const& GetField(int index) const { return fields_[index]; }
   /// The index of a value's field. The position is that of the value in its object.
   int FindField(FieldDescriptor* field, std::size_t position) {
@@ -62,7 +62,7 @@ class ClassForm : public Allocator {
   /// Those that are written even without a value: required ones, and content with a default.
   std::span<int const> GetLastingFields() const { return lasting_; }
 
-  /// The attributes that an external reference shows.
+  /// The attributes with which an external reference is written.
   std::span<int const> GetExternalFields() const { return external_; }
 
   /// The tags of the class's elements in a field of their owner. Adds a warning, once, when they will be read

@@ -6,7 +6,7 @@
 namespace orvane_api {
 namespace {
 
-/// What a control string of an adapter gives for a name.
+/// The part of a name that is made of an adapter's control string.
 String CleanControl(String control) {
   control = ReplaceEach(kNotInDocumentNames, control);
   while (control.Replace("__", "_") > 0) {
@@ -26,7 +26,7 @@ String Join(String const& a, String const& b) {
   return a + "_" + b;
 }
 
-/// The file's name and the control strings on the way to the document.
+/// Joins the names in the reference: that of the file, and the control strings of the adapters.
 String MakeNameOfReference(NameSource const& source) {
   Pointer const& reference = source.reference;
   String const& file = reference.GetFile();
@@ -41,7 +41,7 @@ String MakeNameOfReference(NameSource const& source) {
   return name;
 }
 
-/// For a reference that names nothing: after the document itself, else after the element that refers to it.
+/// For a reference without any name: made of the document's place, else of the element that refers to it.
 String MakeNameOfPlace(NameSource const& source) {
   bool const isNative = IsNative(source.reference);
   String name = source.place.GetFile();

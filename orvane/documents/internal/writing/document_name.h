@@ -5,10 +5,10 @@
 
 namespace orvane_api {
 
-/// What is known of a document that needs a name because a reference leads to it.
+/// The parts that make up a file name for the target document of a reference.
 struct NameSource {
   Pointer reference;    ///< The reference's text.
-  bool needsLocator;    ///< It means an element of the document, not the document itself.
+  bool needsLocator;    ///< The reference means an element of the document, not the document itself.
   Pointer place;        ///< Where the document lay so far; empty when it lay nowhere.
   Pointer ownersPlace;  ///< Where the document with the reference lies.
   String ownersId;      ///< Of the element that has the reference.

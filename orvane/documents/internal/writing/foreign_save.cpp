@@ -74,7 +74,7 @@ void ForeignSave::SaveTarget(SavePlan::Document& document, ReferenceData const& 
                             .place = Pointer(),
                             .ownersPlace = document.place,
                             .ownersId = site.owner->GetId()};
-    // What was written to a file before goes there again.
+    // Data that an earlier save has written to a file goes there again.
     Pointer const owner = plan_.Follow(GetOwnPlace(document.root));
     String const former = GetReferredFile(value->GetString(reference.owner), owner);
     String const name = MakeDocumentName(source);
@@ -84,7 +84,7 @@ void ForeignSave::SaveTarget(SavePlan::Document& document, ReferenceData const& 
     auto const getPlace = [&] { return place; };
     bool const maySave = permission_.IsGiven(URIResolver::kMayLoad, site, getPlace, result);
     WaitingFiles const waiting(transport_, files_, isNew);
-    // What can't be saved goes on being named by what it was read from.
+    // If this fails, the reference keeps naming the file from which the data was read.
     if (maySave && !Save(*adapter.GetAdapter(), documents, options_, result)) return;
     adapter->ConstructPointer(place);
     for (Handle const& saved : documents) places_[saved] = place;
@@ -93,7 +93,7 @@ void ForeignSave::SaveTarget(SavePlan::Document& document, ReferenceData const& 
   texts_.SetPlace(reference, MakeAbsolute(place));
 }
 
-/// An invalid pointer when the data lies nowhere that is known.
+/// An invalid pointer when the data has no known place.
 Pointer ForeignSave::FindPlace(Handle const& document) const {
   auto const saved = places_.find(document);
   if (saved != places_.end()) return saved->second;

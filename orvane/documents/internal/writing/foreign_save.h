@@ -8,8 +8,7 @@
 
 namespace orvane_api {
 
-/// Saves the data of other formats that references lead to beside the documents that refer to it, unless it
-/// is known to lie somewhere.
+/// Saves data of other formats beside the documents that refer to it. Data whose place is known stays there.
 class ForeignSave {
  public:
   /// All must outlive the instance.
@@ -22,11 +21,11 @@ class ForeignSave {
         plan_(plan),
         texts_(texts) {}
 
-  /// Must come before the document is written.
+  /// Must be called before the document is written.
   void SaveTargets(SavePlan::Document& document, Result& result);
-  /// The files that were written. They wait until all others are, too.
+  /// The written files. They take their places together with all others of the save.
   FileReplacements& GetFiles() { return files_; }
-  /// From now on the data is known as what lies there.
+  /// Tells the resolver the places of the saved data.
   void Register();
 
  private:

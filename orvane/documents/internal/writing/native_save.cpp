@@ -36,7 +36,7 @@ namespace {
 
 constexpr unsigned kSaveMode = kAdapterMode | kWriteMode;
 
-/// Sets an attribute that tells something of the document as a file. That is no change of its content.
+/// Sets an attribute that describes the document's file, without marking the document as changed.
 void SetQuietly(Object* document, char const* name, char const* value) {
   SetText(*ObjectAccessGuard(document), String(name), String(value).View(), {.markChanged = false});
 }
@@ -47,7 +47,7 @@ void SetSchemaVersion(Object* document) {
   if (version != 6) SetQuietly(document, "schemaVersion", "6.0");
 }
 
-/// Has a style sheet make another text of what was written.
+/// Has the style sheet in the options transform the written text.
 void Transform(MemoryStream& text, Configuration* options, Result& result) {
   text.Rewind();
   std::unique_ptr<Parser> parser(static_cast<Parser*>(PluginDescriptor::GetInstance(kParserPlugin)));
@@ -72,10 +72,11 @@ std::unique_ptr<Stream> Open(Adapter& adapter, PluginProcessData const& call, Fi
   return stream;
 }
 
-/// One try to write all documents, once the first one's stream is open: only that tells what it is called.
+/// One try to write all documents. The stream of the first one, which the caller saves, must be open already:
+/// its place isn't known before.
 class SaveAttempt {
  public:
-  /// The files are those of documents, which wait until all are written. To those that were refused, none is.
+  /// New files of documents wait in `files` until all are written. No document goes to `refusedFiles`.
   SaveAttempt(Object* object, Adapter& adapter, PluginProcessData const& call, URIResolver& resolver,
               FileReplacements& files, std::set<String>& refusedFiles, Result& result)
       : files_(files),
@@ -96,23 +97,24 @@ class SaveAttempt {
         texts_(plan_, excerpt_),
         foreign_(transport_, options_, resolver, plan_, texts_) {}
 
-  /// Answers false when a file has refused its document or was changed by somebody else, or another program
-  /// has taken a chosen name meanwhile. Then nothing has changed, and the save has to begin anew.
+  /// Answers false when a document's file couldn't be written or was changed by somebody else, or another
+  /// program has taken a chosen name. Then nothing has changed, and the save has to start again.
   bool Run(Stream& stream) {
     written_ = plan_.ChooseWritten(result_);
-    if (FindOvertaken()) return false;  // a caller's stream replaces its file at once
+    if (FindOvertaken()) return false;  // before any writing: a caller's stream replaces its file at once
     std::size_t const refused = refusedFiles_.size();
     for (SavePlan::Document* document : written_) {
       if (document == &plan_.GetFirst()) {
         Write(*document, stream);
       } else if (!WriteOther(*document)) {
-        // Nothing else is going to take it, or its own file will, once the disk has room again.
+        // The save fails: another new file or member would fail as well. A file that could be opened but not
+        // written, as on a full disk, remains the document's own.
         bool const isLeft = hasFailed_ && KeepsFile(stream);
         if (document->isNew || isLeft || PackageAdapter::Find(transport_)) return true;
         refusedFiles_.insert(document->file);
       }
     }
-    // Only now: others may have saved their changes while all that was written.
+    // Once more: others may have changed the files during the writing.
     if (FindOvertaken() || refusedFiles_.size() > refused) return false;
     FileReplacements& all = foreign_.GetFiles();
     all.Add(files_);
@@ -130,12 +132,12 @@ class SaveAttempt {
     return place;
   }
 
-  /// Whether the document will lie in a place, rather than go on to somebody else.
+  /// Whether the document will lie in a place. A stream in memory, a pipe or a device keeps none.
   static bool IsLasting(Pointer const& place) {
     return !IsStreamLocator(place) && !(IsFile(place) && PassesOn(ToUtf8(GetFilePath(place).View())));
   }
 
-  /// Whether the file stays as it is until everything is written. A caller's stream may have emptied it.
+  /// Whether the old file stays until everything is written. A caller's stream may have emptied it already.
   static bool KeepsFile(Stream const& stream) {
     return dynamic_cast<ReplacingFileStream const*>(&stream) != nullptr;
   }
@@ -168,7 +170,7 @@ class SaveAttempt {
     }
   }
 
-  /// Whether others have changed files that are about to be replaced.
+  /// Refuses the files that others have changed since they were read. Answers whether there are any.
   bool FindOvertaken() {
     std::size_t const refused = refusedFiles_.size();
     for (SavePlan::Document const* document : written_) {
@@ -183,7 +185,7 @@ class SaveAttempt {
     String const aside = files.Find(ToUtf8(path.View())).c_str();
     plan_.GetFirst().state = FileState::Of(aside);
     FileState replaced = aside.IsEmpty() ? FileState() : FileState::Of(path);
-    // Again, as late as can be: what others save behind this look is lost. A package is complete by now.
+    // Once more, as late as possible: what others save after this check is lost. Packages are finished now.
     if (!PackageAdapter::Find(transport_) && FindOvertaken()) return false;
     switch (files.PutInPlace()) {
       case FileReplacements::Outcome::kTaken:
@@ -193,7 +195,7 @@ class SaveAttempt {
       case FileReplacements::Outcome::kDone:
         break;
     }
-    // Others may have written there until the last moment. Not every file system keeps what was replaced.
+    // The old file lies at `aside` now, with others' latest changes. Not every file system keeps it.
     if (FileState const kept = FileState::Of(aside); kept != FileState()) replaced = kept;
     if (staysThere_) plan_.WarnOfReplacement(replaced, result_);
     return true;
@@ -211,7 +213,7 @@ class SaveAttempt {
     if (!stream.Close()) FailToWrite();
   }
 
-  /// Has all errors from one on begin with their file: documents that are saved together may share ids.
+  /// Has all errors from `firstError` on begin with the document's place: other documents may have equal ids.
   void NameFile(SavePlan::Document const& document, int firstError) {
     String const file = "\"" + document.place.GetString() + "\": ";
     for (int i = firstError; i < result_.NumberOfErrors(); ++i) {
@@ -234,7 +236,7 @@ class SaveAttempt {
     if (!CopyStream(text, stream)) FailToWrite();
   }
 
-  /// Everything is in place: the documents are the same as what lies there, unless style sheets made that.
+  /// Everything is in place: the documents count as saved, unless style sheets have changed their texts.
   void Settle() {
     plan_.NoteWriting(written_);
     if (form_.isTransformed) return;
@@ -259,7 +261,7 @@ class SaveAttempt {
   ReferenceTexts texts_;
   ForeignSave foreign_;
   VectorOf<SavePlan::Document*> written_;
-  bool hasFailed_ = false;  // a file that could be opened didn't take its document, and is as it was
+  bool hasFailed_ = false;  // a file could be opened, but not written, and is as it was
 };
 
 }  // namespace
@@ -284,7 +286,7 @@ void SaveNetwork(Object* object, Adapter& adapter, PluginProcessData const& call
     std::unique_ptr<Stream> const stream = Open(adapter, call, files, false, result);
     return !stream || SaveAttempt(object, adapter, call, resolver, files, refusedFiles, result).Run(*stream);
   };
-  constexpr int kMostTries = 100;  // or a file system that finds a name under another one would keep it busy
+  constexpr int kMostTries = 100;  // no endless loop where the file system takes two names for one
   for (int i = 0; !save(); ++i) {
     if (i == kMostTries) FailToWrite();
     result = before;

@@ -19,16 +19,16 @@ namespace {
 
 TagForm MakeRootTag(ClassDescriptorImpl& rootClass, WrittenNamespaces const& namespaces) {
   TagForm tag = MakeTag(namespaces, rootClass, GetDocumentElementName(rootClass));
-  tag.opening.erase(0, 1);  // it begins no line of its own
+  tag.opening.erase(0, 1);  // the line break
   return tag;
 }
 
-/// The namespaces that a text declares. Elements of one of them need no prefix: that of the format, unless
-/// the document itself is of a class made at run time whose namespace has none either.
+/// The namespaces that a text declares. The default namespace is that of the format, unless the root's class
+/// was made at run time and has no prefix either.
 WrittenNamespaces ChooseNamespaces(ClassDescriptorImpl& rootClass, NeededNamespaces needed) {
   Namespace* const format = Namespace::FindByPrefix(u"");
   bool const isOther = rootClass.IsGeneric() && rootClass.GetNamespacePrefix().IsEmpty();
-  // Where nothing has a namespace, elements of the format are known without.
+  // If the root has no namespace, a load knows elements of the format without theirs.
   if (isOther && rootClass.GetNamespace().IsEmpty()) needed.ofElements.erase(format);
   return WrittenNamespaces(needed, isOther ? Namespace::FindByURI(rootClass.GetNamespace()) : format);
 }
@@ -59,7 +59,7 @@ void NativeWriter::Write(Object* root, TreeSurvey const& survey, Result& result)
   documentRoot_ = store->GetRoot();
   hidesIds_ = survey.hidesIds;
   IdTable const* const ids = ObjectAccessGuard(documentRoot_)->GetIdTable();
-  // Deltas name elements of other documents.
+  // The references of a delta name elements of another document.
   if (ids && ids->HasLostIds() && !rootClass->IsDelta()) lossyIds_ = ids;
   if (options_.declaresNamespaces) namespaces_ = ChooseNamespaces(*rootClass, survey.namespaces);
   rootTag_ = MakeRootTag(*rootClass, namespaces_);
@@ -102,7 +102,7 @@ void NativeWriter::StartElement(Object* object, FieldDescriptor* field) {
   level.object.emplace(object);
   ClassData& store = **level.object;
   level.form = GetForm(store);
-  if (!level.form) return;  // no class has the object's value
+  if (!level.form) return;  // without a class, an object isn't written
   String const* const around = depth_ > 0 ? levels_[depth_ - 1].unprefixed : &namespaces_.GetUnprefixed();
   ++depth_;
   level.tag = field ? &level.form->GetTag(field, store.GetElementName(), result_) : &rootTag_;
@@ -247,12 +247,12 @@ void NativeWriter::AppendReferences(ClassData& store, FieldData const& value) {
     }
   }
   if (!lossyIds_) return;
-  // What has led nowhere ever since the document was read is no news.
+  // No warning for references that led nowhere when the document was read.
   auto const isLost = [&](StoredId id) { return lossyIds_->IsLost(id); };
   WarnOfMissing(store, value, isLost, result_);
 }
 
-/// Items stand apart, those that are left out excepted.
+/// Puts a blank between items. If `append` adds nothing, the blank goes as well.
 template <class Append>
 void NativeWriter::AppendItem(Append append) {
   std::size_t const end = value_.size();
@@ -268,12 +268,12 @@ void NativeWriter::AppendId(ClassData& owner, StoredId id) {
     ObjectAccessGuard store(target);
     bool const isOutside = store->GetRoot() != documentRoot_;
     hasLoss_ = hasLoss_ || isOutside || !IsWrittenWithId(*store);
-    if (isOutside && !options_.standsAlone) return;  // here, the id may be that of another element
+    if (isOutside && !options_.standsAlone) return;  // in this document, another element may have the id
   }
   id.AppendTo(value_);
 }
 
-/// Leaves out an id that a reader would take for several.
+/// Leaves out an id with a blank: in a list, a load would take it for several ids.
 void NativeWriter::AppendListedId(ClassData& owner, FieldData const& value, StoredId id) {
   std::size_t const start = value_.size();
   AppendId(owner, id);

@@ -14,7 +14,7 @@
 
 namespace orvane_api {
 
-/// Whether the text of an element has the id by which references name it. Not every class has ids, and some
+/// Whether an element is written with its id, by which references find it. Not every class has ids, and some
 /// fields hold elements that are written without.
 bool IsWrittenWithId(ClassData& element);
 
@@ -26,8 +26,7 @@ class NativeWriter {
   using AppendReference =
       std::function<bool(ReferenceData const& reference, ExternalRep& value, TextBuffer& text)>;
 
-  /// Writes the head of the document. Without a function, references are written with the text that they
-  /// have.
+  /// Writes the head of the document. Without `appendReference`, references are written with their own text.
   NativeWriter(Stream* stream, WriteOptions const& options, AppendReference appendReference = {});
   NativeWriter(NativeWriter const&) = delete;
   NativeWriter& operator=(NativeWriter const&) = delete;
@@ -36,10 +35,10 @@ class NativeWriter {
   void Write(Object* root, TreeSurvey const& survey, Result& result);
 
  private:
-  /// A field to be written, and its value by the place that it has in the object.
+  /// A field to be written, and the index of its value in the object.
   struct Entry {
     int field;
-    int value;  // kNoValue where the field's default stands in
+    int value;  // kNoValue if the field's default is written
   };
   static constexpr int kNoValue = -1;
 
@@ -47,11 +46,11 @@ class NativeWriter {
   struct Level {
     std::optional<ObjectAccessGuard> object;
     ClassForm* form = nullptr;
-    String const* unprefixed = nullptr;  // the namespace of names without a prefix within the element
+    String const* unprefixed = nullptr;  // the default namespace within the element
     TagForm const* tag = nullptr;
     std::size_t firstContent = 0;  // of this element, in `contents_`
-    std::size_t content = 0;       // that is being written
-    std::uint32_t nextChild = 0;   // of that content
+    std::size_t content = 0;       // the one that is being written
+    std::uint32_t nextChild = 0;   // of that one
   };
 
   /// Null for an object without a class.
@@ -63,14 +62,14 @@ class NativeWriter {
 
   /// The field is the one that holds the object; null for the root.
   void StartElement(Object* object, FieldDescriptor* field);
-  /// Writes the beginning of a start tag. Where its name has no prefix, and belongs to another namespace than
-  /// such names do around it, the tag declares that. Answers the one for names within the element.
+  /// Writes the beginning of a start tag. A name without a prefix is in the namespace `unprefixed`, which the
+  /// tag declares unless it is the default one `around` the element. Answers the default one within.
   String const* WriteName(std::string_view opening, String const* unprefixed, String const* around);
   void EndElement();
-  /// Writes the texts up to the next child, and answers that; null when the element has no more.
+  /// Writes the element's texts up to its next child, and answers that child; null when there is none left.
   Object* WriteUpToChild(Level& level);
 
-  /// Collects what there is to write of an object, in the order of its form.
+  /// Fills `fields_` with all that an object has to write, in the order of its form.
   void CollectFields(ClassData& store, ClassForm& form);
   void WriteId(StoredId id);
   void WriteField(ClassData& store, FieldForm const& form, Entry entry);
@@ -90,7 +89,7 @@ class NativeWriter {
   bool hasReference_ = false;
   bool hasLoss_ = false;               // a reference won't lead to its target
   bool hidesIds_ = false;              // some elements of the document are written without theirs
-  IdTable const* lossyIds_ = nullptr;  // those of the document, if some may be lost
+  IdTable const* lossyIds_ = nullptr;  // those of the document, if elements have given up some of them
   Result result_;
 
   Object* documentRoot_ = nullptr;
@@ -99,7 +98,7 @@ class NativeWriter {
   VectorOf<std::unique_ptr<ClassForm>> forms_;  // by class value
   VectorOf<Entry> fields_;                      // of the element that is being started
   VectorOf<Entry> contents_;                    // of all elements that are open
-  DequeOf<Level> levels_;                       // kept for further elements when one ends
+  DequeOf<Level> levels_;                       // of which `depth_` are open; the others are reused
   std::size_t depth_ = 0;
   TextBuffer value_;
 };

@@ -150,7 +150,7 @@ TEST(NativeWriter, DeclaresTheNamespacesThatTheTreeUses) {
   EXPECT_NE(text.find("</orvane_cl:UserClass></ORVANE>"), text.npos) << text;
 }
 
-/// A class made at run time, with a text and any children. It takes the class away again.
+/// Has a class made at run time, with a text and any children. The destructor removes the class.
 class RunTimeClassTest : public ::testing::Test {
  protected:
   RunTimeClassTest() {
@@ -273,8 +273,7 @@ TEST(NativeWriter, LeavesOutIdsThatWouldBeSeveralInAList) {
             "\"instanceRefs\" of \"id3\": the id \"a b\" has a blank, and can't stand in a list.");
 }
 
-/// The owner takes any class below that of its field, the format only those that have an element of their
-/// own.
+/// A field holds objects of any class derived from its own, but the format has no elements for some of these.
 TEST(NativeWriter, WarnsOnceOfEachClassThatIsLost) {
   Tree const graph = Make("InstanceGraph");
   for (char const* id : {"id1", "id2"}) Add(graph.get(), "Plate", id);

@@ -9,7 +9,7 @@
 namespace orvane_api {
 namespace {
 
-/// What the first goes by in a new place: what it has left in the same folder, else the original.
+/// The copy on which a new place of the first document is modelled: the latest in its folder, or the oldest.
 DocumentCopy const* FindModel(DocumentPlace const& place, String const& file) {
   std::u16string_view const folder = GetFolder(file.View());
   DocumentCopy const* const neighbour =
@@ -25,7 +25,7 @@ NeighbourPlaces::NeighbourPlaces(Object* first, String const& file, bool isPacke
   if (!place || !place->GetHome()) return;
   DocumentCopy* const former = place->Find(file);
   if (former && !former->IsLost()) {
-    // Who removes a copy, and makes one there again, has a new one.
+    // If a caller removes a copy, and saves one there again, that counts as new.
     bool const isRemoved = former->IsGone() && former != place->GetHome() && former != place->GetOldest();
     (isRemoved ? removed_ : former_) = former;
   }
@@ -47,8 +47,8 @@ NeighbourPlaces::Name NeighbourPlaces::GetName(Object* document) const {
   return known == names_.end() ? Name() : known->second;
 }
 
-/// To which copy of the first a place belongs. Where the document came from, it was before any, unless it was
-/// written there for the first alone.
+/// The copy of the first document to which a place belongs. The folder in which a caller had the neighbour at
+/// first belongs to no later copy.
 NeighbourPlaces::Side NeighbourPlaces::GetSide(DocumentPlace const& place, DocumentCopy const& copy) const {
   Side const side = folders_.Find(copy.file.View());
   if (side != Side::kLater) return side;
@@ -75,7 +75,7 @@ bool NeighbourPlaces::NeedsFolder(DocumentCopy const& named) const {
   });
 }
 
-/// By the rules of the README, in their order.
+/// Follows the rules in the README, in their order.
 DocumentCopy* NeighbourPlaces::Find(Object* document) const {
   DocumentPlace const& place = *GetPlaceRecord(document);
   Name const name = GetName(document);
@@ -86,7 +86,7 @@ DocumentCopy* NeighbourPlaces::Find(Object* document) const {
   if (there) return there;
   if (moved && GetSide(place, *moved) <= Side::kOwn) return moved;
 
-  // Else where references find it, unless that is another copy's and no longer the same.
+  // Else the file that references name. If that belongs to an older copy of the first, it must be up to date.
   Side const side = named ? GetSide(place, *named) : Side::kLater;
   if (side <= Side::kOwn) return named;
   if (side == Side::kOlder && IsUpToDate(document, *named)) {
@@ -97,8 +97,9 @@ DocumentCopy* NeighbourPlaces::Find(Object* document) const {
   return FindFormer(document, name, named);
 }
 
-/// Where a caller has saved a document since it got its name. What was written for the first alone stays,
-/// unless the place is new, and the document still belongs there or has come along.
+/// The latest place that a caller has chosen for a neighbour since the reference to it was written. If
+/// `named` serves the first document alone, a place counts only if it is new to the neighbour, and is the
+/// neighbour's home or belongs to this copy of the first document.
 DocumentCopy* NeighbourPlaces::FindMoved(DocumentPlace const& place, Name const& name,
                                          DocumentCopy const* named) const {
   bool const wasMade = named && (named->choiceTime == 0 || NeedsFolder(*named));
@@ -109,8 +110,9 @@ DocumentCopy* NeighbourPlaces::FindMoved(DocumentPlace const& place, Name const&
   });
 }
 
-/// A new folder takes a document that has changed from what an earlier save has written there, rather than
-/// once more. But packages are there to be sent away. Null when there is no such place, or no need of one.
+/// A file beside the first document's new place that has a changed neighbour's present state already, so that
+/// no second one is written. Members of packages don't count: packages are made to be sent away. Null if
+/// there is no such file, or no need of one.
 DocumentCopy* NeighbourPlaces::FindInNewFolder(Object* document, DocumentCopy const& present) const {
   std::u16string_view const folder = GetFolder(file_.View());
   bool const isThere = GetFolder(present.file.View()) == folder;
@@ -121,9 +123,9 @@ DocumentCopy* NeighbourPlaces::FindInNewFolder(Object* document, DocumentCopy co
   });
 }
 
-/// Back from what is a mere copy by now, to where a caller has saved the document before: to what the first
-/// had there before others, or what is still the same. Or to what has come to the folder since; if it's new
-/// to the first, to any place.
+/// The latest of these places: one that belongs to this copy of the first document, and is newer than the
+/// reference; for a neighbour that is new to the first, one that belongs to no copy; and if `named` is a mere
+/// copy by now, an earlier one that a caller chose, where this copy of the first may have had the neighbour.
 DocumentCopy* NeighbourPlaces::FindFormer(Object* document, Name const& name,
                                           DocumentCopy const* named) const {
   DocumentPlace const& place = *GetPlaceRecord(document);
@@ -140,7 +142,7 @@ DocumentCopy* NeighbourPlaces::FindFormer(Object* document, Name const& name,
 
 bool NeighbourPlaces::GoesAlong(DocumentCopy const& chosen) const {
   if (chosen.choiceTime != 0) return false;
-  // Who gets a package doesn't get what an earlier save has written beside it.
+  // Whoever gets the package doesn't get the files that earlier saves wrote beside it.
   if (isPacked_) return !former_ || chosen.occupied != former_->occupied;
   return goesElsewhere_ && GetFolder(file_.View()) != GetFolder(chosen.file.View());
 }
@@ -149,7 +151,7 @@ bool NeighbourPlaces::MayUpdate(Object* document, DocumentCopy const& chosen) co
   if (!former_) return false;
   DocumentPlace const& place = *GetPlaceRecord(document);
   Side const side = GetSide(place, chosen);
-  // A mere copy of the first changes only what was written for it, or came along to its folder.
+  // From a mere copy of the first, a save changes only files that were written for it or copied with it.
   bool const cameAlong = side == Side::kOwn && !folders_.IsVariant() && &chosen != place.GetOldest();
   bool const isShared = folders_.IsCopy() && chosen.choiceTime != 0 && !cameAlong;
   return !isShared && side <= Side::kOwn;

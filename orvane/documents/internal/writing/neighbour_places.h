@@ -9,55 +9,55 @@
 
 namespace orvane_api {
 
-/// Where the documents lie that a saved one, the first, refers to. Each may lie in several places: callers
-/// save documents elsewhere to move them, or to have copies. Here it is decided which place counts, and
-/// whether the save may change what lies there.
+/// A caller saves the first document. Its neighbours are the documents to which it refers, directly or not.
+/// Each of these may lie in several places, since callers save documents elsewhere to move or to copy them.
+/// This class decides which place counts, and whether the save may change the file there.
 ///
-/// References follow a document to where a caller has saved it. But a folder to which the first was saved,
-/// too, holds a copy of both, and each copy goes on with its own files.
+/// References follow a neighbour to where a caller has saved it. But if the first document was saved to that
+/// folder as well, it holds copies of both, and each copy of the first keeps its own files.
 class NeighbourPlaces {
  public:
-  /// The first goes to a file, perhaps within a package.
+  /// The first document is saved to `file`, with `isPacked` as a member of a package.
   NeighbourPlaces(Object* first, String const& file, bool isPacked);
 
-  /// What the first has left in that file before; null in a new place.
+  /// The first document's former copy in that file; null in a new place.
   DocumentCopy* GetFormerCopy() const { return former_; }
-  /// What it has left there before the file was removed.
+  /// The same if the file has been removed since, so that the place counts as new; else null.
   DocumentCopy* GetRemovedCopy() const { return removed_; }
 
-  /// The place that counts; null when the document needs one of its own. It must lie somewhere, and what
-  /// leads there must have been asked for before.
+  /// The copy of a document to which references lead; null when the document needs a new file. The document
+  /// must have a place, and the documents that refer to it must have been passed to `Choose` before.
   DocumentCopy* Choose(Object* document);
-  /// Whether the document lies there only because another was saved nearby. Who goes on in another folder may
-  /// remove that one.
+  /// Whether the document has to be written again where the first one goes: no caller chose its present
+  /// place, whose folder may be removed once the first has left.
   bool GoesAlong(DocumentCopy const& chosen) const;
-  /// Whether a document, which may be gone, lies there with a later copy of the first.
+  /// Whether the copy of a document, even of a deleted one, lies with a later copy of the first document.
   bool IsMereCopy(DocumentPlace const& place, DocumentCopy const& copy) const {
     return GetSide(place, copy) == Side::kLater;
   }
-  /// Whether the save may change what lies there.
+  /// Whether the save may change the file of the chosen copy.
   bool MayUpdate(Object* document, DocumentCopy const& chosen) const;
-  /// The file that references name so far; empty for a document that is new to them.
+  /// The file that references to a document have named so far; empty when there were none.
   String GetNamedFile(Object* document) const { return GetName(document).file; }
 
-  /// Must be called for each document that has a place once the first is saved where it lay before.
+  /// Must be called for each document with a chosen copy once the first one is saved to its former file.
   void Settle(Object* document, DocumentCopy& chosen) const;
 
  private:
   using Side = SavedFolders::Side;
 
   struct Name {
-    /// Whether the document has come to a place only since then.
+    /// Whether the document came to the place of the copy after `time`.
     bool IsOlderThan(DocumentCopy const& copy) const { return copy.firstTime > time; }
 
     String file;
-    std::uint64_t time = 0;  ///< When what refers there was read or written.
+    std::uint64_t time = 0;  ///< When the document with the reference was read or written.
   };
 
   void NoteNames(DocumentCopy const& referrer);
   Name GetName(Object* document) const;
-  /// Whether a document beside a copy of the first refers to others that have only copies there. Who followed
-  /// it elsewhere would have that place refer to the copy's folder, which may be removed.
+  /// Whether a document beside a copy of the first one refers to files that only a save has written there. If
+  /// references followed it to another place, that would depend on this folder, which may be removed.
   bool NeedsFolder(DocumentCopy const& named) const;
   DocumentCopy* Find(Object* document) const;
   DocumentCopy* FindMoved(DocumentPlace const& place, Name const& name, DocumentCopy const* named) const;
@@ -67,12 +67,12 @@ class NeighbourPlaces {
 
   String file_;
   bool isPacked_;
-  bool goesElsewhere_ = false;  // from where it lies so far
-  bool isOriginal_ = false;     // it goes where it lay before all others
+  bool goesElsewhere_ = false;  // the first document gets a new place
+  bool isOriginal_ = false;     // the first document goes to its oldest place
   DocumentCopy* former_ = nullptr;
   DocumentCopy* removed_ = nullptr;
   SavedFolders folders_;
-  MapOf<Object*, Name> names_;  // given by the first that is known to refer there
+  MapOf<Object*, Name> names_;  // of neighbours, each from the referrer that was found first
 };
 
 }  // namespace orvane_api

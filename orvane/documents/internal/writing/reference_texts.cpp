@@ -12,7 +12,7 @@
 namespace orvane_api {
 namespace {
 
-/// Appends a text that is as it was read or set.
+/// Appends the reference's own text, as it was read or set.
 void AppendEscaped(Object const* owner, ExternalRep const& value, TextBuffer& out) {
   std::size_t const start = out.size();
   value.AppendText(owner, out);
@@ -26,8 +26,7 @@ void AppendLocator(Pointer const& document, String const& locator, TextBuffer& o
   AppendUTF16(EscapeLocator(AddLocator(document, locator).GetString()).View(), out);
 }
 
-/// Where the schema lies that an element of a document names; an invalid pointer when it names none, or one
-/// that isn't beside the document.
+/// The schema file that an element names relative to its document; an invalid pointer if there is none.
 Pointer FindSchema(Object* owner, ExternalRep const& value) {
   ObjectAccessGuard store(owner);
   Pointer const document = GetPlacePointer(store->GetRoot());
@@ -67,7 +66,8 @@ bool ReferenceTexts::AppendText(ReferenceData const& reference, ExternalRep& val
   return false;
 }
 
-/// Where no element is there that could tell its place, the reference does.
+/// For a reference without an object as its target: its handles, the last place of a deleted target, or its
+/// own text tell where it leads.
 void ReferenceTexts::AppendPlace(ReferenceData const& reference, ExternalRep const& value, TextBuffer& text) {
   if (Pointer const schema = FindSchema(reference.owner, value); schema.IsValid()) {
     return AppendLocator(Pointer(GetRelativeText(schema, current_->place)), String(), text);
@@ -91,7 +91,7 @@ void ReferenceTexts::AppendPlace(ReferenceData const& reference, ExternalRep con
   AppendForeign(reference, named, locator, text);
 }
 
-/// Appends where something lies that isn't of the library's own format.
+/// Appends the text of a reference to a place, with the format if a load needs it.
 void ReferenceTexts::AppendForeign(ReferenceData const& reference, Pointer const& place,
                                    String const& locator, TextBuffer& text) {
   Pointer relative(GetRelativeText(place, current_->place));
@@ -112,7 +112,7 @@ bool ReferenceTexts::AppendTarget(ReferenceData const& reference, Object* target
     return true;
   }
 
-  // Documents are named by their place alone, and so is what lies in a file without a document around it.
+  // A document is named by its place alone, and so is any other root that has no id.
   String const id = IsDocument(target) ? String() : store->GetStoredId().ToString();
   if (id.IsEmpty() && target != root) return false;
   Name const& name = GetName(*document);

@@ -5,20 +5,20 @@
 
 namespace orvane_api {
 
-/// Names the targets of references in the documents that a save writes, so that a later load finds them.
+/// Makes the texts with which the documents of a save refer to others, so that a later load finds these.
 class ReferenceTexts {
  public:
-  /// In an excerpt, which stands by itself, a reference that leads nowhere keeps its text.
+  /// In an excerpt, a reference keeps its own text if no text leads to its target.
   ReferenceTexts(SavePlan& plan, bool isExcerpt) : plan_(plan), isExcerpt_(isExcerpt) {}
 
-  /// Where data of another format lies, whatever the reference to it said before.
+  /// Sets where a target of another format lies, instead of the place in the reference's text.
   void SetPlace(ReferenceData const& reference, Pointer const& place) { places_[reference] = place; }
 
-  /// The references that follow are those of this document.
+  /// Has the next calls of `Append` take references of this document.
   void Begin(SavePlan::Document const& document);
   /// Appends the text of a reference; answers false when none leads to its target.
   bool Append(ReferenceData const& reference, ExternalRep& value, TextBuffer& text);
-  /// Has the references say what was written for them, where their documents belong.
+  /// Gives the references in memory the texts that were written, in documents that were saved to their home.
   void Store();
 
  private:
@@ -26,10 +26,10 @@ class ReferenceTexts {
     SavePlan::Document const* document;
     ReferenceData reference;
   };
-  /// What a document is called, as seen from the current one.
+  /// The text by which the current document refers to another one.
   struct Name {
     Pointer pointer;
-    TextBuffer text;  ///< The same as documents hold it.
+    TextBuffer text;  ///< The same with its escapes.
     bool tellsFormat = false;
   };
 

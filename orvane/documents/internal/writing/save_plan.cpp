@@ -44,7 +44,7 @@ SavePlan::SavePlan(Object* object, Pointer const& place, Adapter* transport, Con
   first.isWritten = true;
   first.copy = neighbourPlaces_.GetFormerCopy();
   DocumentPlace const* const record = GetPlaceRecord(first.root);
-  // What was read may have variants, which share what lies beside it.
+  // If the first document was read from a file, variants of it may share the files beside it.
   bool const isExport = !first.copy && !(record && record->WasRead());
   if (isExport) places_.ReplaceNeighboursOf(place);
   Survey(first);
@@ -83,7 +83,7 @@ SavePlan::Document& SavePlan::Add(Object* root, Document& referrer) {
   return *known;
 }
 
-/// Finds out where a document lies, as seen from the first.
+/// Finds the file of a document to which the first one leads, if there is any.
 void SavePlan::FindPlace(Document& document) {
   DocumentPlace const* const record = GetPlaceRecord(document.root);
   if (!record || !record->GetHome()) {
@@ -95,16 +95,16 @@ void SavePlan::FindPlace(Document& document) {
   }
 
   DocumentCopy* copy = neighbourPlaces_.Choose(document.root);
-  if (!copy && !followsReferences_) copy = record->GetHome();  // it gets no place of its own now
+  if (!copy && !followsReferences_) copy = record->GetHome();  // since it can't get a new file
   if (!copy) return;
   Pointer const place = GetPlacePointer(*copy);
-  // Only the library's own resolver takes places for what they say, and other formats may need no file.
+  // With a caller's resolver, or in another format, a document may exist without a file of that name.
   bool const isGone = !permission_.IsAsked() && IsNative(place) && copy->IsGone();
   if (copy->IsLost() || isGone || places_.IsReplaced(place, copy->file)) {
     document.lostCopy = copy;
     return;
   }
-  // What a caller's adapter has made stays as it lies there.
+  // A document that a caller's adapter has made stays as it is in its file.
   if (!IsNative(place)) document.canBeWritten = false;
   bool const isLeft = IsLeftBehind(place);
   if (isLeft && !IsInPackage(GetFirst().place)) return;
@@ -115,7 +115,7 @@ void SavePlan::FindPlace(Document& document) {
   byFile_.emplace(document.file, &document);
 }
 
-/// Whether the first leaves a package that holds a place, too. What lies in one file stays together.
+/// Whether a place is in the package that the first document leaves. Its members stay together.
 bool SavePlan::IsLeftBehind(Pointer const& place) const {
   return !leftPackage_.IsEmpty() && GetRealPackage(place) == leftPackage_;
 }
@@ -149,9 +149,9 @@ VectorOf<SavePlan::Document*> SavePlan::ChooseWritten(Result& result) {
       written.push_back(&document);
     }
   }
-  written.push_back(&GetFirst());  // once everything is there to which it refers
-  // What elements have left comes behind what may have got them: so a killed process takes none from the
-  // disk.
+  written.push_back(&GetFirst());  // after all files to which it refers
+  // Documents that have lost elements come last, after those that may have got them: if the process is killed
+  // in between, all elements are still on the disk.
   std::stable_partition(written.begin(), written.end(), [](Document const* document) {
     return !document->copy || !GetPlaceRecord(document->root)->HasLostElements(*document->copy);
   });
@@ -167,28 +167,28 @@ void SavePlan::ReopenFile(String const& file) {
   std::for_each(first, last, [&](auto const& document) { Reopen(*document.second); });
 }
 
-/// A document whose file has its present state stays there. Any other goes to its file or, if that can't be,
-/// to a new one beside the first.
+/// A document whose file has its present state stays there. Any other is written: to its file or, if that
+/// isn't possible, to a new one beside the first.
 void SavePlan::Decide(Document& document, Result& result) {
   Explore(document);
   if (document.isWritten || IsSame(document) || !MayBeWritten(document, result)) return;
   document.isWritten = true;
   Survey(document);
   if (TakesItsFile(document, result)) {
-    ReopenFile(document.file);  // others have to go
+    ReopenFile(document.file);  // other documents that lie there may need a new file
     return;
   }
   document.copy = nullptr;
   document.place = Pointer();
   document.file = String();
   for (Document* referrer : document.referrers) {
-    Reopen(*referrer);  // they name its place
+    Reopen(*referrer);  // it names the former place
     ReopenFile(referrer->file);
   }
 }
 
-/// Finds out what a document leads to. What is up to date knows its neighbours, so that nobody has to go
-/// through the tree.
+/// Finds the documents to which a document refers. If it hasn't changed, the neighbours of its copy tell them
+/// without a walk through the tree.
 void SavePlan::Explore(Document& document) {
   if (std::exchange(document.isExplored, true)) return;
   bool const isSame = document.copy && IsUpToDate(document.root, *document.copy);
@@ -196,12 +196,12 @@ void SavePlan::Explore(Document& document) {
   DocumentCopy const* const copy = document.copy ? document.copy : document.lostCopy;
   if (!copy) return;
   for (auto const& [link, file] : copy->neighbours) {
-    bool const liesThere = file == copy->file;  // and would be lost with that
+    bool const liesThere = file == copy->file;  // in the same file, with which it would be lost
     if ((isSame || liesThere) && link->GetObject()) Add(link->GetObject()->GetRoot(), document);
   }
 }
 
-/// Goes through the whole tree, which the writer needs as well.
+/// Goes through the whole tree. The writer needs the result, too.
 void SavePlan::Survey(Document& document) {
   if (std::exchange(document.isSurveyed, true)) return;
   document.survey = SurveyTree(&document == &GetFirst() ? object_ : document.root);
@@ -215,7 +215,7 @@ void SavePlan::Survey(Document& document) {
   }
 }
 
-/// Whether the document can stay as it lies there: it hasn't changed, and what it refers to stays, too.
+/// Whether a document's file can stay as it is: neither the document nor the places of its neighbours change.
 bool SavePlan::IsSame(Document const& document) {
   if (!document.copy) return false;
   if (places_.IsGiven(document.file) && !HasLaterState(document)) return false;
@@ -231,10 +231,10 @@ bool SavePlan::IsSame(Document const& document) {
   });
 }
 
-/// Whether its file has, or gets, a later state of the same document, which a caller has loaded again and
-/// changed. While that has all that references can name, also later ones, and leads to the same files, the
-/// unchanged one needs no file of its own. In a package it does: there, nobody would notice that its next
-/// change replaces the other's.
+/// Whether the document's file has, or gets now, a later state of it: a caller has loaded the file once more
+/// and changed that second instance. The unchanged `document` needs no file of its own while the later state
+/// has all elements that references can name, and leads to the same files. In a package it does need one:
+/// there, its next change would replace those of the other instance without a warning.
 bool SavePlan::HasLaterState(Document const& document) {
   if (IsInPackage(document.place)) return false;
   bool const isGiven = places_.IsGiven(document.file);
@@ -248,7 +248,8 @@ bool SavePlan::HasLaterState(Document const& document) {
       Document const* const known = object ? Find(object->GetRoot()) : nullptr;
       return !known || known->file == neighbour.file;
     };
-    // Its ids may mean others if it comes from another state. Nobody knows that of what is no file.
+    // Equal ids mean equal elements only if `later` was loaded from this document's file state. Without a
+    // file there is no state to compare.
     auto const comesFrom = [&](FileState const& state) {
       return state != FileState() && (later.copy->firstState == state || later.copy->state == state);
     };
@@ -291,7 +292,7 @@ void SavePlan::LeaveItsFile(Document& document, Result& result) {
                       "The changes go to another file.");
 }
 
-/// Whether it is written to its member of the package that is saved.
+/// Whether the document is written to its member of the package that is saved.
 bool SavePlan::TakesItsMember(Document& document, Result& result) {
   if (!IsInPackage(document.place)) return false;
   if (document.copy && document.copy->isPartial) {
@@ -305,7 +306,7 @@ bool SavePlan::TakesItsMember(Document& document, Result& result) {
   return true;
 }
 
-/// What hasn't changed here is left to whoever has changed it elsewhere.
+/// Warns if others have changed the file of a document that isn't written: references may lead nowhere.
 void SavePlan::WarnOfChange(Document const& document, Result& result) {
   bool const isNamed = document.referrer && document.referrer->isWritten && !IsInPackage(document.place);
   if (!isNamed || !document.copy || !document.copy->IsOverwritten()) return;
@@ -315,7 +316,7 @@ void SavePlan::WarnOfChange(Document const& document, Result& result) {
                       "\" was changed by somebody else. References to what it no longer has lead nowhere.");
 }
 
-/// Who saves a document elsewhere may mean a copy, which others had better not refer to.
+/// References have followed a document to where a caller has saved it. But he may have meant a mere copy.
 void SavePlan::WarnOfNewPlace(Document const& document, Result& result) const {
   String const former = neighbourPlaces_.GetNamedFile(document.root);
   if (!GetFirst().copy || !document.copy || former.IsEmpty() || document.copy->file == former) return;
@@ -359,7 +360,7 @@ void SavePlan::ChoosePlace(Document& document, Result& result) {
   document.isNew = isNew;
   DocumentCopy const* const lost = GetFirst().copy ? document.lostCopy : nullptr;
   bool const isGone = lost && lost->IsGone();
-  // One document was told when its save gave the file up. Others that refer there are told now.
+  // The save that gave up the file has warned only of its own references. Those of this one change now.
   if (isGone || (lost && lost->isGivenUp)) {
     result.AddError(kDocumentFailure, ErrorSeverity::Warning,
                     (isGone ? "Can't find \"" : "Can't update \"") + Pointer(lost->locator).GetString() +
@@ -390,13 +391,13 @@ bool SavePlan::IsHome(Document const& document) {
 
 void SavePlan::Settle(VectorOf<Document*> const& written) {
   if (DocumentCopy* const removed = neighbourPlaces_.GetRemovedCopy()) {
-    removed->firstTime = DocumentPlace::GetNextTime();  // what lies there now is later than other copies
+    removed->firstTime = DocumentPlace::GetNextTime();  // the new copy there is later than all others
   }
   for (Document const& document : documents_) {
     bool const liesThere = document.copy && &document != &GetFirst();
     if (GetFirst().copy && liesThere) neighbourPlaces_.Settle(document.root, *document.copy);
-    // What stays although another document got its file has a later state there. Once the caller has closed
-    // that, the next save must still know that nobody else has changed the file.
+    // If another document was written to the file of one that stays, that is a later state of it. After the
+    // caller has deleted that document, the next save must still know that nobody else has changed the file.
     bool const mayStay = document.canBeWritten && !document.isUnnamed && !document.isWritten;
     if (liesThere && mayStay && places_.IsGiven(document.file)) {
       document.copy->laterState = document.copy->GetPresentState();

@@ -15,52 +15,52 @@ namespace orvane_api {
 
 class Adapter;
 
-/// The documents that one save has to do with: the one that a caller saves, and those that its references
-/// lead to, at any distance. Here it is decided which of them are written, and where; nothing is written.
+/// Decides which documents a save writes, and to which files, but doesn't write them. The first document is
+/// the one that a caller saves; the others are all that its references reach, directly or not.
 ///
-/// Where the first lies already, the save brings all files up to date: what has changed goes to the file in
-/// which it lies. In a new place it touches no file that was there: what has changed is written beside the
-/// first, and so is what leads there.
+/// If the first document goes to a file in which it lies already, all files are brought up to date: each
+/// changed document goes to its own file. In a new place, no existing file is touched: changed documents are
+/// written beside the first one, and so are the documents that refer to them.
 class SavePlan {
  public:
   struct Document {
     Object* root;
     TreeSurvey survey;
-    Pointer place;    ///< Once everything is saved; invalid for a document that lies nowhere.
+    Pointer place;    ///< After the save; invalid for a document that lies nowhere.
     String file;      ///< The same as `GetRealFile` gives it.
-    String name;      ///< Beside the first, or in its package; empty for one that is written elsewhere.
+    String name;      ///< Of a file beside the first one's, or of a member in its package; else empty.
     FileState state;  ///< Of the new file, if that is known before others can replace it.
     bool isWritten = false;
     bool isNew = false;    ///< Nothing is there, and nothing may be replaced.
-    bool isThere = false;  ///< A caller's stream has written it to its file, rather than beside that.
+    bool isThere = false;  ///< A caller's stream has replaced its file already.
 
    private:
     friend class SavePlan;
 
-    DocumentCopy* copy = nullptr;      // what lies in its place so far
-    DocumentCopy* lostCopy = nullptr;  // what lay in a file that can't take it any more
+    DocumentCopy* copy = nullptr;      // its former copy in `place`
+    DocumentCopy* lostCopy = nullptr;  // its copy in a file that can't take it any more
     bool canBeWritten = true;
-    bool isUnnamed = false;  // no reference that leads there has been found yet
+    bool isUnnamed = false;  // no reference to it has been found yet
     bool isExplored = false;
     bool isSurveyed = false;
     bool isOpen = false;
-    Document* referrer = nullptr;  // the first from which it was reached
-    ReferenceData entrance{};      // the referrer's reference
+    Document* referrer = nullptr;  // with the reference that was found first
+    ReferenceData entrance{};      // that reference
     VectorOf<Document*> referrers;
   };
 
-  /// What is saved may also be an element of a document: then it stands for all of it. Others are written on
-  /// top of the transport; without `followsReferences`, none are. Without a transport, the first takes no
-  /// place. No document is written to the refused files. All must outlive the instance.
+  /// `object` is the first document, or an element that is saved in its place. Other documents are written
+  /// through `transport`, but none without `followsReferences`. If `transport` is null, the first document
+  /// takes no place. No document is written to `refusedFiles`. All must outlive the instance.
   SavePlan(Object* object, Pointer const& place, Adapter* transport, Configuration* options,
            URIResolver& resolver, bool followsReferences, std::set<String> const& refusedFiles);
 
   Document& GetFirst() { return documents_.front(); }
   Document const& GetFirst() const { return documents_.front(); }
-  /// Null for a document that the references don't lead to.
+  /// Null for a document that no reference reaches.
   Document* Find(Object* root);
-  /// Where a document that is gone has left its last state; null when it did so nowhere. The answer stays the
-  /// same until something is settled.
+  /// The copy with the last state of a deleted document; null when there is none. The plan remembers the
+  /// answer, so that it stays the same for all references.
   DocumentCopy const* FindLast(DocumentPlace const& place);
   /// Gives each document its place, and answers those that have to be written, in the order in which their
   /// files take their places.
@@ -72,22 +72,21 @@ class SavePlan {
     return waits && document.copy->IsOverwritten();
   }
 
-  /// Whoever names a file means to write it, but may not know that others did. The state is that of the file
-  /// which lay there; all zeros if there was none, or nobody knows.
+  /// Warns if the file that the caller named had changes by others, or more than was read: these are lost.
+  /// `replaced` is the state of the old file; all zeros if there was none, or it isn't known.
   void WarnOfReplacement(FileState const& replaced, Result& result) const;
 
-  /// Must be called once everything is in place, and before anything is settled: whoever lay in the files
-  /// that were written has to know.
+  /// Tells all documents which files were written. Must be called once all is in place, before `Settle`.
   void NoteWriting(VectorOf<Document*> const& written);
-  /// Whether a document that was written belongs to its place, rather than that it only lies there, too.
+  /// Whether this place is the written document's home, not just the place of another copy.
   bool IsHome(Document const& document);
-  /// From now on the documents that were written count as what lies in their places.
+  /// Notes the new copies of the written documents, which count as unchanged from now on.
   void Settle(VectorOf<Document*> const& written);
 
-  /// Where a member of a package lies once everything is saved: all come along when the first goes from there
-  /// to another package. Any other place stays.
+  /// The place of a package's member after the save: if the first document goes from that package to another
+  /// one, all members come along. Returns any other place unchanged.
   Pointer Follow(Pointer const& place);
-  /// Where everything goes that is new, also data of other formats.
+  /// Chooses the places of all new files, also for data of other formats.
   SavedPlaces& GetPlaces() { return places_; }
 
  private:
@@ -122,12 +121,12 @@ class SavePlan {
   Adapter* transport_;
   URIResolver& resolver_;
   Permission permission_;
-  String leftPackage_;           // from which the first goes elsewhere
+  String leftPackage_;           // that the first document leaves with this save
   DequeOf<Document> documents_;  // in the order in which they were reached
   MapOf<Object*, Document*> byRoot_;
   MultimapOf<String, Document*> byFile_;
-  MapOf<DocumentPlace const*, DocumentCopy const*> lastCopies_;  // of documents that are gone
-  DequeOf<Document*> open_;                                      // whose need to be written isn't clear
+  MapOf<DocumentPlace const*, DocumentCopy const*> lastCopies_;  // of deleted documents
+  DequeOf<Document*> open_;                                      // for which `Decide` has to be called
   NeighbourPlaces neighbourPlaces_;
   SavedPlaces places_;
 };

@@ -5,7 +5,8 @@ namespace {
 
 std::u16string_view GetName(std::u16string_view file) { return file.substr(file.rfind(u'/') + 1); }
 
-/// What lies in folders that are called alike was copied with them, unless one of these lies in the other.
+/// Goes up from both folders while their names are equal, and neither lies in the other: "v1/parts" and
+/// "v2/parts" belong to the copies "v1" and "v2".
 void LeaveFoldersCalledAlike(std::u16string_view& one, std::u16string_view& other) {
   while (GetName(one) == GetName(other) && GetFolder(one) != other && GetFolder(other) != one) {
     if (GetFolder(one).empty() || GetFolder(other).empty()) return;
@@ -35,7 +36,7 @@ SavedFolders::SavedFolders(DocumentPlace const& document, DocumentCopy const& he
     if (side != Side::kOlder) side = isOlder ? Side::kOlder : Side::kLater;
     sides_.try_emplace(TextOf<char16_t>(own), Side::kOwn);
   }
-  // A new place may lie below another copy.
+  // The new file may lie below the folder of another copy. Its own folders up to `next` belong to this one.
   std::u16string_view next = GetFolder(file.View()), own = folder;
   if (next == own) return;
   std::u16string_view below = next;

@@ -7,24 +7,23 @@
 
 namespace orvane_api {
 
-/// The folder in which a file lies; empty for what lies in none, like the scheme of an address.
+/// The path of a file or folder up to its last "/"; empty when it has none.
 std::u16string_view GetFolder(std::u16string_view file);
 
-/// The folders in which a document lies, each perhaps with all that it refers to: callers save it to others
-/// as a backup, to hand it out, or as a new version. Who saves it in one of them expects nothing to change in
-/// the others.
+/// The folders with copies of a document, each perhaps with all files to which it refers. Callers save copies
+/// as backups, to hand them out, or as new versions: a save in one folder must not change files in another.
 class SavedFolders {
  public:
   SavedFolders() = default;
-  /// As seen from one of the document's copies, which goes to a file.
+  /// The folders as seen from `here`: the copy in `file` or, if that is new, the one on which it is modelled.
   SavedFolders(DocumentPlace const& document, DocumentCopy const& here, String const& file);
 
-  /// Where a file belongs: to no copy, to the one from which it is seen, to an older one, or to a later one,
-  /// which may be removed at any time. A save may change the first two.
+  /// The copy to which a file belongs, as its folder tells: none, `here`, one that is older than `here`, or a
+  /// later one, which may be removed at any time. A save may change files of the first two.
   enum class Side { kNone, kOwn, kOlder, kLater };
   Side Find(std::u16string_view file) const;
 
-  /// Whether the document has gone back to an older place since it came here: this is a mere copy then.
+  /// Whether `here` is a mere copy, since the document has gone back to an older place after it came there.
   bool IsCopy() const { return isCopy_; }
   /// Whether the document lay in the same folder before, under another name.
   bool IsVariant() const { return isVariant_; }

@@ -24,7 +24,7 @@ String FitFileName(String const& name, String const& suffix, PluginDescriptor co
   return (start.substr(0, length) + end).c_str();
 }
 
-/// The place that a name stands for; for one more try, another one.
+/// The place to which a name leads: another one for each number of tries.
 Pointer FindPlace(Adapter& adapter, String const& name, int tries = 0) {
   if (PackageAdapter::Find(adapter.GetPrevious())) {
     adapter.SetContext(MakeMemberName(name, tries));
@@ -46,7 +46,7 @@ SavedPlaces::SavedPlaces(Pointer const& first, Adapter* transport, URIResolver& 
     : package_(PackageAdapter::Find(transport)), resolver_(resolver), refusedFiles_(refusedFiles) {
   if (!transport || !first.IsValid()) return;
   first_ = GetRealFile(first);
-  Take(first_);  // whoever else may have it, the caller has named it
+  Take(first_);  // even if that fails: the caller has named this file
   Hold(first_);
   if (IsFile(first) && !(package_ && package_->KeepsMembers())) whole_ = GetRealPath(first);
 }
@@ -89,8 +89,8 @@ bool SavedPlaces::IsFree(Pointer const& place, String const& file) const {
   return !resolver_.FindObjects(place, others);
 }
 
-/// Whether a file was written beside a document that is replaced, and nobody here has it. Else an export that
-/// is repeated would leave more and more files behind.
+/// Whether a former export wrote a file beside a document that is replaced now, and no document in memory
+/// lies there. If such files stayed, an export that is repeated would leave more and more of them behind.
 bool SavedPlaces::WasExported(String const& file) {
   for (Pointer const& document : std::exchange(replaced_, {})) exported_.merge(ReadReferredFiles(document));
   return exported_.count(file) != 0 && !OccupiedFile::IsKnown(file);

@@ -14,27 +14,26 @@ class Adapter;
 class URIResolver;
 class PackageAdapter;
 
-/// The places of all that one save writes beside what a caller named: each thing gets one for itself, and
-/// nothing that is there is replaced, unless it was exported with a document that is. Files are told apart as
-/// `GetRealFile` does.
+/// Chooses places for everything that a save writes beside the first document, whose place the caller names.
+/// Each gets a place of its own, and no existing file is replaced, unless a former export wrote it beside a
+/// document that is replaced. Files are compared by their `GetRealFile`.
 class SavedPlaces {
  public:
-  /// What is written goes on top of the transport. The first document goes to a place that the caller named;
-  /// without a transport, it takes none. Refused files can't be written. All must outlive the instance.
+  /// `first` is the place of the first document. If `transport`, the adapter that opens the files, is null,
+  /// the document takes none. `refusedFiles` can't be written. All must outlive the instance.
   SavedPlaces(Pointer const& first, Adapter* transport, URIResolver& resolver,
               std::set<String> const& refusedFiles);
 
-  /// Whether nothing of what lies in a place now is left once the first document is saved.
+  /// Whether the first document, or its package, replaces what lies in a place now.
   bool IsReplaced(Pointer const& place, String const& file) const;
-  /// The path at which only the first document will lie, with what is saved beside it if that is a package.
-  /// Empty when there is none.
+  /// The path of the file that the first document, or its new package, replaces as a whole; else empty.
   String const& GetReplacedPath() const { return whole_; }
 
-  /// Says that another document lies where the first one goes, so that its neighbours may be replaced, too.
+  /// Allows the save to replace the files to which `exported` refers: a document that is replaced itself.
   void ReplaceNeighboursOf(Pointer const& exported) { replaced_.push_back(exported); }
-  /// Says that something stays in a file.
+  /// Notes that a file is in use, so that nothing new goes there.
   void Hold(String const& file) { inAnyCase_.insert(file.LowerCase()); }
-  /// Gives a file to what lies there; answers false when somebody else writes it.
+  /// Reserves a file for a document that lies there. Answers false when it was refused, or is taken already.
   bool Take(String const& file);
 
   bool IsGiven(String const& file) const { return given_.count(file) != 0; }
@@ -44,12 +43,12 @@ class SavedPlaces {
     bool isNew;  ///< Nothing is there, and nothing may be replaced.
   };
 
-  // Both leave the name in the adapter, which stands on the transport.
+  // Both set the chosen name as the adapter's context. The adapter must stand on the transport.
 
-  /// Gives something its former file again; answers false when its name leads elsewhere, or somebody has it.
+  /// Reserves `formerFile`. Answers false when `name` leads to another file, or the file is taken.
   bool GiveBack(Adapter& adapter, String const& name, String const& formerFile);
-  /// Answers the first free place of those that "bolt", "bolt_0", "bolt_0_1" and so on lead to, in a package
-  /// "bolt", "bolt1" and "bolt2".
+  /// Reserves the first free place for a name: for "bolt", it tries "bolt", "bolt_0", "bolt_0_1" and so on,
+  /// in a package "bolt", "bolt1" and "bolt2".
   Choice Choose(Adapter& adapter, String const& name);
 
  private:
@@ -59,13 +58,13 @@ class SavedPlaces {
   PackageAdapter* package_;  // null for files
   URIResolver& resolver_;
   std::set<String> const& refusedFiles_;
-  String first_;  // its file
+  String first_;  // the first document's file
   String whole_;
   std::map<String, OccupiedFile::Reservation> given_;
-  std::set<String> inAnyCase_;     // all that are given or held: some file systems tell no cases apart
-  std::map<String, int> tries_;    // for each name; those that were taken once aren't tried again
+  std::set<String> inAnyCase_;     // files in use, in lower case: some file systems ignore case
+  std::map<String, int> tries_;    // for each name, so that places that were taken once aren't tried again
   std::vector<Pointer> replaced_;  // documents of a former export that haven't been read yet
-  std::set<String> exported_;      // what the others refer to
+  std::set<String> exported_;      // the files to which those that have been read refer
 };
 
 }  // namespace orvane_api

@@ -30,7 +30,7 @@ TextStream::~TextStream() {
   try {
     Flush();
   } catch (Exception const&) {
-    // Nobody is left to tell.
+    // A destructor can't report it.
   } catch (std::bad_alloc const&) {
   }
 }

@@ -19,7 +19,7 @@ class TextStream {
   TextStream(Stream* stream, WriteOptions const& options);
   TextStream(TextStream const&) = delete;
   TextStream& operator=(TextStream const&) = delete;
-  /// Writes what is left, and doesn't tell whether the stream took it: `Flush` does.
+  /// Flushes the text, but can't report a failure: `Flush` does.
   ~TextStream();
 
   /// Writes the text as it is, and everything before it, to the stream. Answers 0 when there is nothing to
@@ -28,7 +28,7 @@ class TextStream {
   void WriteText(String const& text);
   void Flush() { output_.Flush(); }
 
-  /// Begins a start tag, in a new line but for the root.
+  /// Begins a start tag, on a new line except for the root.
   void StartElement(String const& name) { StartElement({}, name); }
   void StartElement(String const& prefix, String const& name);
   void StartRoot(String const& name);
@@ -49,7 +49,7 @@ class TextStream {
     WritePlain(std::to_string(value), name, close);
   }
 
-  /// For the writer of documents, which has most of its markup ready.
+  /// For `NativeWriter`, which has most of its markup prepared.
   XmlOutput& GetOutput() { return output_; }
 
  private:

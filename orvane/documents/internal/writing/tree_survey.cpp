@@ -49,7 +49,7 @@ class Surveyor {
 
  private:
   void AddNamespace(Namespace* space) {
-    // Some elements belong to none.
+    // Some elements have no namespace.
     if (space && !space->GetURI().IsEmpty()) survey_.namespaces.ofElements.insert(space);
   }
 
@@ -65,7 +65,7 @@ class Surveyor {
     if (state == ClassState::kHasNoIds && !store.GetStoredId().IsEmpty()) survey_.hidesIds = true;
   }
 
-  /// Those of a class, and of the bases whose schemas declare some of its elements.
+  /// Adds the namespace of a class, and those of the bases whose schemas declare some of its elements.
   void AddElementNamespaces(ClassDescriptorImpl& objectClass) {
     AddNamespace(Namespace::FindByURI(objectClass.GetNamespace()));
     for (FieldDescriptor const* field : objectClass.GetAllFields()) {
@@ -97,7 +97,7 @@ class Surveyor {
     if (targets_.size() >= 512) LookAtTargets();
   }
 
-  /// They lie all over the memory, and waiting for many at once takes less than for each by itself.
+  /// Targets are scattered in memory. Read one right after the other, their cache misses overlap.
   void LookAtTargets() {
     for (auto const& [reference, target] : targets_) {
       ObjectAccessGuard store(target);

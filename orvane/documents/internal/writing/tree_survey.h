@@ -6,22 +6,21 @@
 
 namespace orvane_api {
 
-/// What has to be known of a tree before it is written.
+/// What a save has to know of a tree before it writes it.
 struct TreeSurvey {
   /// A reference by URI that leads out of the document.
   struct Exit {
     ReferenceData reference;
-    Object* document;  // that it leads to; null for data of other formats
+    Object* document;  // of the target; null for data of other formats
   };
 
   NeededNamespaces namespaces;
-  /// The first that leads to each document, and all to other data.
+  /// The first reference to each document, and all references to data of other formats.
   VectorOf<Exit> exits;
   bool hidesIds = false;  ///< Some elements are written without the id that they have.
 };
 
-/// Passes through the whole tree once, and gives an id to everything that references lead to, since nothing
-/// is found without one.
+/// Goes through the whole tree once. Gives an id to each reference's target without one: a load needs it.
 TreeSurvey SurveyTree(Object* root);
 
 }  // namespace orvane_api

@@ -7,8 +7,8 @@
 
 namespace orvane_api {
 
-/// Has the files that a transport opens for writing wait for each other, for as long as the instance lives.
-/// New ones mustn't replace any.
+/// While an instance lives, the files that a transport writes don't take their places at once, but wait in
+/// `files`. With `areNew`, they mustn't replace any.
 class WaitingFiles {
  public:
   WaitingFiles(Adapter* transport, FileReplacements& files, bool areNew)

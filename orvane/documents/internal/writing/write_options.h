@@ -7,23 +7,23 @@ namespace orvane_api {
 
 class Configuration;
 
-/// How documents are written: the options of a save that count for their texts, each read here alone.
+/// How documents are written: the options of a save that affect the text.
 struct WriteOptions {
-  WriteOptions(Configuration const* configuration);  // not explicit: it is what a configuration means here
+  WriteOptions(Configuration const* configuration);  // not explicit, so that callers can pass a configuration
 
   bool hasProlog = true;
-  /// In a comment, and in the document's header as well.
+  /// Whether a comment names the library, and whether the document's header does.
   bool namesLibrary = true, recordsLibrary = false;
-  /// With which browsers show the document.
+  /// The style sheet with which browsers show the document.
   String styleSheet;
-  /// Style sheets make another text of it, so the document isn't the same as what is written.
+  /// Style sheets change the text, so the file doesn't have the same content as the document.
   bool isTransformed = false;
   bool declaresNamespaces = true;
-  /// An empty attribute has an empty value, not none.
+  /// Attributes with an empty value are written, too.
   bool keepsEmptyAttributes = false;
-  /// The text stands by itself, so references out of it are worth a warning.
+  /// The text is used by itself, so references out of it get a warning.
   bool standsAlone = false;
-  /// Each element tells the address of its object.
+  /// Each element has the address of its object in memory as an attribute.
   bool writesAddresses = false;
   XmlOutput::Options characters;
 

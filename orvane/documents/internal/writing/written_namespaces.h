@@ -12,14 +12,14 @@ namespace orvane_api {
 class ClassDescriptorImpl;
 class FieldDescriptor;
 
-/// What a text has to declare.
+/// The namespaces that a text has to declare.
 struct NeededNamespaces {
   std::unordered_set<Namespace*> ofElements;
   std::vector<FieldDescriptor const*> ofAttributes;  // those with qualified names
 };
 
-/// The namespaces that one text declares, each by a prefix that no other has: documents may use the same
-/// prefix for several, or none.
+/// The namespaces that one text declares, each with a unique prefix. By themselves, several namespaces may
+/// have the same prefix, or none.
 class WrittenNamespaces {
  public:
   struct Declaration {
@@ -36,9 +36,9 @@ class WrittenNamespaces {
   /// That of an attribute with a qualified name.
   String const& GetPrefix(FieldDescriptor const& attribute) const;
   std::vector<Declaration> const& GetDeclarations() const { return declarations_; }
-  /// What the text declares for elements without a prefix; empty when that is nothing.
+  /// The default namespace that the text declares; empty when there is none.
   String const& GetUnprefixed() const ORVANE_LENT { return unprefixed_; }
-  /// The same for those of a class. Null when they have a prefix.
+  /// The default namespace that the elements of a class need; null when they have a prefix.
   String const* GetUnprefixed(ClassDescriptorImpl const& objectClass) const ORVANE_LENT;
 
  private:

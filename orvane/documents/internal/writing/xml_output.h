@@ -10,9 +10,9 @@ namespace orvane_api {
 
 class Stream;
 
-/// Collects the bytes of an XML text in front of a stream and escapes them on the way. All texts are UTF-8.
+/// Escapes the parts of an XML text and buffers them for a stream. All texts are UTF-8.
 ///
-/// Each call may throw `Exception` 258, when the stream refuses what was collected until then.
+/// Each call may flush the buffer, and throws `Exception` 258 when the stream refuses it.
 class XmlOutput {
  public:
   struct Options {
@@ -40,7 +40,7 @@ class XmlOutput {
   void WriteContent(std::string_view text) { WriteEscaped(text, contentEscapes_); }
   void WriteAttributeValue(std::string_view text) { WriteEscaped(text, attributeEscapes_); }
 
-  /// Writes an attribute's value that may go on in new lines, at its blanks.
+  /// Writes an attribute's value, with line breaks before its blanks where `lineWidth` asks for them.
   void WriteList(std::string_view text);
 
   void Flush();
@@ -49,7 +49,7 @@ class XmlOutput {
   bool HasReplaced() const { return hasReplaced_; }
 
  private:
-  static constexpr std::size_t kSize = 1 << 18;  // files take fewer large pieces faster
+  static constexpr std::size_t kSize = 1 << 18;  // a few large writes are faster than many small ones
 
   std::size_t GetRoom() const { return buffer_.get() + kSize - next_; }
   std::size_t GetColumn() const;
