@@ -5,8 +5,8 @@
 #include "orvane/core/result.h"
 #include "orvane/core/string.h"
 
-/// What objects ask of the documents. The table in `document_services.cpp` hands these functions down; each
-/// is implemented where its subject is.
+/// The functions for documents that objects call. The object model can't include this folder, so
+/// `document_services.cpp` enters them in the model's tables. The comments name the sources.
 namespace orvane_api {
 
 class Configuration;
@@ -16,11 +16,11 @@ class Object;
 class Selection;
 struct ReferenceData;
 
-// object_resolve: finds the target of a reference, also in documents that have to be loaded. With the load
-// flag, the option says whether others are.
+// object_resolve: finds the target of a reference, and loads its document if necessary. With `loadFlag`, the
+// option `references` decides whether that is allowed.
 void ResolveReference(ExternalRep& value, Object* owner, FieldDescriptor* field, Configuration* options,
                       int loadFlag, Result& result);
-// The same for references of one document that lead to others: as by a load, each of these is looked up once.
+// The same for a document's references to other documents. As in a load, each of these is looked up once.
 void ResolveReferences(Object* document, VectorOf<ReferenceData> references, Configuration* options,
                        Result& result);
 
@@ -33,11 +33,10 @@ Result SelectFromObject(Object* object, String const& path, Selection& selection
 // object_text
 Result GetXMLOfObject(Object* object, String& text, Configuration* options);
 
-// adapter: has that of the format destroy the one thing that it knows a handle by. What it says of it is
-// lost.
+// adapter: has the adapter for the handle's format destroy what the handle designates. Errors are ignored.
 void DestroyDesignated(Handle const& handle);
 
-// configuration: whether the active one counts empty attributes as set
+// configuration: whether the active configuration counts empty attributes as set
 bool CountsEmptyAttributes();
 
 }  // namespace orvane_api

@@ -48,14 +48,14 @@ void JournalFile::Write(std::string_view finished) try {
   std::string behind;
   for (std::string const& piece : pieces_) behind += piece;
   behind += rootEnd_;
-  // In one piece, so that the program can't be killed in between.
+  // In one write: if the program is killed between two, the file has no end tag.
   if (WriteAt(finishedEnd_, std::string(finished) + behind)) {
     finishedEnd_ += finished.size();
     behind_ = std::move(behind);
     return;
   }
   hasFailed_ = true;
-  // What stood there before fits again.
+  // There was room for the former text, so it can be written again.
   [[maybe_unused]] bool const isRestored =
       WriteAt(finishedEnd_, behind_) && ftruncate(file_, finishedEnd_ + behind_.size()) == 0;
 } catch (std::bad_alloc const&) {

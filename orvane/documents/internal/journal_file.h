@@ -9,15 +9,15 @@
 
 namespace orvane_api {
 
-/// An XML file that is whole at any moment: the end tag of its root stands behind each piece, and the next
-/// piece overwrites it. Pieces that may still change stand last.
+/// An XML file that is well-formed at any moment: each write ends with the root's end tag, which the next one
+/// overwrites. Pieces that may still change come last.
 ///
-/// Any thread may write at any time. Once the file can't take a piece it stays as it is.
+/// Any thread may write at any time. After a failed write, the file doesn't change any more.
 class JournalFile {
  public:
   using Piece = std::list<std::string>::iterator;
 
-  /// Empties or makes the file.
+  /// Creates the file, or empties it.
   explicit JournalFile(std::string const& path);
   JournalFile(JournalFile const&) = delete;
   JournalFile& operator=(JournalFile const&) = delete;
@@ -26,9 +26,9 @@ class JournalFile {
   /// Writes the start and the end of the root. Answers false when the file can't take them.
   bool Start(std::string_view start, std::string_view end);
   Piece Add(std::string text);
-  /// Replaces a piece for the last time, by a text that isn't shorter.
+  /// Replaces a piece by its final text, which must not be shorter.
   void Finish(Piece piece, std::string_view text);
-  /// Nothing is written from then on. Answers whether everything was until then.
+  /// Ends all writing. Answers false when a write has failed before.
   bool Stop();
 
  private:
@@ -40,7 +40,7 @@ class JournalFile {
   std::string rootEnd_;
   std::list<std::string> pieces_;
   off_t finishedEnd_ = 0;
-  std::string behind_;  // what stands behind that
+  std::string behind_;  // the file's text from `finishedEnd_` on
   bool hasFailed_ = false;
   bool isStopped_ = false;
 };

@@ -19,7 +19,7 @@ struct JournalSession {
   JournalFile file;
 };
 
-/// The journal that is being written, until it is stopped, even if its file takes no more.
+/// The journal from its start to its stop, even if its file can't be written any more.
 struct CurrentJournal {
   std::shared_ptr<JournalSession> Get() {
     std::lock_guard const lock(mutex);
@@ -32,7 +32,7 @@ struct CurrentJournal {
 };
 inline CurrentJournal currentJournal;
 
-/// What a writer with these options makes of something.
+/// The text that `write` writes to a stream with these options.
 std::string MakeJournalText(Configuration const* options, std::function<void(TextStream&)> const& write);
 /// An object as markup, empty when it can't be written.
 std::string GetJournalMarkup(Object* object);

@@ -98,7 +98,7 @@ void JournaledCall::Finish() {
   try {
     if (piece_) session_->file.Finish(*piece_, text_ + kCallEnd);
   } catch (std::bad_alloc const&) {
-    // It stays as it began.
+    // The call stays in the file as `Begin` wrote it, without a result.
   }
   piece_.reset();
   session_.reset();

@@ -13,7 +13,7 @@ namespace orvane_api {
 struct JournalSession;
 class Object;
 
-/// As long as it lives, the journal doesn't take what this thread calls for calls of the caller.
+/// While an instance lives, this thread's calls don't enter the journal: they are the library's own.
 class JournalPause {
  public:
   JournalPause() { ++count_; }
@@ -26,8 +26,7 @@ class JournalPause {
   static inline thread_local int count_ = 0;
 };
 
-/// A caller's call in the journal, from its beginning to its end. Whatever goes wrong with the journal, the
-/// call itself isn't touched by it.
+/// A caller's call in the journal, from beginning to end. Errors of the journal don't affect the call itself.
 class JournaledCall {
  public:
   /// Whether there is a journal, and this thread isn't in a `JournalPause`.

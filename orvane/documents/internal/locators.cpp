@@ -28,7 +28,7 @@ bool StartsWithScheme(std::u16string_view path) {
   return path.substr(0, path.find(u'/')).find(u':') != path.npos;
 }
 
-/// The same adapters on another location.
+/// A pointer to another location, with the same chain of adapters.
 Pointer MakePointer(String const& location, Pointer const& pointer) {
   Pointer made(location);
   for (int i = 0; i < pointer.GetAdapterCount(); ++i) {
@@ -37,24 +37,24 @@ Pointer MakePointer(String const& location, Pointer const& pointer) {
   return made;
 }
 
-/// Whether the same bytes hold both.
+/// Whether both lie in the same file, or at the same address.
 bool LieTogether(Pointer const& a, Pointer const& b) {
   return IsFile(a) && IsFile(b) ? GetRealPath(a) == GetRealPath(b)
                                 : a.GetAbsolutePath() == b.GetAbsolutePath();
 }
 
-/// The path of a file as seen from a folder. To look for links takes longer than all else.
+/// The path from a folder to a file. To resolve symbolic links takes longer than all the rest.
 fs::path GetWay(fs::path const& folder, fs::path const& file, bool looksForLinks) {
   fs::path const way = file.lexically_relative(folder);
   if (*way.begin() != "..") return way;
   if (looksForLinks) {
-    // They give a folder several names, and others may know only that of the file.
-    std::error_code isUnreachable;  // then the path is empty, and so is the way
+    // A folder with symbolic links has several paths. By its real one, the file may lie below `folder`.
+    std::error_code isUnreachable;  // if set, the path is empty
     fs::path const real = fs::weakly_canonical(file.parent_path(), isUnreachable) / file.filename();
     fs::path const realWay = real.lexically_relative(fs::weakly_canonical(folder, isUnreachable));
     if (!realWay.empty() && *realWay.begin() != "..") return realWay;
   }
-  // Files that have only the root of all folders in common don't move together.
+  // Files in different top-level folders are hardly moved together: an absolute path is safer.
   bool const areFar = *std::next(file.begin()) != *std::next(folder.begin());
   return areFar ? file : way;
 }
@@ -134,7 +134,7 @@ Pointer GetPlacePointer(DocumentCopy const& copy) {
   Pointer pointer(copy.locator);
   if (pointer.IsValid() && pointer.GetFormat().IsEmpty()) pointer.EnsureFormat(kNativeFormat);
   if (!copy.occupied || GetFilePath(pointer).View().starts_with(u'/')) return pointer;
-  // The name would mean another file once the program has gone to another folder.
+  // Once the program has changed its current folder, a relative path names another file.
   Pointer const former = MakePointer(copy.occupied->GetPath(), pointer);
   return GetRealPath(pointer) == copy.occupied->GetPath() || !Exists(former) ? pointer : former;
 }
@@ -164,7 +164,7 @@ Pointer AddLocator(Pointer document, String const& locator) {
 String GetRelativeText(Pointer const& document, Pointer const& referrer) {
   Pointer plain = document;
   plain.SetLocatorString(String());
-  // So a package may get another name.
+  // Without the package's own name, so that it may be renamed.
   if (IsInPackage(document) && IsInPackage(referrer) && LieTogether(document, referrer)) {
     return MakePointer(String(), plain).GetString();
   }
@@ -175,10 +175,10 @@ String GetRelativeText(Pointer const& document, Pointer const& referrer) {
                ? MakePointer(document.GetFileName(), plain).GetString()
                : plain.GetString();
   }
-  // Data of other formats may lie in a file for each element.
+  // Data of other formats may have a file for each element, so it would take too long to resolve links.
   String text = ToString(
       GetWay(GetAbsolutePath(referrer).parent_path(), GetAbsolutePath(document), IsNative(document)));
-  // Else it would be the id of an element, an address, or a member.
+  // Without "./", it would be read as the id of an element, an address, or a member of the package.
   bool const seemsOther = text.StartsWith("#") || StartsWithScheme(text.View());
   if (seemsOther || (IsInPackage(referrer) && text.Find("/") < 0)) text = "./" + text;
   return MakePointer(text, plain).GetString();

@@ -13,19 +13,19 @@ namespace orvane_api {
 struct DocumentCopy;
 class Object;
 
-/// What locators call the format of the library's own documents.
+/// The name of the library's own document format in locators.
 inline constexpr char kNativeFormat[] = "ORVANE";
 /// The format of files that describe classes.
 inline constexpr char kSchemaFormat[] = "XSD";
 /// The format of packages, which hold several documents.
 inline constexpr char kPackageFormat[] = "VLB";
-/// What packages call their root document, and what older ones do.
+/// The name of a package's root document, and its name in older packages.
 inline constexpr char kRootDocument[] = "RootDef";
 inline constexpr char kFormerRootDocument[] = "qZVDef";
-/// Behind a document's place, says that it is of the library's own format, and meant as a whole.
+/// Appended to a place: tells that a whole document of the library's own format lies there.
 inline constexpr char kWholeDocument[] = "#ORVANE(ORVANE-doc)";
 
-/// Whether an id can be a locator as it stands: none of its characters means anything else there.
+/// Whether an id can be a locator as it stands: none of its characters has a special meaning there.
 bool IsPlainId(std::u16string_view id);
 
 /// Whether the document comes from a server.
@@ -35,58 +35,57 @@ bool IsFile(Pointer const& pointer);
 bool IsNative(Pointer const& pointer);
 /// Whether the document is a member of a package.
 bool IsInPackage(Pointer const& pointer);
-/// The package of a member, and the member's place within it. Any other place has no package, and is whole.
+/// The package of a member, and the member's place in it. `GetPlaceWithin` returns other places unchanged.
 Pointer GetPackage(Pointer const& member);
 Pointer GetPlaceWithin(Pointer const& member);
-/// Which document an adapter of the pointer's chain gives out. The root document of a package has two names.
+/// The name of the document that an adapter of the chain gives out: `kRootDocument` for both its names.
 String GetDocumentName(Pointer const& pointer, int adapter);
 
-/// The extension that tells a document's format. In the name of a file a "?" separates nothing.
+/// The extension that tells a document's format. In a file's name, "?" is a plain character.
 String GetExtension(Pointer const& pointer);
 
-/// The path by which the system knows a file. A "?" is a part of it, other than in an address.
+/// The path of a file for the operating system. Unless the pointer has a scheme, "?" is a plain character.
 String GetFilePath(Pointer const& pointer);
 /// Whether there is anything at the path of a file.
 bool Exists(Pointer const& file);
-/// The one path that all locators of a file have in common, also those that take links.
+/// The file's path with all symbolic links resolved, the same for all locators of the file.
 String GetRealPath(Pointer const& pointer);
 
 /// The same place in a form that doesn't depend on the current folder.
 Pointer MakeAbsolute(Pointer const& pointer);
 
-/// Where a document was last read from or written to, as adapters know it; an invalid pointer when it has no
-/// such place.
+/// The place of a document's home, or of a copy, with its chain of adapters. Invalid if there is no home.
 Pointer GetPlacePointer(Object* document);
 Pointer GetPlacePointer(DocumentCopy const& copy);
-/// The same, but also invalid when another document has replaced it there.
+/// The same, but also invalid when the home is lost: another document may lie there.
 Pointer GetOwnPlace(Object* document);
-/// Whether a document lies in a file, or is a member of the package there, wherever else it belongs.
+/// Whether a document has a copy in a file, or as a member of that package. Its home may be elsewhere.
 bool LiesInFile(Object* document, Pointer const& file);
 
-/// The text of a document's place that tells its format in any case.
+/// The text of a document's place, always with its format.
 String GetFullText(Pointer const& document);
 
 /// The same document, with the locator of an element.
 Pointer AddLocator(Pointer document, String const& locator);
 
-/// The shortest text by which one document finds another, without the locator of an element. Both places are
-/// absolute; that of the referrer may be empty.
+/// The shortest text by which `referrer` refers to `document`, without the locator of an element. Both places
+/// must be absolute; `referrer` may be empty.
 String GetRelativeText(Pointer const& document, Pointer const& referrer);
 
-/// Whether documents may hold the text of a reference otherwise. They can have as many as elements, and
-/// hardly any needs that.
+/// Whether the text of a reference may need escapes in a document. This test saves time: documents can have
+/// as many references as elements, and hardly any needs escapes.
 template <class Unit>
 bool MayNeedEscape(std::basic_string_view<Unit> text) {
   text.remove_prefix(text.starts_with('#'));
   return std::ranges::any_of(
       text, [](char16_t unit) { return unit <= u' ' || unit == u'%' || unit == u'?' || unit == u'#'; });
 }
-/// The text as documents hold it.
+/// The text with its escapes, as documents hold it.
 String EscapeLocator(String text);
-/// Appends "#" and the id, as documents hold them.
+/// Appends "#" and the id with its escapes.
 void AppendFragment(StoredId id, TextBuffer& out);
 
-/// The id that a locator means, also behind "id=". The caller releases it.
+/// The id in a locator, without an "id=" before it. The caller must release the id.
 StoredId GetIdOfLocator(String const& locator);
 
 }  // namespace orvane_api

@@ -41,7 +41,7 @@ void Locate(PluginProcessData const& data) {
   }
 }
 
-/// For documents that came from one file. Each knows the next ones, so that all are found from any.
+/// Makes the documents of one file neighbours of each other, so that all are found from any.
 void Connect(Array<Object*> const& documents) {
   for (int i = 1; i < documents.GetSize(); ++i) {
     AddDocumentOfSameFile(documents[0], documents[i]);
@@ -52,13 +52,13 @@ void Connect(Array<Object*> const& documents) {
   }
 }
 
-/// Whether style sheets make documents of what their files have.
+/// Whether style sheets change the documents before they are read.
 bool IsTransformed(Configuration const* options) {
   String ignored;
   return options && options->Get("adapters/ORVANE/import/transform", ignored);
 }
 
-/// An object that belongs to another stays.
+/// Objects with an owner stay: the owner deletes them.
 void DestroyDocuments(PluginProcessData const& data) {
   for (Handle const& handle : GetHandles(data)) {
     Object* const object = handle.GetObject();
@@ -121,7 +121,7 @@ void NativeAdapter::Load(PluginProcessData const& data) {
 
     auto* options = data.Get<Configuration>(kConfigurationKey);
     ReferenceResolver::LoadedFile file;
-    ConstructPointer(file.place);  // again: an older package has it under another name
+    ConstructPointer(file.place);  // again: `FetchStream` may have found another name in an older package
     UnclaimedDocuments unclaimed(file.documents);
     URIResolverRef resolver(FindResolver(data));
     DocumentSchemas const schemas(file.place, options, *resolver.Get());

@@ -6,7 +6,7 @@
 
 namespace orvane_adapter {
 
-/// Turns the stream of the adapter below into documents of the object model, and back. It keeps nothing
+/// Turns the stream of the adapter below into documents of the object model, and back. It keeps no state
 /// between two calls.
 class NativeAdapter : public orvane_api::OwnAdapter<NativeAdapter> {
  public:
@@ -19,10 +19,10 @@ class NativeAdapter : public orvane_api::OwnAdapter<NativeAdapter> {
   void Load(orvane_api::PluginProcessData const& data);
   /// Answers with the documents that the resolver knows, else loads them.
   void Import(orvane_api::PluginProcessData const& data);
-  /// Saves documents that also tell who made them, and when.
+  /// Gives the documents an author and a date where these are missing, and saves them.
   void Export(orvane_api::PluginProcessData const& data);
   void Save(orvane_api::PluginProcessData const& data);
-  /// Finds what the adapter above needs in the documents from which it is reached.
+  /// Finds the element that the next adapter's context names, in the document whose reference made the chain.
   void GetDocuments(orvane_api::PluginProcessData const& data);
 };
 

@@ -31,7 +31,7 @@ constexpr char kDocument[] =
     "ORVANESchema\" schemaVersion=\"6\" date=\"unset\" time=\"07:05:00\" author=\"\">"
     "<ProductDef id=\"id1\"></ProductDef></ORVANE>";
 
-/// A chain of the adapter and the place below it.
+/// A chain of the native adapter and one below it that opens the place.
 class NativeAdapterTest : public ::testing::Test {
  protected:
   void SetPlace(std::string const& path) {
@@ -84,7 +84,7 @@ TEST_F(NativeAdapterTest, ImportsWhatIsLoadedAndLoadsAnew) {
   EXPECT_NE(documents[0].GetObject(), documents[2].GetObject());
   documents.RemoveAt(1);
   DestroyAll(documents);
-  EXPECT_EQ(Send(ORVANE_OP_ADAPTER_IMPORT, documents), "");  // what is gone is read again
+  EXPECT_EQ(Send(ORVANE_OP_ADAPTER_IMPORT, documents), "");  // a deleted document is read again
   ASSERT_EQ(documents.GetSize(), 1);
   EXPECT_TRUE(documents[0].GetObject()->ResolveId("id1"));
   DestroyAll(documents);
@@ -97,7 +97,8 @@ TEST_F(NativeAdapterTest, LocatesElements) {
   ASSERT_EQ(documents.GetSize(), 1);
   Object* element = documents[0].GetObject()->ResolveId("id1");
   int data = 0;
-  Handle const handles[] = {Handle(element), Handle(&data, "QJ")};  // what is no object holds no element
+  Handle const handles[] = {Handle(element),
+                            Handle(&data, "QJ")};  // data that isn't an object has no elements
   Array<Handle> elements(2, handles);
   for (auto [text, expected] : {std::pair<char const*, Object*>{"id1", element},
                                 {"id=id1", element},

@@ -10,7 +10,7 @@
 #include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 
-/// What objects ask of one of their references.
+/// Finds the targets of references outside a load.
 namespace orvane_api {
 namespace {
 
@@ -24,9 +24,9 @@ Array<Object*> GetFileOf(Object* document) {
   return file;
 }
 
-/// The resolver of the options or the thread, else the one that knows the documents around this one. A later
-/// reference has to find what an earlier one had loaded, so the first of these documents that needs a
-/// resolver keeps it.
+/// The resolver of the options or the thread, else that of the document or of one connected with it by
+/// references. If there is none, the document gets a new one and keeps it: later references have to find the
+/// documents that earlier ones have loaded.
 URIResolver* ChooseResolver(Configuration* options, Object* document) {
   if (URIResolver* given = FindAttachedResolver(options)) return given;
   if (URIResolver* current = URIResolverRef::GetURIResolver()) return current;
@@ -64,7 +64,7 @@ void ResolveReference(ExternalRep& value, Object* owner, FieldDescriptor* field,
 
 void ResolveReferences(Object* root, ReferenceList references, Configuration* given, Result& result) {
   DocumentPlace* const place = GetPlaceRecord(root);
-  // What a text refers to is beside the file that the caller makes of it.
+  // A document that was read from a text has references relative to the file to which it will be saved.
   if (references.empty() || (place && place->IsText())) return;
   std::unique_ptr<Configuration> const options = CopyOptions(given);
   URIResolverRef const used(ChooseResolver(options.get(), root));

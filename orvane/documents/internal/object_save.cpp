@@ -25,7 +25,7 @@ String ChooseFormat(Pointer const& pointer, Configuration const& options, String
   return format;
 }
 
-/// In the address of a file, "%20" means a blank, as it does to loads. In a path it stands for itself.
+/// In a "file:" address, "%20" means a blank, as in loads. In a path it stands for itself.
 Pointer ReadTarget(String const& uri) {
   Pointer const target(uri);
   if (!(target.GetScheme().LowerCase() == "file")) return target;
@@ -33,7 +33,7 @@ Pointer ReadTarget(String const& uri) {
   Pointer::UnescapeString(uri, address, Pointer::kLocator);
   Pointer::UnescapeString(target.GetFullPath(), path, Pointer::kLocator);
   Pointer const decoded(address);
-  // A "#" or "?" that comes out would end the path, and another file be written.
+  // A decoded "#" or "?" would end the path, and the save would write another file.
   return decoded.GetFullPath() == path ? decoded : target;
 }
 

@@ -7,11 +7,11 @@
 #include "orvane/documents/internal/options.h"
 #include "orvane/documents/internal/plugins/stream_adapter.h"
 
-/// `Object::GetXML`: the text of an object is what saving it to memory gives.
+/// `Object::GetXML`: saves the object to memory and returns the text.
 namespace orvane_api {
 namespace {
 
-/// Hands on what is written to it. Whoever writes a document deletes the stream in the end.
+/// Passes all bytes on to `text`. A save that writes deletes its stream in the end: `isThere` is false then.
 class TextSink : public Stream {
  public:
   TextSink(MemoryStream& text, bool& isThere) : text_(text), isThere_(isThere) { isThere_ = true; }
@@ -40,7 +40,7 @@ Result GetXMLOfObject(Object* object, String& text, Configuration* given) {
 
   MemoryStream written;
   bool isThere = false;
-  auto const discard = [&](TextSink* unwritten) {  // the save ended before it came to write
+  auto const discard = [&](TextSink* unwritten) {  // for a save that failed before it wrote
     if (isThere) delete unwritten;
   };
   std::unique_ptr<TextSink, decltype(discard)> const sink(new TextSink(written, isThere), discard);

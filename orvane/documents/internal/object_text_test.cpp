@@ -19,7 +19,7 @@ Stream* GetStream(String const& uri) {
   return static_cast<Stream*>(address);
 }
 
-/// Has a stand-in save objects.
+/// Lets each test replace the function that saves objects.
 class GetXMLTest : public ::testing::Test {
  protected:
   GetXMLTest() {

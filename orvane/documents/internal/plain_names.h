@@ -6,9 +6,9 @@
 
 namespace orvane_api {
 
-/// What some file system takes in no name of a file.
+/// Characters that some file system refuses in file names.
 inline constexpr std::u16string_view kNotInFileNames = u"\\/:*?\"<>|";
-/// What the names of documents don't take over from the locators after which they are made.
+/// Characters that are replaced when a document's name is made of a locator.
 inline constexpr std::u16string_view kNotInDocumentNames = u"\"\\:*?<>|'@ []{}()=/.";
 
 /// A name with "_" in the place of each of the characters.

@@ -9,13 +9,13 @@ class ExternalRep;
 class FieldDescriptor;
 class Object;
 
-/// One reference by URI: the value of a field, or one of its list.
+/// One reference by URI: the value of a field, or one entry of its list.
 struct ReferenceData {
   Object* owner;
   FieldDescriptor* field;
   int index;
 
-  /// Its value, for which the owner's store stays open. Null when it has gone since.
+  /// The reference's value, or null when it has been removed since. Keeps the owner in memory.
   class Value {
    public:
     explicit Value(ReferenceData const& reference);

@@ -4,8 +4,8 @@ namespace orvane_api {
 
 class Configuration;
 
-/// Has idle objects leave memory, if the configuration's option "serialise" is "true", as those below it say.
-/// Throws `Exception` 19 for a number that is none, and 527 when there is no file for the objects.
+/// Has idle objects leave memory if the option "serialise" is "true"; the options below it say when and where
+/// to. Throws `Exception` 19 for an invalid number, and 527 when no file can be made for the objects.
 void ApplySerialisationOptions(Configuration const& configuration);
 
 }  // namespace orvane_api
