@@ -4,9 +4,9 @@
 
 namespace orvane_api {
 
-/// Gives a new document the attributes that each one has.
+/// Sets the attributes that every new document has.
 void DescribeDocument(ClassData& document);
-/// Sets the attributes "date" and "time": with `force` always, else where they are missing.
+/// Sets the attributes "date" and "time". Without `force`, existing ones stay.
 void StampDocument(ClassData& document, bool force, bool markChanged);
 
 }  // namespace orvane_api

@@ -20,7 +20,7 @@ namespace {
 
 constexpr unsigned kUnique = 2;
 
-/// Elements with ids are what references can have as their targets.
+/// Only elements of classes with ids can be targets of references.
 bool IsIdObject(Handle const& handle) {
   Object* const object = handle.GetObject();
   ClassDescriptorImpl* const objectClass = object ? ObjectAccessGuard(object)->GetClass() : nullptr;
@@ -34,7 +34,7 @@ bool IsEmpty(Reference const& value) {
 /// Whether a text leads to another document, rather than only to an element.
 bool NamesPlace(String const& text) { return !text.IsEmpty() && !text.View().starts_with(u'#'); }
 
-/// Whether there is nothing in it that a list could hold.
+/// Whether the reference is empty, and empty attributes don't count as set.
 bool SaysNothing(Reference const& value) { return IsEmpty(value) && !KeepsEmptyAttributes(); }
 
 std::size_t CountReferences(FieldData const& value) {
@@ -42,8 +42,8 @@ std::size_t CountReferences(FieldData const& value) {
   return value.HoldsIds() ? value.GetIds().size() : value.GetURIs().size();
 }
 
-/// Finds ids in a long list. A link is found by itself, by what it stood for when it was entered, and by the
-/// id that its target has got since, if that lies in the owner's tree.
+/// Finds ids in a long list. A link to an object is indexed twice: as a link, and by the id that the object
+/// had then. If the object lies in the owner's tree, its present id also finds the link.
 class IdSearch {
  public:
   IdSearch(Object const* owner, std::span<StoredId const> ids, ListIndex& index)
@@ -99,7 +99,7 @@ class URISearch {
   }
 
  private:
-  static constexpr std::uint32_t kDependent = 0;  // stands for all texts that depend on targets
+  static constexpr std::uint32_t kDependent = 0;  // the hash of all texts that depend on a target
 
   static std::uint32_t HashTarget(ExternalRep const& uri) {
     return static_cast<std::uint32_t>(reinterpret_cast<std::uintptr_t>(uri.GetObject()) >> 4);
@@ -141,8 +141,8 @@ void AppendId(StoredId id, FieldData& made) {
 void Free(StoredId id) { id.Release(); }
 void Free(ExternalRep* uri) { delete uri; }
 
-/// Moves the items to the end of a list of the owner's, except, when asked, those that it holds already.
-/// Answers how many it took.
+/// Moves items to the end of a list that belongs to `owner`. With `onlyNew`, skips those that the list has
+/// already. Returns how many it moved.
 template <class Item>
 std::size_t MoveItems(Object const* owner, StoredList<Item>& from, StoredList<Item>& to, bool onlyNew) {
   std::size_t const before = to.GetSize();
@@ -154,8 +154,8 @@ std::size_t MoveItems(Object const* owner, StoredList<Item>& from, StoredList<It
   return to.GetSize() - before;
 }
 
-/// Puts the only item of one list in place of an item of another; without one, takes that out. Answers the
-/// item that was there.
+/// Replaces an item of `to` by the only item of `from`, or removes it if `from` is empty. Returns the former
+/// item.
 template <class Item>
 Item ReplaceItem(StoredList<Item>& from, StoredList<Item>& to, int index) {
   Item const former = to.GetAll()[index];
@@ -224,7 +224,7 @@ Reference GetReference(ClassData& store, StoredId id) {
   return Reference(id.ToString(), Handle(FindTarget(store, id)));
 }
 
-/// The set value of a field of references. Null when there is none to read, and the result says why.
+/// The value of a field of references, if it is set. Otherwise null, and `result` is what the caller returns.
 FieldData const* FindReferences(ClassData& store ORVANE_LENT, FieldKey key, Result& result) {
   auto fail = [&](Result const& reason) {
     result = reason;
@@ -287,14 +287,14 @@ Result GetValue(ClassData& store, FieldKey key, Reference& value, bool resolve, 
 
 namespace {
 
-/// What an id reference to the handle's object holds. Answers false when such a reference can't have that
-/// target, and adds an error when only this object can't.
+/// Makes the id for a reference to the handle's object. Returns false if the object can't be a target, and
+/// adds an error if it is in another tree.
 bool MakeId(ClassData& store, FieldDescriptor const* field, Handle const& handle, StoredId& id,
             Result& result) {
   if (!IsIdObject(handle)) return false;
   ObjectAccessGuard target(handle.GetObject());
   StoredId const targetId = target->GetStoredId();
-  // Where there is no id to go by yet, the reference holds on to the object itself.
+  // If the target has no id, or this object isn't in a tree yet, the reference links to the target itself.
   if (targetId.IsEmpty() || !store.GetOwner()) {
     id = StoredId::FromLink(target->ShareLink());
     return true;
@@ -307,8 +307,8 @@ bool MakeId(ClassData& store, FieldDescriptor const* field, Handle const& handle
   return true;
 }
 
-/// The references that new ones take the place of. What a caller read there comes back as it was: it isn't
-/// decoded a second time.
+/// The references that new ones replace. A text that a caller has read from one of them is unescaped already.
+/// When it is set again, it must not be unescaped a second time.
 class FormerURIs {
  public:
   FormerURIs() = default;
@@ -331,7 +331,7 @@ class FormerURIs {
   }
 
   Object const* owner_ = nullptr;
-  std::span<ExternalRep* const> uris_;  // those that weren't looked at yet
+  std::span<ExternalRep* const> uris_;  // those that `encoded_` lacks yet
   std::unordered_map<std::u16string, ExternalRep const*> encoded_;
 };
 
@@ -351,15 +351,15 @@ bool AppendTarget(ClassData& store, Handle const& handle, String const& text, Fo
   return true;
 }
 
-/// Adds what fits of a reference to a value; nothing of an empty one, unless that counts as a value too. An
-/// entry of a list by URI stays one, whatever it leads to.
+/// Appends the targets of a reference to a value or, if none fits, its text. An empty reference counts only
+/// if empty attributes do. With `isEntry`, a list by URI gets one item, even for several targets.
 Result AppendReference(ClassData& store, Reference const& value, FormerURIs& former, FieldData& made,
                        bool isEntry) {
   FieldDescriptor const* const field = made.GetField();
   Array<Handle> const& handles = value.GetHandles();
   String const& text = value.GetString();
   bool const isOne = handles.GetSize() == 1;
-  // A locator may have loaded several documents.
+  // A reference to a locator may have several targets: the documents that it has loaded.
   bool const staysOne = isEntry && field->GetValueForm() == ValueForm::kUris;
   Result result;
   bool hasTarget = false;
@@ -417,7 +417,7 @@ Result SetURI(ClassData& store, FieldDescriptor* field, Reference const& value) 
     String const text = value.GetString().IsEmpty() && uri->RefersTo(target)
                             ? uri->GetString(store.GetObject())
                             : value.GetString();
-    // Once another document is gone, nothing but the text tells where it is.
+    // Once the target's document is deleted, only the text says where its file is.
     bool const keepsText = NamesPlace(text) && ObjectAccessGuard(target)->GetRoot() != store.GetRoot();
     if (keepsText) uri->SetString(text, false);
     SetTargetObject(*uri, store.GetObject(), field, target, keepsText);
@@ -460,14 +460,14 @@ Result AddReference(ClassData& store, FieldKey key, Reference const& value, unsi
     return field->IsReference() ? SetValue(store, field, value) : kRefused(field->GetName());
   }
   if (!field->IsReferenceList()) return kNoReferenceList();
-  if (IsEmpty(value)) return kRefused(key.GetName());  // it could set the list, but adds nothing to it
+  if (IsEmpty(value)) return kRefused(key.GetName());  // it can be a list's first value, not a further one
 
   OwnValue made(field);
   FormerURIs none;
   Result result = AppendReference(store, value, none, made, false);
   if (result.HasError()) return result;
   if (!made.HasValue()) return kRefused(field->GetName());
-  stored = store.FindValue(field);  // a reference to the object itself moves its values
+  stored = store.FindValue(field);  // a reference to the object itself reallocates its values
   auto const add = [&](auto& from, auto& to) {
     std::size_t const offered = from.GetSize();
     std::size_t const taken = MoveItems(store.GetObject(), from, to, flags == kUnique);
@@ -483,7 +483,7 @@ Result AddReferenceTo(ClassData& store, FieldKey key, Object* target) {
   if (!field) return NoSuchField(store, key);
   if (!field->IsReference() || !IsIdObject(target)) return kRefused(field->GetName());
 
-  // Each is made first: a reference to the object itself moves its values.
+  // Each reference is made first, because one to the object itself reallocates its values.
   if (field->GetValueForm() == ValueForm::kIdRef || field->GetValueForm() == ValueForm::kIdRefs) {
     StoredId id;
     Result result;
@@ -503,7 +503,7 @@ Result AddReferenceTo(ClassData& store, FieldKey key, Object* target) {
 
 namespace {
 
-/// Null takes the entry out.
+/// A null `value` removes the entry.
 Result ReplaceReference(ClassData& store, FieldKey key, int index, Reference const* value) {
   FieldDescriptor* const field = FindField(store, key, kAttributes);
   if (!field) return NoSuchField(store, key);
@@ -519,12 +519,12 @@ Result ReplaceReference(ClassData& store, FieldKey key, int index, Reference con
   bool const isOne = value && !IsEmpty(*value);
   if (result.Ok() && isOne && CountReferences(made) != 1) result = kRefused(field->GetName());
   if (result.HasError()) return result;
-  stored = store.FindValue(field);  // a reference to the object itself moves its values
+  stored = store.FindValue(field);  // a reference to the object itself reallocates its values
   auto const replace = [&](auto& from, auto& to) {
     auto const replaced = ReplaceItem(from, to, index);
     if (to.GetSize() == 0) stored->Clear();
     store.MarkRootChanged();
-    Free(replaced);  // last: with it can go documents, whose end may reach this object
+    Free(replaced);  // last: this can delete documents, whose destructors may use this object
   };
   field->GetValueForm() == ValueForm::kIdRefs ? replace(made.UseIdList(), stored->UseIdList())
                                               : replace(made.UseURIList(), stored->UseURIList());

@@ -9,13 +9,13 @@
 #include "orvane/model/internal/classes/field_key.h"
 #include "orvane/model/internal/objects/class_data.h"
 
-/// The references that an object holds, by id and by URI. The results are those of `values.h`.
+/// The references that an object holds, by id and by URI. They fail like the functions in `values.h`.
 namespace orvane_api {
 
 class Configuration;
 
-/// With `resolve`, references find their targets first, also in documents that have to be loaded. The array
-/// is replaced, but a field of one id appends to it.
+/// With `resolve`, first finds the targets, for which it may load other documents. The array is replaced, but
+/// a single reference by id is appended.
 Result GetValue(ClassData& store, FieldKey key, Array<Reference>& values, bool resolve = false,
                 Configuration* options = nullptr);
 Result GetValue(ClassData& store, FieldKey key, Reference& value, bool resolve = false,
@@ -23,17 +23,17 @@ Result GetValue(ClassData& store, FieldKey key, Reference& value, bool resolve =
 Result SetValue(ClassData& store, FieldKey key, Array<Reference> const& values);
 Result SetValue(ClassData& store, FieldKey key, Reference const& value);
 
-/// Appends to a list of references; the flag 2 refuses one that the list holds already.
+/// Appends to a list of references. With the flag 2, a reference that the list has already is an error.
 Result AddReference(ClassData& store, FieldKey key, Reference const& value, unsigned flags = 0);
-/// Appends a reference to an object, or makes it the only one of a field that takes one. This is the fast way
-/// to build structures.
+/// Appends a reference to an object or, in a field for one reference, replaces the former one. This is the
+/// fast way to build structures.
 Result AddReferenceTo(ClassData& store, FieldKey key, Object* target);
-/// Replaces one entry of a list of references and leaves the others as they are; an empty reference takes
-/// the entry out. Code 16 for an index outside the list.
+/// Replaces one entry of a list of references, or removes it if `value` is empty. Returns code 16 for an
+/// index outside the list.
 Result SetReferenceAt(ClassData& store, FieldKey key, int index, Reference const& value);
 Result RemoveReferenceAt(ClassData& store, FieldKey key, int index);
-/// Takes the first reference to the object out of a list of references by id, if there is one. Null stands
-/// for references that lead nowhere.
+/// Removes the first reference to `target` from a list of references by id, if there is one. Null removes the
+/// first reference without a target.
 Result RemoveReferenceTo(ClassData& store, FieldKey key, Object const* target);
 
 /// The id that a reference within a document names. A reference by URI has a "#" in front of it.
@@ -41,25 +41,24 @@ inline std::u16string_view GetNamedId(std::u16string_view reference) {
   return reference.substr(reference.starts_with(u'#') ? 1 : 0);
 }
 
-/// What a reference by id leads to that an object of this tree holds; null for one that leads nowhere.
+/// The target of a reference by id that an object of this tree holds; null when there is none.
 inline Object* FindTarget(ClassData const& store, StoredId reference) {
   Object* const linked = reference.GetObject();
   return linked ? linked : store.ResolveId(reference);
 }
 
-/// What a message calls an attribute: "instanceRefs" of "id5", or of the element's name when it has no id.
+/// Names an attribute in a message: "instanceRefs" of "id5", or of the element's name when it has no id.
 String NameAttribute(ClassData const& owner, FieldDescriptor const* field);
-/// Warns of the ids that a value's references name and, as the test says, no element has. References that
-/// have their targets are passed over.
+/// Warns of the ids in a value's references that no element has, according to `isMissing`. References that
+/// already have their targets are skipped.
 void WarnOfMissing(ClassData const& owner, FieldData const& value,
                    std::function<bool(StoredId id)> const& isMissing, Result& result);
 
-/// Instances name their part by its id alone: a text without "#" means an id there, not a document.
+/// Whether the field is the "partRef" of an instance: there, a text without "#" is an id, not a document.
 bool IsPartReference(ClassData& store, FieldDescriptor const* field);
-/// The reference to an external document, which "location" and "load" are two sides of; null when it isn't
-/// set.
+/// The reference to an external document, which callers see as "location" and "load"; null when it isn't set.
 ExternalRep* GetExternalReference(ClassData const& store ORVANE_LENT);
-/// The value of a field for one reference by URI, made when there is none.
+/// The value of a field for one reference by URI, created when there is none.
 ExternalRep* UseURI(ClassData& store ORVANE_LENT, FieldDescriptor* field);
 
 }  // namespace orvane_api

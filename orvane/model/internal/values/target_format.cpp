@@ -12,7 +12,7 @@ namespace {
 
 using namespace std::string_view_literals;
 
-/// The elements that know the format of what they refer to, or of what lies below them.
+/// The classes of elements that have the format of a file, or take it from their owner.
 enum class Keeper { kNone, kRepresentation, kCompoundRep, kExternalFile, kLocatorRef };
 
 Keeper GetKeeper(Object* object) {
@@ -40,14 +40,14 @@ void SetFormatAttribute(Object* object, String const& format) {
 
 bool IsSomeFormat(String const& format) { return !format.IsEmpty() && format != ExternalRep::kNoFormat; }
 
-/// The format of a compound, or of the representation around it.
+/// The format of a compound or, if it has none, of the representation around it.
 String GetFormatOfCompound(Object* compound) {
   String format = GetFormatAttribute(compound);
   Object* representation = IsSomeFormat(format) ? nullptr : GetOwnerOf(compound);
   return representation ? GetFormatAttribute(representation) : format;
 }
 
-/// Whether the compounds below a representation disagree about their format.
+/// Whether the compounds below a representation have different formats.
 bool HasMixedCompounds(Object* representation) {
   String first;
   int count = 0;
@@ -64,7 +64,7 @@ bool HasMixedCompounds(Object* representation) {
   return false;
 }
 
-/// Whether an element leaves its format to what it is based on.
+/// Whether an element has neither a format nor a file, so that it takes the format of its "baseRef".
 bool LacksFormat(Object* element) {
   return !IsSomeFormat(GetFormatAttribute(element)) && !GetExternalReference(*ObjectAccessGuard(element));
 }

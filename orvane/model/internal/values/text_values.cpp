@@ -10,7 +10,7 @@
 namespace orvane_api {
 namespace {
 
-/// Whether an empty text can be a value of the field, rather than none.
+/// Whether an empty text can be a value of the field, instead of removing the value.
 bool CanBeEmpty(FieldDescriptor const* field) {
   switch (field->GetType()) {
     case kStringField:
@@ -88,7 +88,7 @@ void AppendAll(Items const& items, TextBuffer& out, Append append) {
 
 namespace {
 
-/// What the "type" of a transform says; null when that is no such word.
+/// The form that the "type" of a transform names; null for an unknown type.
 TransformForm const* GetTransformForm(ClassData& store) {
   for (FieldData const& value : store.GetValues()) {
     bool const isText =
@@ -138,7 +138,7 @@ Result SetTransformContent(ClassData& store, std::u16string_view text) {
 }
 
 void FitTransformType(ClassData& store) {
-  if (store.GetValues().size() < 2) return;  // most have no type
+  if (store.GetValues().size() < 2) return;  // the content alone: most transforms have no type
   FieldDescriptor* const field = store.GetClass()->GetContentField();
   FieldData const* const content = field ? store.FindValue(field) : nullptr;
   if (!content || !content->HasValue() || !IsTransformContent(store, field)) return;
@@ -174,7 +174,7 @@ void ConvertLogicals(ClassData& store, std::u16string_view text, FieldData& made
     ParseLogicals(text, values);
     return made.SetNumbers(StoredNumbers::From(std::span<int const>(values)));
   }
-  // Places without a word keep what they hold, or the default.
+  // If the text has too few words, the other places keep their former values, or the default.
   NumberList<int> values(field->GetLength());
   FieldData const* const former = store.FindValue(field);
   if (!former || !former->HasValue()) {
@@ -191,7 +191,7 @@ void ConvertLogicals(ClassData& store, std::u16string_view text, FieldData& made
   made.SetNumbers(StoredNumbers::From(std::span<int const>(values)));
 }
 
-/// Gives a record without a value that of a text.
+/// Sets the value of `made`, which has none yet, from a text.
 Result ConvertText(ClassData& store, std::u16string_view text, RecentTexts* recent, FieldData& made) {
   FieldDescriptor const* field = made.GetField();
   auto const makeText = [&] { return recent ? recent->Get(text) : StoredText::FromUTF16(text); };
@@ -239,7 +239,7 @@ Result ConvertText(ClassData& store, std::u16string_view text, RecentTexts* rece
 void SetURIText(ClassData& store, FieldKey key, FieldDescriptor* field, std::u16string_view text) {
   ExternalRep* const uri = UseURI(store, field);
   if (key.MeansLoadFlag(field)) return uri->SetLoad(text == u"true" || text == u"1");
-  // An escaped "#" belongs to the name of a file.
+  // An escaped "#" is part of a file name, so such a text isn't an id either.
   bool const hasHash = text.find(u'#') != text.npos || text.find(u"%23") != text.npos;
   if (hasHash || !IsPartReference(store, field)) return uri->SetString(text, false);
   String fragment(u"#");
@@ -258,7 +258,7 @@ Result StoreText(ClassData& store, FieldKey key, FieldDescriptor* field, std::u1
     OwnValue made(field);
     result = ConvertText(store, text, options.recent, made);
     if (result.HasError()) return result;
-    if (isFormat && text == ExternalRep::kFormerFormat) {  // the result is about what was written
+    if (isFormat && text == ExternalRep::kFormerFormat) {  // `result` stays that of the original text
       text = ExternalRep::kNativeFormat;
       ConvertText(store, text, options.recent, made);
     }

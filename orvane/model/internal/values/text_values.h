@@ -14,22 +14,22 @@ class RecentTexts;
 
 /// How a text is written to a field.
 struct TextOptions {
-  bool keepEmpty = false;         ///< An empty text is a value too, where the field can hold one.
-  bool markChanged = true;        ///< The document counts as changed.
-  bool isChecked = false;         ///< A parser has seen that XML allows all characters.
-  RecentTexts* recent = nullptr;  ///< Where equal texts are found again.
+  bool keepEmpty = false;         ///< Stores an empty text as a value, if the field can hold one.
+  bool markChanged = true;        ///< Marks the document as changed.
+  bool isChecked = false;         ///< A parser has checked that XML allows all characters.
+  RecentTexts* recent = nullptr;  ///< Lets equal texts share their memory.
 };
 
 Result SetText(ClassData& store, FieldKey key, std::u16string_view text, TextOptions const& options);
-/// Appends a value in UTF-8, not escaped. Nothing for children.
+/// Appends a value as UTF-8, without escapes. Appends nothing for children.
 void AppendText(ClassData& store, FieldData const& value, TextBuffer& out);
 
-/// Whether the field holds the numbers of a "Transform" element, whose "type" says what their text is.
+/// Whether the field holds the numbers of a "Transform" element, whose text depends on its "type".
 bool IsTransformContent(ClassData& store, FieldDescriptor const* field);
-/// Where so many numbers are what that text holds, gives all sixteen in their place.
+/// If there are as many numbers as in the text of that "type", expands them to all sixteen.
 Result CompleteTransform(ClassData& store, NumberList<double>& numbers);
 Result SetTransformContent(ClassData& store, std::u16string_view text);
-/// Makes a transform a general one when its "type" can't express its numbers, so that none get lost.
+/// Sets a transform's "type" to "general" if a save with the present type would lose numbers.
 void FitTransformType(ClassData& store);
 
 }  // namespace orvane_api

@@ -5,7 +5,7 @@
 #include "orvane/core/result.h"
 #include "orvane/core/string.h"
 
-/// What reading and writing values can answer besides success.
+/// The errors and warnings of reading and writing values.
 namespace orvane_api {
 
 struct ValueError {

@@ -30,7 +30,7 @@ bool HoldsTransform(FieldDescriptor const* field) {
                                               (field->IsList() || field->GetLength() == kTransformSize));
 }
 
-/// Whether so many numbers are a value of the field.
+/// Whether the field can hold `count` numbers.
 bool Takes(FieldDescriptor const* field, std::size_t count) {
   return field->IsList() || count == static_cast<std::size_t>(field->GetLength());
 }
@@ -79,7 +79,7 @@ void SetNumbers(FieldData& value, std::span<double const> numbers) {
   value.SetDouble(numbers[0]);
 }
 
-/// Reads one number from a field that holds, or has as its default, exactly one.
+/// Reads the number of a field that holds exactly one, or else the first number of the default.
 template <class Number>
 bool ReadOne(FieldDescriptor const* field, FieldData const* value, Number& number) {
   NumberList<Number> numbers;
@@ -115,7 +115,7 @@ Result ReadAll(FieldKey key, FieldDescriptor const* field, FieldData const* valu
 FieldDescriptor* FindFieldAsNamed(ClassData& store, FieldKey key, unsigned mask) {
   store.BindClass();
   FieldDescriptor* field = key.GetField();
-  // The two that every external reference shows stand for the field of the class.
+  // The shared fields "load" and "location" stand for the class's own field for an external document.
   bool const isShown =
       field && !field->GetOwner() &&
       (field == FieldDescriptor::GetLoadField() || field == FieldDescriptor::GetLocationField());
@@ -126,15 +126,15 @@ FieldDescriptor* FindFieldAsNamed(ClassData& store, FieldKey key, unsigned mask)
   std::u16string_view const name = key.GetName().View();
   if (FieldDescriptor* found = objectClass->FindField(name, mask)) return found;
   if (!(mask & kAttributes) || (name != u"load" && name != u"location")) return nullptr;
-  // An external reference is known by these names, whatever its field is called.
+  // Callers know an external document by these names, whatever its field is called.
   for (FieldDescriptor* candidate : objectClass->GetAllFields()) {
     if (candidate->GetType() == kExternalField) return candidate;
   }
   return nullptr;
 }
 
-/// Makes a value that the object has for a former field one of the field that took its place. One that can't
-/// be that stays where it is.
+/// If the object still has its value in a former field that `field` has replaced, converts it to a value of
+/// `field`. A value that can't be converted stays in the former field.
 void UpdateValue(ClassData& store, FieldDescriptor* field) {
   if (store.FindValue(field)) return;
   FieldData* record = nullptr;
@@ -166,8 +166,8 @@ void UpdateValue(ClassData& store, FieldDescriptor* field) {
   }
 }
 
-/// A new value of a field replaces also one that couldn't be updated, and that of a namesake: a newer schema
-/// may have given the attribute to the base of the class, or taken it from there.
+/// A new value of `field` also replaces the values that `UpdateValue` couldn't convert, and those of other
+/// fields with its name: a newer schema may have moved the attribute to or from a base class.
 void ClearFormerValues(ClassData& store, FieldDescriptor const* field) {
   for (FieldDescriptor* former = field->GetFormer(); former; former = former->GetFormer()) {
     if (FieldData* record = store.FindValue(former)) record->Clear();
@@ -197,8 +197,8 @@ Result NoSuchField(ClassData& store, FieldKey key) {
 
 namespace {
 
-/// The attributes of foreign elements may share a name that has no namespace in front. To readers that means
-/// one which the object has.
+/// Foreign elements may have several attributes whose names differ only in the namespace. For a name without
+/// a namespace, this prefers one that has a value.
 FieldDescriptor* FindFieldToRead(ClassData& store, FieldKey key, unsigned mask) {
   FieldDescriptor* const found = FindField(store, key, mask);
   if (!found || key.GetField() || !store.GetClass()->IsForeign() || found->IsId() || store.FindValue(found))
@@ -215,7 +215,7 @@ FieldDescriptor* FindFieldToRead(ClassData& store, FieldKey key, unsigned mask) 
 
 int HasField(ClassData& store, FieldKey key, unsigned mask) {
   FieldDescriptor* const field = FindFieldToRead(store, key, mask);
-  // Objects of classes without ids may have been given one, too.
+  // Callers may also give an id to an object whose class has no ids.
   bool const isId = field ? field->IsId() : key.GetName() == u"id" || key.GetName() == u"Id";
   if (isId) return (mask & kAttributes) && !store.GetStoredId().IsEmpty();
   if (!field) return 0;
@@ -310,7 +310,7 @@ Result GetValue(ClassData& store, FieldKey key, String& value) {
     value = stored->GetURIs()[0]->GetLoad() ? "true" : "false";
   } else if (field->GetType() == kExternalField && key.GetName() != u"location" &&
              field->GetName() != u"location") {
-    return kUnsupported();  // whatever its field is called, callers know it by two names
+    return kUnsupported();  // callers can read only "load" and "location"
   } else {
     TextBuffer text;
     AppendText(store, *stored, text);
@@ -394,9 +394,9 @@ Result StoreValue(ClassData& store, FieldKey key, OwnValue& value, bool markChan
     ClassDescriptorImpl* const objectClass = store.GetClass();
     return kNotCreated(key.GetName(), objectClass ? objectClass->GetName() : String::EmptyString());
   }
-  // The former value goes later: with it can go documents, whose end may reach this object.
+  // The former value is destroyed later: that can delete documents, whose destructors may use this object.
   std::swap<FieldData>(*record, value);
-  // A load has each attribute once, and what had a value already has no other.
+  // Nothing to clear in a load, which sets each attribute once, or if the field had a value already.
   bool const isFirst = markChanged && !value.HasValue();
   if (isFirst || record->GetField()->GetFormer()) ClearFormerValues(store, record->GetField());
   if (markChanged) store.MarkRootChanged();

@@ -13,22 +13,23 @@
 /// The values of an object, as callers read and write them. The functions for references and for the texts
 /// that documents hold are in `reference_values.h` and `text_values.h`.
 ///
-/// Each that answers a result gives code 525 for a field that the class doesn't have. A refused write changes
-/// nothing.
+/// Each function that returns a `Result` fails with code 525 if the class has no such field. A write that
+/// fails changes nothing.
 namespace orvane_api {
 
 template <class Key, class Value>
 class Map;
 
-/// The field that a name means to the object, null when there is none.
+/// The field that the key means in the object's class; null when there is none.
 FieldDescriptor* FindField(ClassData& store, FieldKey key, unsigned mask = kAttributes | kContent);
-/// What to answer then.
+/// The result to return when `FindField` finds none.
 Result NoSuchField(ClassData& store, FieldKey key);
 
 int HasField(ClassData& store, FieldKey key, unsigned mask);
 int HasValue(ClassData& store, FieldKey key, int& hasValue);
 
-/// Each leaves `value` alone unless the field has a value or a default of this form. Lists are replaced.
+/// If the field has no value or default of this type, a `String` becomes empty, and other variables stay as
+/// they are. Arrays are replaced.
 Result GetValue(ClassData& store, FieldKey key, int& value);
 Result GetValue(ClassData& store, FieldKey key, double& value);
 Result GetValue(ClassData& store, FieldKey key, String& value);
@@ -38,7 +39,7 @@ Result GetValue(ClassData& store, FieldKey key, Transf& value);
 Result GetValue(ClassData& store, FieldKey key, Vector& value);
 /// All attributes and the content, as texts by their names.
 Result GetValues(ClassData& store, Map<String, String>& values);
-/// The first numbers of a field of doubles, or of its default; false when it has fewer.
+/// Reads the first numbers of a field of doubles, or of its default, into `values`; false if it has fewer.
 bool ReadDoubles(ClassData const& store, FieldDescriptor* field, std::span<double> values);
 
 Result SetValue(ClassData& store, FieldKey key, String const& value);
@@ -49,11 +50,11 @@ Result SetValue(ClassData& store, FieldKey key, Array<double> const& values);
 Result SetValue(ClassData& store, FieldKey key, Transf const& value);
 Result SetValue(ClassData& store, FieldKey key, Vector const& value);
 Result ResetValue(ClassData& store, FieldKey key);
-/// Puts a value in place of the former one of its field, which it gets in return.
+/// Stores `value` in its field, and puts the field's former value into `value`.
 Result StoreValue(ClassData& store, FieldKey key, OwnValue& value, bool markChanged = true);
 
-/// Warns of each required attribute that has no value and isn't among the names that the element was read
-/// with.
+/// Warns of each required attribute that has no value and isn't in `present`, the names of the attributes
+/// that the element was read with.
 void CheckRequiredAttributes(ClassData& store, Result& result, std::span<std::u16string_view const> present);
 
 }  // namespace orvane_api

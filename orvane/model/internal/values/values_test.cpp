@@ -246,7 +246,7 @@ TEST(AttributeValuesTest, AResetFieldDiffersFromOneNeverSet) {
   EXPECT_TRUE(SetText(sample, "name", u"").Ok());
   EXPECT_EQ(HasValue(**sample, String("name"), hasValue), 0);
   EXPECT_EQ(GetText(sample, "name"), "nobody");
-  EXPECT_TRUE(SetText(sample, "name", u"nobody").Ok());  // now it is
+  EXPECT_TRUE(SetText(sample, "name", u"nobody").Ok());  // now the default is stored
   EXPECT_EQ(HasValue(**sample, String("name"), hasValue), 1);
 }
 
@@ -505,7 +505,7 @@ TEST(AttributeValuesTest, ValuesAndExtensionsShareTheirBlock) {
 
 // --- References ---
 
-/// An owner with children that have ids.
+/// Two objects with ids, and one that refers to them. None has an owner.
 struct ReferencesTest : testing::Test {
   ReferencesTest() {
     Set(a, "id", 1);
@@ -547,7 +547,7 @@ TEST_F(ReferencesTest, URIReferencesFollowTheObjectAndANewTextLeavesIt) {
   Set(referrer, "linkRef", Reference(Handle(&a)));
   Set(a, "id", 7);
   EXPECT_EQ(Get<Reference>(referrer, "linkRef").GetHandle().GetObject(), &a);
-  SetText(referrer, "linkRef", u"#id7");  // names it still
+  SetText(referrer, "linkRef", u"#id7");  // still names the target
   EXPECT_EQ(Get<Reference>(referrer, "linkRef").GetHandle().GetObject(), &a);
   SetText(referrer, "linkRef", u"#id2");
   EXPECT_EQ(Get<Reference>(referrer, "linkRef").GetHandle().GetObject(), nullptr);
@@ -590,7 +590,8 @@ TEST_F(ReferencesTest, ListsTakeWhatFitsAndRefuseWhenNothingDoes) {
 
 constexpr int kHeldAlready = 20;
 
-/// Fills a list with 300 texts, each of which it takes once. What it answers adds more.
+/// Fills a list with 300 texts, and checks that it refuses each a second time. Returns a function that adds
+/// one more reference.
 auto FillLongList(Sample& referrer, char const* list, char const* format) {
   auto const add = [&referrer, list](Reference const& reference) {
     constexpr unsigned kUnique = 2;
@@ -676,7 +677,7 @@ TEST_F(ReferencesTest, OneEntryChangesAndTheOthersStay) {
   EXPECT_EQ(RemoveReferenceAt(**referrer, String("itemRefs"), 0).GetCode(), 16);
   EXPECT_EQ(HasValue(**referrer, String("itemRefs"), hasValue), 0) << "the last one took the list";
 
-  // Written back as it was read, a text isn't decoded again either.
+  // A text that is set again as it was read isn't unescaped a second time.
   Array<Reference> references = GetReferences(referrer, "linkRefs");
   EXPECT_TRUE(Set(referrer, "linkRefs", references).Ok());
   EXPECT_EQ(GetText(referrer, "linkRefs"), "a%20b.xml #id1");
