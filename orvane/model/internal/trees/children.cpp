@@ -19,7 +19,7 @@ Result FailToFindClass(String const& className) {
   return Result(kFailure, "Cannot find the class: \"" + className + "\".");
 }
 
-/// Runs through the fields that hold children, the one that got its first value last coming first.
+/// Calls the function for each child. The fields come in the reverse order in which they first got a value.
 template <class Function>
 void ForEachElement(Object const* owner, Function function) {
   ObjectAccessGuard store(owner);
@@ -138,7 +138,7 @@ Result GetElementsByField(Object const* owner, FieldKey field, Array<Object*>& c
 
 namespace {
 
-/// Calls the function with the list of each field that the name means, until it answers true.
+/// Calls `isFound` with the children in `field`, or in each field if that is empty, until it returns true.
 template <class Function>
 void FindInLists(Object const* owner, String const& field, Function isFound) {
   ObjectAccessGuard store(owner);
@@ -208,7 +208,7 @@ FieldDescriptor* FindFieldOf(Object const* owner, Object const* child) {
 
 namespace {
 
-/// Whether a class stands in for another one, and keeps its own element name where that is expected.
+/// Whether a class replaces `other` by equivalence, and so keeps its element name in fields for that class.
 bool ReplacesClass(ClassDescriptorImpl* objectClass, ClassDescriptorImpl* other) {
   while ((objectClass = objectClass->GetEquivalenceClass())) {
     if (objectClass == other) return true;
@@ -218,7 +218,7 @@ bool ReplacesClass(ClassDescriptorImpl* objectClass, ClassDescriptorImpl* other)
 
 ElementName ChooseElementName(ClassDescriptorImpl* childClass, FieldDescriptor* field) {
   ClassDescriptorImpl* const fieldClass = field->GetFieldClass();
-  // Another document's schema may have changed what a class replaces.
+  // `ReplacesClass` isn't enough here: another document's schema may have changed the equivalence class.
   bool const hasOwnName =
       childClass->IsFromDocument() && childClass != fieldClass && childClass->GetEquivalenceClass();
   bool isNamedByClass =
@@ -237,10 +237,10 @@ String const& GetText(ElementName name, ClassDescriptorImpl const& childClass, F
   }
 }
 
-/// Whether an element is of the namespace of the field's owner, and not of that of its class.
+/// Whether an element is in the namespace of the field's owner rather than in that of its own class.
 bool BelongsToOwner(String const& element, ClassDescriptorImpl& childClass, FieldDescriptor const& field) {
   if (childClass.IsGeneric() || !childClass.GetNamespacePrefix().IsEmpty()) return false;
-  // A class made at run time takes every element as it is, also those of the format, which have no prefix.
+  // Run-time classes may hold elements of the format, which have no prefix and keep their own namespace.
   bool const isOwnName = field.GetOwner()->IsGeneric() && element == childClass.GetOutputName();
   return !isOwnName && !field.GetOutputName().IsEmpty() && !field.GetNamespacePrefix().IsEmpty();
 }
@@ -295,7 +295,7 @@ String const& GetElementName(Object const* object) {
   if (store->GetOwner()) return GetChildElementName(store->GetOwner(), object);
   ClassDescriptorImpl* objectClass = store->GetClass();
   if (!objectClass) return String::EmptyString();
-  // Callers know requests by their class, though these are written as <ORVANERequest>.
+  // For a request, callers expect the name of the class, though it is written as <ORVANERequest>.
   return objectClass->GetName() == u"Document" ? GetDocumentElementName(*objectClass)
                                                : objectClass->GetOutputName();
 }

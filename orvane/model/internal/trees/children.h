@@ -9,10 +9,10 @@
 /// The children of an object: making, finding and deleting them by their classes and fields.
 namespace orvane_api {
 
-/// Makes a child and attaches it. Without a class it is of the field's class, without a field it goes into
-/// the first that takes it.
+/// Creates a child and attaches it. If `className` is empty, the child has the field's class; if the field's
+/// name is empty, the child goes into the first field that takes it.
 Result AddElement(Object* owner, String const& className, FieldKey field, Object*& child);
-/// The same, but every child gets an id, also where the class needs none.
+/// The same, but the child always gets an id, even if its class needs none.
 Result AddElement(Object* owner, short classValue, FieldKey field, Object*& child);
 
 Result DeleteElement(Object* child);
@@ -20,21 +20,21 @@ Result DeleteElements(Object* owner);
 Result DeleteElementsByClass(Object* owner, String const& className);
 Result DeleteElementsByField(Object* owner, FieldKey field);
 
-/// Each appends to the array. Of the fields, the one that first got a child last comes first.
+/// Each appends to the array. The fields come in the reverse order in which they first got a child.
 void GetElements(Object const* owner, Array<Object*>& children);
 Result GetElementsByClass(Object const* owner, String const& className, Array<Object*>& children);
 Result GetElementsByField(Object const* owner, FieldKey field, Array<Object*>& children);
-/// The number of children, and one of them by its place in these lists, without making one. The empty name
-/// stands for all fields. Null for an index outside.
+/// The number of children, and the child at an index, without filling an array. An empty name means all
+/// fields. Null for an index out of range.
 int CountElements(Object const* owner, String const& field);
 int CountElements(Object const* owner, ClassFilter filter, String const& field = {});
 Object* GetElementAt(Object const* owner, String const& field, int index);
 Object* GetElementAt(Object const* owner, ClassFilter filter, int index, String const& field = {});
 
-/// The field in which an owner holds a child, null when it doesn't.
+/// The field of `owner` that holds `child`; null when none does.
 FieldDescriptor* FindFieldOf(Object const* owner, Object const* child);
-/// The name and, when asked for, the prefix of the element that a child is written as. Empty when the child
-/// isn't one of the owner's.
+/// The name, and with `prefix` also the prefix, of the element that a child is written as. Empty if `owner`
+/// doesn't have that child.
 String const& GetChildElementName(Object const* owner, Object const* child, String* prefix = nullptr);
 String const& GetElementName(Object const* object);
 /// The name of the element that a document of the class is written as.
@@ -45,9 +45,9 @@ struct ElementTag {
   String const& name;
   ClassDescriptorImpl& namespaceClass;  ///< The name is in the namespace of this class.
 };
-/// For any child of a class in a field. Chooses the name where the child doesn't know it yet.
+/// The tag of a child of `childClass` in `field`. If `name` is `kUnset`, chooses where the name comes from.
 ElementTag GetElementTag(ClassDescriptorImpl& childClass, FieldDescriptor& field, ElementName name);
-/// The name by which documents write an attribute that isn't a qualified one.
+/// The name of an attribute in documents. The attribute must not be a qualified one.
 String GetAttributeName(FieldDescriptor const& attribute);
 bool HasAttributeName(FieldDescriptor const& attribute, std::u16string_view name);
 

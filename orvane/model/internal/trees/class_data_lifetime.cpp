@@ -17,7 +17,7 @@
 namespace orvane_api {
 
 ClassData::ClassData(Object* object) : object_(object) {
-  // The constructors of generated classes tell the values that the registration gives out.
+  // This sets the class values that the constructors of generated classes then pass to `InitData`.
   ClassRegistry::Get().RegisterAll();
   class_ = orvaneClassObject;
 }
@@ -30,7 +30,7 @@ void ClassData::Bind(ClassDescriptorImpl& objectClass) {
     return;
   }
   if (GetJavaServices().collectsDocuments()) MakeCollectable(object_);
-  // References tell documents apart by these.
+  // References identify documents by their places.
   if (!GetExtension(kPlace)) AddExtension(kPlace, std::unique_ptr<DocumentPlace>(New<DocumentPlace>()));
   DescribeDocument(*this);
 }
@@ -44,7 +44,7 @@ ClassData::~ClassData() {
 
 void ClassData::Destroy() {
   if (flags_ & kBeingDestroyed) {
-    // The loop below, which is destroying an owner, goes on with this store.
+    // The loop below, which is destroying the owner, still needs this store and deletes it later.
     ReleaseExtensions();
     return;
   }
@@ -66,7 +66,7 @@ void ClassData::Destroy() {
   leave(*this);
   ReleaseExtensions();
 
-  // Trees can be deeper than the stack. So the stores of objects that are gone wait for those below them.
+  // Recursion could overflow the stack. Instead, the store of a destroyed object waits for those below it.
   waiting_ = nullptr;
   ClassData* store = this;
   while (store) {
@@ -81,9 +81,9 @@ void ClassData::Destroy() {
     try {
       guard.emplace(child);
     } catch (...) {
-      continue;  // out of reach, with all below it
+      continue;  // can't be read back: leaks with all below it
     }
-    ClassData* below = guard->Get();  // stays until it is deleted, once the object's destructor has opened it
+    ClassData* below = guard->Get();  // valid after the guard, too: the object's destructor never closes it
     leave(*below);
     below->SetOwner(nullptr);
     below->flags_ |= kBeingDestroyed;
@@ -102,13 +102,13 @@ Object* ClassData::TakeChild() {
   return nullptr;
 }
 
-/// Ends what others keep about the object, and what only it keeps.
+/// Tells Java and references that the object is destroyed, and deletes the extensions that it owns.
 void ClassData::ReleaseExtensions() {
   if (flags_ & (kKnownToJava | kHeldByJava)) GetJavaServices().reset(object_);
   for (Extension& extension : GetExtensions()) {
     if (!extension.value) continue;
     switch (extension.key) {
-      case kIdTable:  // The ids below need not leave a table that goes as a whole.
+      case kIdTable:  // The ids below needn't be removed: the whole table is deleted.
         delete static_cast<IdTable*>(extension.value);
         break;
       case kLoadedDocuments:

@@ -13,7 +13,7 @@ namespace {
 
 using namespace test;
 
-/// An application's own object, which tells when it goes.
+/// An object of an application's own class. Counts its destructions in `gone`.
 template <class Base>
 class Counted : public Base {
  public:
@@ -98,7 +98,7 @@ TEST(LifetimeTest, DestructorsSeeWhatLiesBelow) {
 
 // --- Documents that references lead to ---
 
-/// Documents that refer to each other, by their positions.
+/// Documents that refer to each other. The tests name them by their indices.
 class DocumentNetworkTest : public ::testing::Test {
  protected:
   void Make(int count) {
@@ -106,7 +106,7 @@ class DocumentNetworkTest : public ::testing::Test {
     documents_.clear();
     for (int i = 0; i < count; ++i) documents_.push_back(new Counted<Shelf>(gone_[i]));
   }
-  /// As resolving does it when it has to load the document first.
+  /// Makes a reference as if `to` had been loaded for it.
   void Load(int from, int to) {
     Refer(from, to);
     HoldTarget(documents_[from], documents_[to], true);
@@ -212,12 +212,12 @@ TEST_F(DocumentNetworkTest, IncludesDocumentsWithoutTheExpectedTarget) {
   EXPECT_EQ(gone_, (std::vector<int>{1, 1, 1}));
 }
 
-/// Which of the documents 0, 1 and 2 are gone after each step, when 0 refers to 1, and 1 to 2.
+/// Document 0 refers to 1, and 1 to 2. `gone` says which are deleted after each step.
 struct JavaCase {
   char const* name;
   std::vector<int> collectable;
   std::vector<int> loadedForReference;
-  std::vector<int> released;  // one after the other; Java holds all of these first
+  std::vector<int> released;  // one in each step; at first, Java holds all of them
   std::vector<std::vector<int>> gone;
 };
 

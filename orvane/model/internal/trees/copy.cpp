@@ -81,7 +81,7 @@ class Copier {
     copy->SetUserPointer(source->GetUserPointer());
     ObjectAccessGuard from(source), to(copy.get());
     CopyId(*from, *to);
-    // Resolving a reference can move the values.
+    // Goes by index, because resolving a reference can reallocate the values.
     for (std::size_t i = 0; i < from->GetValues().size(); ++i) {
       FieldData const& value = from->GetValues()[i];
       bool const isThere = keepsEmpty_ ? value.HasValue() : value.IsSet();
@@ -114,7 +114,7 @@ class Copier {
     return registry.Register(made);
   }
 
-  /// The copy's id counts as given by the caller, whoever gave the original its own.
+  /// The copy's id counts as set by the caller, even if the library generated the original's id.
   void CopyId(ClassData& from, ClassData& to) const {
     if (flags_ & kCopyWithoutIds) return;
     ClassDescriptorImpl* sourceClass = from.GetClass();
@@ -129,7 +129,7 @@ class Copier {
       GetValue(from, field, resolved, true);
     }
     FieldData const& value = *from.FindValue(field);
-    // A word that its enumeration lacks is worth a warning in the copy, too.
+    // A word that the enumeration lacks is set as a text, which adds a warning for the copy, too.
     bool const isForeignWord = value.GetValueForm() == ValueForm::kEnumeration && !value.GetEntry();
     bool const isOfOther = from.GetClass() != to.GetClass() && field != FieldDescriptor::GetSchemaField();
     if (field->HasDefault() || isForeignWord || isOfOther) {
@@ -160,8 +160,8 @@ class Copier {
     if (isValue) result_.Merge(SetValue(to, field->GetName(), text));
   }
 
-  /// Has a reference by id, which may follow an object of the original's tree, name that object's id instead:
-  /// so it means the copy of that object where there is one. Answers false when the object has no id yet.
+  /// Replaces a link to an object by the object's id. In the copied tree, the id then leads to the copy of
+  /// that object, if there is one. Returns false when the object has no id yet.
   static bool NameTarget(StoredId& id) {
     if (!id.IsLink()) return true;
     StoredId const value = IdValue(id)->Share();
@@ -170,7 +170,7 @@ class Copier {
     return true;
   }
 
-  /// References that hold their targets lead to the copies of these from now on, where there are any.
+  /// Redirects references from their targets to the copies of these, where there are any.
   void ConnectReferences(Object const* source) {
     Object const* const sourceRoot = source->GetRoot();
     for (Place const& place : withReferences_) {
@@ -194,7 +194,7 @@ class Copier {
         target = FindCopy(target);
       }
       if (!target) continue;
-      // This can move the values.
+      // This can reallocate the values, so they are looked up again.
       StoredId const id = StoredId::FromLink(ObjectAccessGuard(target)->ShareLink());
       copy.FindValue(field)->EditIds()[i].Replace(id);
     }
@@ -203,7 +203,7 @@ class Copier {
   void ConnectURIs(ClassData& copy, FieldDescriptor* field, Object const* sourceRoot, bool isWhole) {
     for (ExternalRep* reference : copy.FindValue(field)->GetURIs()) {
       Object* const target = reference->GetObject();
-      // What a document lacks, its copy lacks as well.
+      // The text then names a missing element of the copy, not one of the original document.
       if (!target && isWhole && !reference->GetFragment(sourceRoot).IsUnset()) reference->DropTarget();
       if (!target) continue;
       Object* const copied = target->GetRoot() == sourceRoot ? FindNamedCopy(target) : nullptr;
@@ -218,13 +218,13 @@ class Copier {
     return hasName ? ObjectAccessGuard(root_)->ResolveId(id) : FindCopy(source);
   }
 
-  /// References hold an object itself where it has no id to go by.
+  /// Remembers copies that `ConnectReferences` can't find by their ids.
   void Remember(Object const* source, Object* copy) {
     ObjectAccessGuard store(source);
     bool const isNameless = store->GetStoredId().IsEmpty() && store->GetExtension(ClassData::kLink);
     if (isNameless || (flags_ & kCopyWithoutIds)) copies_[source] = copy;
   }
-  /// The copy of such an object.
+  /// The copy that `Remember` got for an object, or null.
   Object* FindCopy(Object const* source) const {
     auto const found = copies_.find(source);
     return found == copies_.end() ? nullptr : found->second;

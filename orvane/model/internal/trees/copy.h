@@ -6,12 +6,12 @@ namespace orvane_api {
 
 class Object;
 
-/// Beside `Object::CopyFlags`: the copies have no ids. References among them follow, those to other objects
-/// hold on to these: so the copies fit into any tree, more than once.
+/// A further flag beside `Object::CopyFlags`: the copies get no ids, so that they fit into any tree, even
+/// several times. References between copied objects lead to the copies; others keep their targets.
 constexpr unsigned kCopyWithoutIds = 16;
 
-/// Copies an object as the flags of `Object::CopyFlags` say. There is a copy whenever the class can be made,
-/// also when the result holds errors.
+/// Copies an object; for the flags, see `Object::CopyFlags`. Makes a copy whenever the class can be
+/// instantiated, even if the result has errors.
 Result CopyObject(Object const* source, Object*& copy, unsigned flags);
 
 }  // namespace orvane_api

@@ -7,7 +7,7 @@
 namespace orvane_api {
 namespace {
 
-/// What is as short as this is always told.
+/// Texts up to this length are always added in full.
 constexpr std::size_t kShort = 100;
 
 std::u16string_view GetBeginning(std::u16string_view text) {

@@ -8,20 +8,20 @@
 
 namespace orvane_api {
 
-/// What is found wrong with objects, told in a result. All findings have the code 515.
+/// Adds what a validation finds to a result. All findings have the code 515.
 ///
-/// They tell ids and names, and one that is very long can belong to thousands of findings. So long texts have
-/// a limited room between them: of those that don't fit in any more, only the beginning is told.
+/// Messages contain ids and names, and a very long one can occur in thousands of them. So the long texts of
+/// all messages may have `room` characters in all. Of texts that no longer fit, only the beginning is added.
 class Findings {
  public:
   Findings(Result& result, std::size_t room) : result_(result), room_(room) {}
 
-  /// The message is made of all these texts.
+  /// Joins the texts to one message.
   template <class... Texts>
   void Add(ErrorSeverity severity, Texts const&... message) {
     AddMessage(severity, {View(message)...});
   }
-  /// How long a text may be to be told as a whole.
+  /// The length up to which a text is still added in full.
   std::size_t GetRoom() const;
 
  private:

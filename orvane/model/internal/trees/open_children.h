@@ -4,8 +4,8 @@
 
 namespace orvane_api {
 
-/// The children in a field of an object, whose store stays open for as long as this lives. None when there is
-/// no such field. They must not change meanwhile.
+/// The children in a field of an object; none when `field` is null. The object's store stays in memory as
+/// long as this lives. Meanwhile, no child may be added or removed.
 class OpenChildren {
  public:
   OpenChildren(Object const& owner, FieldDescriptor const* field) : owner_(&owner) {

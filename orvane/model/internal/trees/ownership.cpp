@@ -32,13 +32,12 @@ bool IsOfFieldClass(ClassData& child, FieldDescriptor* field) {
                     : child.GetClassValue() == field->GetClassValue();
 }
 
-/// The first field that takes the child. Without a name, a field for any element that comes behind it is
-/// preferred. Elements that nobody described lie wherever children can, as when they are read. Null when
-/// there is none.
+/// The first field that takes the child; null when there is none. Without a name, a field for any element is
+/// preferred if it comes later. Elements without a description go to the stray field, as in a load.
 FieldDescriptor* ChooseField(ClassData& owner, ClassData& child, String const& name) {
   ClassDescriptorImpl* ownerClass = owner.GetClass();
   if (!ownerClass) return nullptr;
-  // A name that a field has means that field alone; others are compared leniently.
+  // If a field has exactly this name, only that field is meant. Otherwise, names are compared leniently.
   FieldDescriptor* named = name.IsEmpty() ? nullptr : ownerClass->FindField(name.View(), kElements);
   bool isExact = named && named->GetName() == name;
   auto hasName = [&](FieldDescriptor* field) {
@@ -62,7 +61,7 @@ FieldDescriptor* ChooseField(ClassData& owner, ClassData& child, String const& n
   return isStray ? ownerClass->GetStrayField() : chosen;
 }
 
-/// Puts a child where the field's value is kept. A child that was there is destroyed.
+/// Adds a child to a field. If the field is for a single child, deletes the former one.
 bool Store(ClassData& owner, FieldDescriptor* field, Object* child) {
   if (field->GetValueForm() == ValueForm::kElement && IsFull(owner, field)) {
     delete owner.FindValue(field)->GetElements().GetFirst();
@@ -73,7 +72,7 @@ bool Store(ClassData& owner, FieldDescriptor* field, Object* child) {
   return true;
 }
 
-/// Takes a child out of the field that holds it.
+/// Removes a child from the field that holds it.
 void TakeOut(ClassData& owner, Object* child) {
   for (FieldData& value : owner.GetValues()) {
     if (!value.HoldsElements() || !value.UseElements().Remove(child)) continue;
@@ -106,7 +105,7 @@ Result Attach(Object* child, Object* owner, FieldKey key, Misfit misfit, bool re
   } else if (misfit != Misfit::kReplace && IsFull(*ownerStore, field)) {
     field = nullptr;
   }
-  // Whatever can fail for want of memory comes first.
+  // What can fail to allocate comes first: nothing may fail once the child is stored.
   if (field) {
     PrepareToJoinIds(child, root);
     JoinLoadedDocuments(child, root);

@@ -51,8 +51,8 @@ TEST(OwnershipTest, PutsAChildIntoTheFirstFieldThatTakesIt) {
       {box, Make<Tool>(), "", "Item"},
       {box, Make(), "Spare", "Spare"},
       {box, Make<Note>(), "", "Note"},
-      {crate, Make(), "", "Item"},    // a field that fits, behind the one for any element
-      {crate, Make<Tool>(), "", ""},  // the field for any element, behind one that fits
+      {crate, Make(), "", "Item"},    // the field that fits comes after the one for any element
+      {crate, Make<Tool>(), "", ""},  // the field for any element comes after one that fits
       {crate, Make<Tool>(), "Tool", "Tool"},
       {crate, Make<Tool>(), "Item", "Item"},
   };
@@ -183,7 +183,7 @@ TEST(OwnershipTest, GivesIdsInOrder) {
   EXPECT_EQ(free->GetId(), "id45");
 }
 
-/// What lies elsewhere may come back, and what is gone must not be replaced by something new.
+/// New objects must not get ids that references name: the targets may come back, or be deleted.
 TEST(OwnershipTest, GivesNoIdThatAReferenceNames) {
   Shelf shelf;
   auto* const box = Make<Box>("id1");

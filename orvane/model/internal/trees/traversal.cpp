@@ -8,7 +8,7 @@ namespace orvane_api {
 
 namespace {
 
-/// A visit may start a walk of its own with the same context: it then belongs to the one that it interrupts.
+/// A nested call of `Traverse` with the same context belongs to the same walk, and keeps its `documents`.
 class WalkScope {
  public:
   explicit WalkScope(TraverseContextImpl& state) : state_(state) {
@@ -35,7 +35,7 @@ orvaneTraverseResult Traverse(Object* start, TraverseContext& context) {
   if (answer == orvaneTraverseSkipChildren) return orvaneTraverseContinue;
   if (answer != orvaneTraverseContinue) return answer;
 
-  // From a document on, every object that refers to another one is in a document that the walk has entered.
+  // If the walk starts at a document, it has entered the documents of all siblings: no need to visit them.
   using enum TreeWalker::Targets;
   TreeWalker walker(!state.followsURIs ? kNone : state.documents.count(start) ? kNotBeside : kAll);
   walker.Enter(start);
@@ -50,7 +50,7 @@ orvaneTraverseResult Traverse(Object* start, TraverseContext& context) {
     if (answer == orvaneTraverseContinue) {
       walker.Enter(object);
     } else if (answer != orvaneTraverseSkipChildren && isInList) {
-      walker.LeaveField();
+      walker.LeaveField();  // any other answer skips the rest of the list
     }
   }
   return orvaneTraverseContinue;

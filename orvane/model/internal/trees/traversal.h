@@ -10,7 +10,7 @@ namespace orvane_api {
 /// The state of the walk that a context is used for.
 class TraverseContextImpl : public Allocator {
  public:
-  int depth = 0;  // calls of `Traverse` that belong to the same walk, one within the other
+  int depth = 0;  // how many calls of `Traverse` are nested in this walk
   int followsURIs = 1;
   std::unordered_set<Object*> documents;  // those that the walk has entered
 };

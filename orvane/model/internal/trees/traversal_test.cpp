@@ -15,7 +15,7 @@ namespace {
 using namespace test;
 using ::testing::ElementsAre;
 
-/// Notes the ids of what it visits, and answers as it is told for some of them.
+/// Records the ids of the objects that it visits. Returns `answer` for the object with the id `answered`.
 class Visitor : public TraverseContext {
  public:
   orvaneTraverseResult Visit(Object* object) override {
@@ -69,7 +69,7 @@ TEST_F(TraversalTest, DoesWhatTheVisitorAnswers) {
       {"root", 3, {"root"}, 3},
       {"box", 1, {"root", "tool", "lid", "a", "b", "spare", "box"}, 0},
       {"a", 2, {"root", "tool", "lid", "a"}, 2},
-      {"a", 3, {"root", "tool", "lid", "a", "spare", "box", "deep"}, 0},  // ends the list alone
+      {"a", 3, {"root", "tool", "lid", "a", "spare", "box", "deep"}, 0},  // skips only the rest of the list
       {"lid", 3, {"root", "tool", "lid", "a", "b", "spare", "box", "deep"}, 0},
   };
   for (Case const& c : cases) {

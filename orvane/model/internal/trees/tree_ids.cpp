@@ -15,7 +15,7 @@ namespace {
 
 IdTable* GetIdTable(Object const* root) { return ObjectAccessGuard(root)->GetIdTable(); }
 
-/// Whether the class of an object asks for the id that it lacks.
+/// Whether an object has no id although its class needs one.
 bool NeedsId(Object* object) {
   ObjectAccessGuard store(object);
   ClassDescriptorImpl* objectClass = store->GetClass();
@@ -43,7 +43,7 @@ std::uint32_t GetHighestNumber(Object* root) {
   return id.IsNumber() ? id.GetNumber() : 0;
 }
 
-/// New numbers for ids, which it holds on to.
+/// Maps former ids to new ones. It shares the former ids, so that they stay valid.
 class IdChanges {
  public:
   IdChanges() = default;
@@ -57,7 +57,7 @@ class IdChanges {
   void Add(StoredId former, StoredId id) {
     if (ids_.try_emplace(former, id).second) former.Share();
   }
-  /// Unset for an id that stays. A reference to an object itself follows that.
+  /// The new id, or unset if the id stays. A link to an object needs no change.
   StoredId Find(StoredId id) const {
     auto const change = id.GetObject() ? ids_.end() : ids_.find(id);
     return change == ids_.end() ? StoredId() : change->second;
@@ -93,7 +93,7 @@ void ReplaceId(StoredId& id, IdChanges const& changes) {
 void ReplaceFragment(Object const* owner, ExternalRep& reference, IdChanges const& changes) {
   StoredId const changed = changes.Find(reference.GetFragment(owner));
   if (changed.IsUnset()) return;
-  // A target of that id in another tree keeps its id.
+  // If the target is in another tree, it keeps its id, and so does the reference.
   Object* target = reference.GetObject();
   if (!target || ObjectAccessGuard(target)->GetStoredId().Equals(changed)) reference.SetFragment(changed);
 }
@@ -202,7 +202,7 @@ Result ResolveIdConflicts(Object* root, Object* other, int mode) {
     });
   }
 
-  // Nothing from here on takes memory.
+  // Nothing allocates from here on, so the changes can't fail halfway.
   for (std::size_t i = 0; i < conflicting.size(); ++i) ObjectAccessGuard(conflicting[i])->SetId(newIds[i]);
   for (Object* referrer : referrers) ReplaceReferences(referrer, changes);
   return result;

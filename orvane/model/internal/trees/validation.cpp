@@ -14,9 +14,9 @@ namespace orvane_api {
 
 namespace {
 
-/// A load flag: the options say whether references lead to documents that aren't there yet.
+/// The load flag with which the options decide whether a reference may load its document.
 constexpr int kAsOptionsSay = 1;
-/// Of long texts in the findings about one object.
+/// The room for long texts in the findings about one object.
 constexpr std::size_t kRoom = 100'000;
 
 bool IsOption(Configuration* options, char const* path, char const* expected) {
@@ -33,13 +33,13 @@ struct Hash {
   std::size_t operator()(Handle const& target) const { return std::hash<void const*>()(target.GetData()); }
 };
 
-/// Calls the function for each two positions with equal items, in the order of the first and then of the
-/// second, until it answers false: then it goes on with the next first one. Empty items equal none.
+/// Calls the function for the indices `i` < `j` of each two equal items, ordered by `i`, then by `j`. When it
+/// returns false, goes on with the next `i`. Empty items aren't equal to any.
 template <class Item, class Function>
 void ForEachEqualPair(std::vector<Item> const& items, Function function) {
   if (items.size() < 2) return;
   std::unordered_map<Item, std::size_t, Hash> nearest;
-  std::vector<std::size_t> next(items.size());  // equal one behind each, or 0
+  std::vector<std::size_t> next(items.size());  // the index of the next equal item, or 0
   for (std::size_t i = items.size(); i-- > 0;) {
     if (!IsEmpty(items[i])) next[i] = std::exchange(nearest[items[i]], i);
   }
@@ -70,7 +70,7 @@ class Validator {
   }
 
  private:
-  /// Those with values about which there is something to say, in the order of the class.
+  /// The fields whose values need a check, in the order of the class.
   static std::vector<FieldDescriptor*> GetFieldsToCheck(ClassData const& store,
                                                         ClassDescriptorImpl& objectClass) {
     std::vector<FieldDescriptor*> fields;
@@ -89,7 +89,7 @@ class Validator {
     if (field->GetDeprecated()) {
       Warn(u"<", className_, u"> id=\"", GetId(), u"\" uses deprecated field (", field->GetName(), u")");
     }
-    // It names a file of any kind.
+    // This reference may lead to a file of any kind.
     if (field->GetName() == "locationRef" && object_->Is("ExternalFile")) return;
     switch (field->GetType()) {
       case kIdRefField:
@@ -221,14 +221,14 @@ class Validator {
   void Fail(Texts const&... message) {
     findings_.Add(ErrorSeverity::Error, message...);
   }
-  /// Many equal references make far more pairs. Each reference is told as part of one, whatever this answers.
+  /// Limits the findings: many equal references make far more pairs. Each is still reported in one pair.
   bool TakeFurtherPair() { return furtherPairs_ > 0 && furtherPairs_--; }
 
   Object* object_;
   Configuration* options_;
   String const& className_;
   bool checksTargets_;
-  std::optional<String> id_;  // once a finding tells it
+  std::optional<String> id_;  // set by the first finding
   Result result_;
   Findings findings_{result_, kRoom};
   int furtherPairs_ = 1'000;

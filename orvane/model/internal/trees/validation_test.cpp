@@ -21,7 +21,7 @@ std::string typeChecking;
 std::string resolveExternal;
 std::string changedOption;
 
-/// Stands in for the documents: references are resolved within the tree.
+/// Replaces the documents layer by functions that resolve references only within the tree.
 class ValidationTest : public ::testing::Test {
  protected:
   ValidationTest() : before_(GetDocumentServices()) {
@@ -49,7 +49,7 @@ class ValidationTest : public ::testing::Test {
   }
   ~ValidationTest() override { GetDocumentServices() = before_; }
 
-  /// The messages, with "!" in front of each that is an error.
+  /// The messages. Those of errors have a "!" in front.
   std::vector<std::string> Validate() const {
     std::vector<std::string> findings;
     Result result = box_.Validate();
@@ -105,7 +105,7 @@ TEST_F(ValidationTest, ReportsReferencesWhoseTargetHasAnotherId) {
 }
 
 TEST_F(ValidationTest, ReportsReferencesToObjectsThatNothingNames) {
-  Item first, second;  // without owner, and so without ids
+  Item first, second;  // have no ids, because they have no owner
   Reference const references[] = {Reference(Handle(&first)), Reference(Handle(&second))};
   ASSERT_TRUE(box_.SetAttributeValue("itemRefs", Array<Reference>(2, references)).Ok());
   char const* const finding = "!Element id=box has unresolved reference (itemRefs) to id=";
