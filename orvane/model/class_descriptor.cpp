@@ -18,8 +18,8 @@ bool HasExternalReference(ClassDescriptorImpl& described) {
   return false;
 }
 
-/// The field that callers see under a name. All classes show their external reference by the same two fields,
-/// and the id of an identified object by another.
+/// The field that callers get for a name. All classes share the id field, and the fields "load" and
+/// "location", which callers get in place of a class's own field for an external document.
 FieldDescriptor* FindShownField(ClassDescriptorImpl& described, String const& name, unsigned mask) {
   FieldDescriptor* const id = FieldDescriptor::GetIdField();
   if (name == id->GetName() && described.IsIdObject() && !described.IsDocumentBase()) return id;
@@ -131,7 +131,7 @@ void ClassDescriptor::SetVersion(String const& versionAndSchemaFile) {
 }
 void ClassDescriptor::SetName(String const& name) { impl_->SetName(name); }
 void ClassDescriptor::SetOutputName(String const& name) { impl_->SetOutputName(name); }
-void ClassDescriptor::SetSchemaName(String const&) {}  // nothing asks for the name of the XML Schema type
+void ClassDescriptor::SetSchemaName(String const&) {}  // ignored: only classes from schema files need it
 void ClassDescriptor::SetMakeFunction(Object* (*make)()) { impl_->SetMakeFunction(make); }
 void ClassDescriptor::SetDeprecated(int deprecated) { impl_->SetDeprecated(deprecated != 0); }
 

@@ -10,13 +10,13 @@ namespace orvane_api {
 class ClassDescriptorImpl;
 class Object;
 
-/// Which fields a query is about; the masks combine.
+/// The kinds of fields that a query includes. The masks can be combined.
 enum FieldMask : unsigned { kAttributes = 2, kElements = 4, kContent = 8, kAllFields = 14 };
 
 /// One class of elements: its names, its place among the other classes and its fields.
 ///
-/// The registry owns the descriptors. One that a look-up has answered stays valid until `Reset` or
-/// `Terminate` takes its class away. Copies share one description.
+/// The registry owns the descriptors. They stay valid until `Reset` or `Terminate` removes their class.
+/// Copies share one description.
 class ORVANE_EXPORT ClassDescriptor {
  public:
   ClassDescriptor(ClassDescriptor const&) = default;
@@ -29,8 +29,8 @@ class ORVANE_EXPORT ClassDescriptor {
   static ClassDescriptor* GetClassDescriptor(int index);
   static int NumberOfClassDescriptors();
 
-  /// Takes away the classes that were made at run time: all, or those of a namespace or name. Objects that
-  /// still belong to one keep working. No thread may load meanwhile: it would leave out elements of them.
+  /// Removes the classes that were made at run time: all, or those of a namespace or name. Existing objects
+  /// of these classes keep working. No thread may load meanwhile: it would skip elements of these classes.
   static Result Reset();
   static Result Reset(String const& uriOrName);
 
@@ -48,7 +48,7 @@ class ORVANE_EXPORT ClassDescriptor {
   ClassDescriptor const* GetBaseClass();
   String const& GetEquivalenceClass() const;
   ClassDescriptor const* GetEquivalenceClass();
-  /// Appends the classes below an abstract class that can be made; answers 0 for a class that isn't abstract.
+  /// Appends the nearest derived classes that aren't abstract. Returns 0 if this class isn't abstract itself.
   int GetConcreteClasses(Array<ClassDescriptor*>& classes) const;
 
   Result GetField(String const& name, FieldInfo& field, unsigned mask);
@@ -57,10 +57,10 @@ class ORVANE_EXPORT ClassDescriptor {
   int IsField(String const& name, unsigned mask) const;
   int HasContent() const;
 
-  /// A new object of this class, the caller's own; null when the class can't be made.
+  /// Returns a new object of this class, which the caller must delete, or null when it can't be made.
   Object* MakeObject() const;
 
-  // What describes a class before it is registered.
+  // These describe a class before it is registered.
   void SetVersion(String const& versionAndSchemaFile);
   void SetName(String const& name);
   void SetOutputName(String const& name);
@@ -76,7 +76,7 @@ class ORVANE_EXPORT ClassDescriptor {
   Result GetProperty(String const& name, String& value);
   Result GetProperty(String const& name, String& value, void*& pointer);
 
-  /// Each of these answers 0 and changes nothing when the field can't be had or can't take the value.
+  /// Each of these returns 0 and changes nothing if the field can't be added or found, or refuses the value.
   int RegisterField(String const& name, int kind);
   int SetFieldClass(String const& field, String const& classes, int searchAllNamespaces);
   int SetFieldDefault(String const& field, String const& value);
@@ -94,13 +94,12 @@ class ORVANE_EXPORT ClassDescriptor {
   ClassDescriptorImpl* impl_;
 };
 
-/// What a `LinkNode` of a class hands to its function, which describes the class in the descriptor and
-/// answers 1.
+/// The argument of the function that a `LinkNode` of a class calls. The function describes the class in
+/// `m_pDescriptor`, sets `m_pClassId` and returns 1.
 struct ClassRegistrationRecord {
   int m_iTag;
   ClassDescriptor* m_pDescriptor;
-  /// The function stores where its class value is kept; the value is written there once the class is
-  /// registered.
+  /// The function sets this to the address of a variable, which gets the class value at the registration.
   short* m_pClassId;
 };
 

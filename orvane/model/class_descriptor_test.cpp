@@ -85,7 +85,7 @@ ClassDescriptorImpl* MakeRunTimeClass(String const& name, String const& base = S
   return made;
 }
 
-/// Takes the run-time classes away again.
+/// Removes the run-time classes after each test.
 class ClassDescriptorTest : public ::testing::Test {
  protected:
   ~ClassDescriptorTest() override { ClassDescriptor::Reset(); }
@@ -166,7 +166,7 @@ TEST_F(ClassDescriptorTest, ExactNamesWinOverLenientOnes) {
     unsigned mask;
     char const* field;
   } const cases[] = {
-      {u"drawer", kAttributes, "drawer"},  // though "drawerRef" is called that, too
+      {u"drawer", kAttributes, "drawer"},  // though the base name of "drawerRef" is "drawer", too
       {u"Drawer", kAttributes, "drawer"},
       {u"drawerRef", kAttributes, "drawerRef"},
       {u"DrawerRef", kAttributes, "drawerRef"},
@@ -331,7 +331,7 @@ TEST_F(ClassDescriptorTest, ChangesOfRegisteredClassesReachTheClassesBelow) {
   ASSERT_NE(name, nullptr);
   EXPECT_EQ(derived->GetAllFields().back(), name);
 
-  // Stored values rely on the form that they were stored in.
+  // The former field must keep its value form, because existing objects have values of that form.
   EXPECT_TRUE(base->RegisterField("draught", kDoubleField));
   FieldDescriptor* draught = derived->FindField(u"draught", kAttributes);
   base->GetDescriptor()->SetFieldLength("draught", 3);
@@ -350,7 +350,7 @@ TEST_F(ClassDescriptorTest, AClassMayRegisterTheIdThatItInherits) {
   EXPECT_TRUE(tug->GetBaseClass());
   EXPECT_TRUE(tug->RegisterField("id", kStringField));
   EXPECT_EQ(tug->GetOwnFields().size(), 0u);
-  ClassDescriptorImpl* ferry = MakeRunTimeClass("Ferry", "IdObject");  // a base that isn't looked for yet
+  ClassDescriptorImpl* ferry = MakeRunTimeClass("Ferry", "IdObject");  // the base isn't looked up yet
   EXPECT_TRUE(ferry->RegisterField("id", kStringField));
   for (ClassDescriptorImpl* each : {tug, ferry}) {
     EXPECT_EQ(each->FindField(u"id", kAttributes), FieldDescriptor::GetIdField());
@@ -396,7 +396,7 @@ TEST_F(ClassDescriptorTest, ObjectsKeepTheirClassAfterReset) {
   EXPECT_EQ(Find("rt:Order"), nullptr);
   EXPECT_NE(Find("tools:Hammer"), nullptr);
 
-  // Many others come and go meanwhile.
+  // Meanwhile, many other classes are registered and released.
   for (int i = 0; i < 3000; ++i) Registry().Release(Registry().Register(MakeRunTimeClass("Passing")));
   EXPECT_EQ(ClassDescriptorImpl::FromValue(form->GetClassValue()), form);
   EXPECT_EQ(form->FindField(u"title", kAttributes), title);

@@ -12,17 +12,17 @@ class ORVANE_EXPORT EnumBase {
  public:
   virtual ~EnumBase() = default;
 
-  /// Answers 0 and changes nothing for a text outside the table; null and an empty `String` mean "unset".
+  /// Returns 0 and changes nothing for a text outside the table; null and an empty `String` mean "unset".
   virtual int Set(char const* value);
   virtual int Set(String const& value);
 
   String const& ToString() const;
 
-  /// Hands out the kind of the next enumeration: the type by which its fields are registered.
+  /// Returns the field type for the next enumeration, by which its fields are registered.
   static int Init();
 
  protected:
-  /// Picks an entry of the table, so that constants need no code at start-up.
+  /// The index of an entry in the table. Constants made with it need no code at start-up.
   enum class Entry : int {};
 
   EnumBase() = default;
@@ -34,7 +34,7 @@ class ORVANE_EXPORT EnumBase {
   EnumBase(EnumBase const&) = default;
   EnumBase& operator=(EnumBase const&) = default;
 
-  /// Both refuse a text outside the table with an `Exception` of code 2.
+  /// Both throw an `Exception` of code 2 for a text outside the table.
   void Assign(char const* text);
   void Assign(String const& text);
 

@@ -18,7 +18,7 @@ constinit EnumTable const kColourTable("Colour", kColours, &colourKind);
 constexpr char const* kSignals[] = {"unset", "green", "red"};
 constinit EnumTable const kSignalTable("Signal", kSignals, &colourKind);
 
-/// An enumeration as the schema compiler writes it.
+/// An enumeration like those that the schema compiler generates.
 class eColour : public EnumBase {
  public:
   explicit eColour(EnumTable const& table = kColourTable) : EnumBase(table, Entry(0)) {}

@@ -9,7 +9,7 @@ namespace orvane_api {
 
 namespace {
 
-/// The class must not wait for the object's first use: it may be taken away before.
+/// Binds the class now, not at the first use of the object: `Reset` may remove the class before that.
 void Bind(Object* object, ClassDescriptorImpl* objectClass) {
   ObjectAccessGuard store(object);
   store->SetClassValue(objectClass->GetClassValue());

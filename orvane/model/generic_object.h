@@ -13,8 +13,8 @@ class ORVANE_EXPORT GenericObject : public Object {
   /// Throws `Exception` 2 when the owner refuses it.
   GenericObject(ClassDescriptorImpl* objectClass, Object* owner);
 
-  /// Makes an object of a run-time class: of the nearest generated class that it derives from, else a generic
-  /// one.
+  /// Makes an object of a run-time class. Its C++ type is that of the nearest generated base class, or
+  /// `GenericObject` if there is none.
   static Object* MakeFunction(ClassDescriptorImpl* objectClass);
 
  private:

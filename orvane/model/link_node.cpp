@@ -8,7 +8,7 @@
 namespace orvane_api {
 namespace {
 
-// Set before any node is constructed: they need no code at start-up.
+// `constinit`, because global nodes in other files may be constructed before this file is initialised.
 constinit LinkNode* head = nullptr;
 constinit LinkNode* tail = nullptr;
 

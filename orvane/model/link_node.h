@@ -4,17 +4,17 @@
 
 namespace orvane_api {
 
-/// Announces a class or a plug-in to the library. A global instance is enough: the registries call its
-/// function when somebody first needs what it registers, also when its library is loaded late, and take that
-/// away again when the instance goes.
+/// Registers a class or a plug-in with the library. A global instance is enough, also in a shared library
+/// that is loaded later: the registries call its function when the class or plug-in is first needed, and
+/// unregister it when the instance is destroyed.
 class ORVANE_EXPORT LinkNode {
  public:
   enum Kind { kClass = 0, kPlugin = 1 };
 
-  /// `registration` answers nonzero when it described its class (given a `ClassRegistrationRecord`) or its
-  /// plug-in (given a `PluginDescriptor`).
+  /// `registration` describes its class in a `ClassRegistrationRecord`, or its plug-in in a
+  /// `PluginDescriptor`, and returns nonzero on success.
   LinkNode(int (*registration)(void*), int kind);
-  /// A copy announces nothing and takes nothing away; assignment changes nothing.
+  /// A copy neither registers nor unregisters anything. Assignment changes nothing.
   LinkNode(LinkNode const& other)
       : next_(other.next_), registration_(other.registration_), kind_(other.kind_) {}
   LinkNode& operator=(LinkNode const&) { return *this; }

@@ -33,10 +33,10 @@ Result GetFields(Object const* object, Array<FieldInfo>& fields, unsigned mask) 
   return objectClass ? objectClass->GetFields(fields, mask, 1) : Result(kUnknownName);
 }
 
-/// What saving and selecting answer while there are no documents.
+/// The result of saving and selecting before the documents layer has set its functions.
 Result FailAsNotImplemented() { return Result(kNotImplemented); }
 
-/// Stands for every class that was made at run time.
+/// The class value that stands for every class made at run time.
 constexpr short kRunTimeClass = -25;
 
 bool GetIdOf(Object* object, Id& id) {
@@ -51,7 +51,7 @@ bool GetVectorOf(Object* object, Vector& vector) {
   return object->Is(kVectorField) && object->GetContent(vector).Ok();
 }
 
-/// Tells the value types, which lie below, what they ask of objects.
+/// The value types belong to a lower layer, so they call these functions by pointers.
 [[maybe_unused]] bool const isServing = [] {
   objectServices.getId = GetIdOf;
   objectServices.getVector = GetVectorOf;
@@ -89,7 +89,7 @@ Object::~Object() {
     store->Destroy();
     if (isKnownToJava) LeaveTo(GetJavaServices().takeBlock, this);
   } catch (...) {
-    // With what lay below it, which is out of reach.
+    // The store can't be read back. The owner still lists this object's address, so its memory must stay.
     m_pImpl = IdleStores::Abandon(m_pImpl);
     LeaveTo([](void*) {}, this);
   }

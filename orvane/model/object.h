@@ -18,7 +18,7 @@ namespace orvane_api {
 class ClassData;
 class Configuration;
 
-/// What `Object::GetChildElementTypes` tells of an element field.
+/// An element field, as `Object::GetChildElementTypes` returns it.
 struct FieldType {
   String name;
   short classValue;  ///< of the elements that the field takes
@@ -27,21 +27,21 @@ struct FieldType {
 
 /// An element of a document, and the base of every generated class.
 ///
-/// An object belongs to its owner, up to the document's root, and is deleted with it. Every value can be
-/// reached by the name of its field; the generated classes offer the same values through members of their
-/// own. One thread at a time uses a tree of objects.
+/// An object belongs to its owner and is deleted with it; only the root of a tree has no owner. Every value
+/// can be reached by the name of its field; generated classes also have accessors. Only one thread at a time
+/// may use a tree of objects.
 class ORVANE_EXPORT Object : public Allocator {
  public:
-  /// A copy is an object of the same C++ type without class, owner or values; assignment changes nothing.
-  /// `Copy` copies an element.
+  /// A copy has the same C++ type, but no class, owner or values. Assignment changes nothing. To copy an
+  /// element, call `Copy`.
   Object(Object const& other);
   Object& operator=(Object const&) { return *this; }
-  /// Takes the object out of its owner and destroys it with everything below it. References to it lose their
-  /// target and keep their text. Destructors of derived classes may use what lies below the object, not what
-  /// lies beside it: that may be about to go as well.
+  /// Removes the object from its owner, and deletes all objects below it. References to it lose their target
+  /// and keep their text. Destructors of derived classes may use the objects below, but not the siblings,
+  /// which may be deleted already.
   virtual ~Object();
 
-  /// Stands for what the library keeps of the object; nothing can be read there.
+  /// An opaque handle of the data that the library keeps for the object. Never dereference it.
   virtual ClassData* GetImplementation() const;
 
   // --- Class ---
@@ -59,10 +59,10 @@ class ORVANE_EXPORT Object : public Allocator {
   int DescriptionOwner() const;
 
   // --- Attributes and content ---
-  // Each answers code 525 for a name that the class doesn't have. Reading a field without a value leaves the
-  // variable as it is, with a warning, or an error for a single `int`; a `String` becomes empty. A text, like
-  // the "value" of a `UserValue`, is no value for a number.
-  // Arrays and maps are replaced; only the reference of a field for a single id goes behind what is there.
+  // Each returns code 525 if the class has no field of that name. If the field has no value, a `String`
+  // becomes empty. Other variables stay as they are, with a warning, or with an error for a single `int`. The
+  // same happens when a number is read from a text field, like the "value" of a `UserValue`.
+  // Arrays and maps are replaced, but a single reference by id is appended to the array.
 
   Result GetAttributeValue(String const& name, int& value) const;
   Result GetAttributeValue(String const& name, double& value) const;
@@ -77,8 +77,8 @@ class ORVANE_EXPORT Object : public Allocator {
   /// Adds the attributes to those that the map holds.
   Result GetAttributeTypes(Map<String, int>& types) const;
 
-  /// Like in documents, a text stands for a number as far as it is one: "9,6" for 9, "four" for 0. That is no
-  /// error.
+  /// A number field takes the number at the beginning of a text, as in documents: 9 for "9,6", and 0 for
+  /// "four". That is no error.
   Result SetAttributeValue(String const& name, String const& value);
   Result SetAttributeValue(String const& name, int value);
   Result SetAttributeValue(String const& name, double value);
@@ -89,7 +89,7 @@ class ORVANE_EXPORT Object : public Allocator {
   Result SetAttributeValue(String const& name, Transf const& value);
   Result SetAttributeValue(String const& name, Vector const& value);
 
-  /// Appends to a list of references; the flag 2 refuses one that the list holds already.
+  /// Appends to a list of references. With the flag 2, a reference that the list has already is an error.
   Result AddAttributeValue(String const& name, Reference const& value);
   Result AddAttributeValue(String const& name, Reference const& value, unsigned flags);
   Result ResetAttributeValue(String const& name);
@@ -99,7 +99,7 @@ class ORVANE_EXPORT Object : public Allocator {
   int HasAttribute(String const& name, int& hasValue) const;
   int HasAttributeValue(String const& name, int& hasValue) const;
 
-  /// Reading references this way finds their targets first, also in documents that have to be loaded.
+  /// These first find the targets of the references, for which they may load other documents.
   Result ResolveAttributeValue(String const& name, Array<Reference>& values, Configuration* options);
   Result ResolveAttributeValue(String const& name, Reference& value, Configuration* options);
   Result ResolveAttributeValue(String const& name, Configuration const& options, Array<Reference>& values);
@@ -128,10 +128,10 @@ class ORVANE_EXPORT Object : public Allocator {
 
   // --- Children ---
 
-  /// Makes a child of a class, or of the class of an element field, and attaches it.
+  /// Creates a child of the given class or, if that is empty, of the field's class, and attaches it.
   Result AddElement(String const& className, String const& field, Object*& child);
   Result AddElement(short classValue, String const& field, Object*& child);
-  /// Attaches an object without owner, in the first field that takes it or in the one named.
+  /// Attaches an object without owner to the given field, or else to the first field that takes it.
   Result AddElement(Object* child);
   Result AddElement(Object* child, String const& field);
   Object* AddChildElement(String const& classOrField, Result& result);
@@ -142,7 +142,7 @@ class ORVANE_EXPORT Object : public Allocator {
   Result DeleteElementsByClass(String const& className);
   Result DeleteElementsByField(String const& field);
 
-  /// Replaces what the array holds; the others append to it.
+  /// `GetElements`, and `GetChildElements` without a name, clear the array first. The others append to it.
   Result GetElements(Array<Object*>& children) const;
   Result GetElementsByClass(String const& className, Array<Object*>& children) const;
   Result GetElementsByField(String const& field, Array<Object*>& children) const;
@@ -154,7 +154,7 @@ class ORVANE_EXPORT Object : public Allocator {
 
   // --- Place in the tree ---
 
-  /// Attaches the object, which must have no owner, or takes it out of its owner when given null.
+  /// Attaches the object, which must have no owner, to `owner`. Null detaches it from its present owner.
   Result SetOwner(Object* owner);
   Result SetOwner(Object* owner, String const& field);
   Object* GetOwner() const;
@@ -165,44 +165,44 @@ class ORVANE_EXPORT Object : public Allocator {
   Object* GetDocumentRoot() const;
 
   String GetId() const;
-  /// References by URI follow. Those by id, like "instanceRefs" and "materialRef", keep the former id and
-  /// lead nowhere, of which a save warns: take them out first, and set them again. Any text is taken:
-  /// `ResolveId` tells whether another element has it, which would make the next load fail. A save leaves an
-  /// id with a blank out of lists like "instanceRefs".
+  /// References by URI get the new id. References by id, like "instanceRefs" and "materialRef", keep the
+  /// former one and lose their target, of which a save warns: remove them first, and set them again
+  /// afterwards. Any text is accepted, but documents with duplicate ids can't be loaded: check with
+  /// `ResolveId` first. Lists like "instanceRefs" are saved without ids that contain a blank.
   int SetId(String const& id);
   /// The object of the same tree that has the id; null when none has.
   Object* ResolveId(String const& id) const;
-  /// Gives new ids to the objects of this tree whose ids the other tree has too. Without a mode, an id that
-  /// the library didn't give itself is an error.
+  /// Gives new ids to those objects of this tree whose ids occur in the tree of `other`, too. With `mode` 0,
+  /// such an id is an error unless the library generated it.
   Result ResolveIdConflict(Object* other, int mode);
 
   orvaneTraverseResult Traverse(TraverseContext* context) const;
 
   enum CopyFlags : unsigned { kCopyAsElement = 2, kCopyDeep = 4, kCopyReferenceTexts = 8 };
-  /// Makes a copy without owner, the caller's own. It is made also when the result holds errors. As an
-  /// element, a document is copied without its children, which are errors then: leave `kCopyAsElement` out
-  /// for it. To attach the copy beside the original, first give it ids of its own: call its
-  /// `ResolveIdConflict` with the new owner and the mode 1.
+  /// Makes a copy without owner, which the caller must delete. There can be a copy even if the result has
+  /// errors. Don't use `kCopyAsElement` for a document: each child is an error then, and is left out. Before
+  /// you attach a copy to the tree of the original, call the copy's `ResolveIdConflict` with the new owner
+  /// and the mode 1, which gives it ids of its own.
   Result Copy(Object*& copy, unsigned flags) const;
 
   // --- Documents ---
 
   /// Evaluates an XPath 1.0 expression from this object. Names without a prefix mean elements of the format.
-  /// Each element that it finds gives an object and an empty text, each attribute its element and its value.
-  /// A number, a text or a logical, like that of "count(//*)", gives a text alone. Code 2 for what is no
-  /// expression.
+  /// An element is selected as an object with an empty text, an attribute as its element with the attribute's
+  /// value. A number, string or boolean, like the result of "count(//*)", is selected as a text without an
+  /// object. Returns code 2 for an invalid expression.
   Result Select(String const& path, Selection& selection) const;
-  /// The objects alone; a warning 526 when there are none. Replaces what the array holds.
+  /// Selects only objects. Clears the array first. Returns a warning 526 when there are none.
   Result SelectElements(String const& path, Array<Object*>& objects) const;
   Result GetXML(String& text, Configuration* options) const;
-  /// Saves the object's whole document. Under its own name, everything that has changed goes back to the file
-  /// that it came from. Under a new name, no other file is touched: what has changed is written beside it,
-  /// and belongs to the new document from then on.
+  /// Saves the object's whole document, and the changed documents that it refers to. Under its own name, each
+  /// goes to the file that it came from. Under a new name, no other existing file changes: the others go to
+  /// new files beside it, which belong to the new document from then on.
   Result Save(String const& uri, Configuration* options) const;
   Result Save(String const& uri, Configuration const& options) const;
 
   /// Checks that this object's references lead to objects of the classes that their fields take. Missing
-  /// attributes and words that aren't allowed are found by a load alone.
+  /// attributes and invalid enumeration values are reported only when a document is loaded.
   Result Validate() const;
   Result Validate(Configuration* options) const;
 
@@ -212,7 +212,7 @@ class ORVANE_EXPORT Object : public Allocator {
 
  protected:
   Object();
-  /// Tells the class; each constructor of a class's chain calls it, so the last one counts.
+  /// Sets the class. The constructor of each class from the base down calls this, so the last call counts.
   int InitData(short classValue);
 
  private:

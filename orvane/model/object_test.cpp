@@ -18,7 +18,7 @@ using ::testing::IsEmpty;
 
 std::vector<Object*> ToVector(Array<Object*> const& objects) { return {objects.begin(), objects.end()}; }
 
-/// Makes the class that the reader makes for an element without one.
+/// Makes a class like the one that a load makes for an element without a description.
 ClassDescriptorImpl* MakeRunTimeClass(String const& name, String const& base) {
   ClassRegistry& registry = ClassRegistry::Get();
   ClassDescriptorImpl* made = registry.Create();

@@ -14,7 +14,7 @@ namespace {
 
 using namespace test;
 
-// --- The vocabulary as the reference model knows it ---
+// --- The test classes as the reference model knows them ---
 
 struct FieldModel {
   char const* name;
@@ -45,12 +45,12 @@ std::vector<ClassModel> const kClasses = {
 
 struct Node;
 
-/// One reference: a text, or a target that tells the text as long as it lives.
+/// A reference: a text, or a target whose id is the text while the target exists.
 struct Link {
   std::string text;
   Node* target = nullptr;
 
-  /// What a reference by URI reads. A target that had no id yet is named by the one that it has now.
+  /// The text of a reference by URI. If it was set before its target had an id, the target's present id.
   std::string GetURI() const;
 };
 
@@ -76,7 +76,7 @@ struct Node {
     return *FindField(name);
   }
   Node* GetRoot() { return owner ? owner->GetRoot() : this; }
-  /// The object and all below it, in the order of documents.
+  /// The object and all below it, in the order of a walk.
   void Collect(std::vector<Node*>& nodes) {
     nodes.push_back(this);
     for (FieldModel const& field : objectClass->fields) {
@@ -105,7 +105,7 @@ bool Fits(ClassModel const& objectClass, FieldModel const& field) {
          objectClass.base == std::string(field.className);
 }
 
-/// The field that takes a child when the caller names none; null when there is none.
+/// The field that takes a child when the caller gives no field; null when there is none.
 FieldModel const* ChooseField(Node& owner, ClassModel const& childClass) {
   FieldModel const* chosen = nullptr;
   bool isFound = false;
@@ -125,8 +125,7 @@ std::string ToText(String const& text) {
   return static_cast<char const*>(text) ? static_cast<char const*>(text) : "";
 }
 
-/// Does to objects and to their model what applications do, in any order. `--gtest_random_seed` gives another
-/// one.
+/// Changes objects and their model in the same random ways. `--gtest_random_seed` sets the seed.
 class RandomTreeTest : public ::testing::Test {
  protected:
   ~RandomTreeTest() override {
@@ -208,7 +207,7 @@ class RandomTreeTest : public ::testing::Test {
     owner.UseField(field->name).push_back(&node);
   }
 
-  /// Finds the objects that get new ids when a tree is attached. Answers whether it can be.
+  /// Finds the objects that get new ids when a tree is attached. Returns false if a conflict prevents that.
   bool ResolveConflicts(Node& root, Node& other) {
     renamed_.clear();
     for (Node* node : root.GetTree()) {
@@ -334,7 +333,7 @@ class RandomTreeTest : public ::testing::Test {
     }
   }
 
-  /// What is referred to needs an id, and gets one unless it is a root.
+  /// The target of a reference gets an id, unless it is a root.
   void NameTarget(Node& target) {
     if (target.id.empty() && target.owner) TakeGeneratedId(target);
   }
@@ -352,14 +351,14 @@ class RandomTreeTest : public ::testing::Test {
     copies_[&source] = &copy;
     copy.owner = owner;
     if (source.objectClass->hasId) copy.id = source.id;
-    // What is referred to needs an id, also in the copy.
+    // The copy of a target gets an id, too.
     if (source.id.empty() && owner && object->GetId() != "") TakeGeneratedId(copy);
     for (Link const& link : source.ids) {
       bool const isHeld = link.target && link.target->id.empty();
       copy.ids.push_back(isHeld || !link.target ? link : Link{link.target->id});
     }
     for (Link& link : source.uris) {
-      // Copying finds the targets first.
+      // A copy resolves the references of the original first.
       if (!link.target && !link.text.empty())
         link.target = FindNode(source.object->ResolveId(link.text.c_str() + 1));
       copy.uris.push_back(link);
@@ -377,7 +376,7 @@ class RandomTreeTest : public ::testing::Test {
     return copy;
   }
 
-  /// References that hold objects which were copied too lead to the copies.
+  /// References to objects that were copied, too, lead to the copies.
   void ConnectCopies(Node& source, Object const* top) {
     auto const findCopy = [&](Node* target) {
       if (!target || target->GetRoot() != source.GetRoot()) return static_cast<Node*>(nullptr);
@@ -411,7 +410,7 @@ class RandomTreeTest : public ::testing::Test {
       EXPECT_TRUE(owner->GetElementsByField(field, children).Ok());
       return {children.begin(), children.end()};
     }
-    // Children without a field of their own are told from others by being in no named field.
+    // Children in the field without a name are those that no named field holds.
     owner->GetElements(children);
     std::vector<Object*> nameless(children.begin(), children.end());
     for (FieldModel const& named : kBoxChildren) {

@@ -12,7 +12,7 @@ namespace {
 
 using namespace test;
 
-/// A text of all that calls tell of an object.
+/// All that the functions for reading return about an object, as one text.
 String Describe(Object const& object) {
   String text = object.GetElementName() + " " + object.GetId() + " in " + object.GetRoot()->GetClassName();
   Map<String, String> values;
@@ -47,7 +47,7 @@ TEST(ReadingThreadsTest, SeeTheSameTree) {
     for (int j = 0; j < 100; ++j) ASSERT_TRUE(box->AddElement("test:Item", "", item).Ok());
     ASSERT_TRUE(box->SetAttributeValue("mainRef", Reference(Handle(item))).Ok());
     ASSERT_TRUE(box->SetAttributeValue("linkRef", Reference(Handle(item))).Ok());
-    // What is gone leaves gaps.
+    // Deleted children leave gaps in the lists.
     Array<Object*> children;
     box->GetElements(children);
     for (int j = 0; j < 90; j += i % 3 + 1) delete children[j];

@@ -7,21 +7,21 @@
 
 namespace orvane_api {
 
-/// Keeps the records of idle objects for a program that wants them elsewhere than in the library's own file:
-/// the option "serialise/callbacks" carries its address. It must live until `Terminate`, which reads back
-/// what it still holds.
+/// Stores the records of idle objects for a program that doesn't want them in the library's own file. The
+/// option "serialise/callbacks" takes its address. It must live until `Terminate`, which reads back the
+/// records that are left.
 ///
-/// Every call comes from one thread at a time, and must not use the library's objects. A record is read once,
-/// and written anew before the next time.
+/// The library makes only one call at a time. The functions must not use the library's objects. Once a record
+/// has been read, the library no longer needs it.
 class ORVANE_EXPORT SerialisationCallback {
  public:
   virtual ~SerialisationCallback() = default;
 
-  /// Gives a stream to write the record of a key into, in place of a former one.
+  /// Sets `stream` to one that takes the record of `key`, which replaces a former record of that key.
   virtual Result BeginSerialise(String const& key, Stream*& stream) = 0;
-  /// Takes the stream back. With an error in the status, or in the answer, the object stays in memory.
+  /// Takes the stream back. If `status` or the returned result has an error, the object stays in memory.
   virtual Result EndSerialise(String const& key, Stream* stream, Result const& status) = 0;
-  /// Gives a stream that begins with the record.
+  /// Sets `stream` to one that begins with the record of `key`.
   virtual Result BeginDeserialise(String const& key, Stream*& stream) = 0;
   virtual Result EndDeserialise(String const& key, Stream* stream, Result const& status) = 0;
 };

@@ -8,13 +8,13 @@ class Object;
 class TraverseContextImpl;
 
 enum orvaneTraverseResult {
-  orvaneTraverseContinue = 0,      ///< go on into the children
-  orvaneTraverseSkipChildren = 1,  ///< go on behind them
+  orvaneTraverseContinue = 0,      ///< go on with the object's children
+  orvaneTraverseSkipChildren = 1,  ///< go on after the object's children
   orvaneTraverseStop = 2,          ///< end the whole walk
 };
 
-/// A visitor of object trees, handed to `Object::Traverse`. It may be used for one walk after another; a copy
-/// starts with a state of its own and the same setting.
+/// A visitor of object trees, for `Object::Traverse`. It can be used for several walks, one after the other.
+/// A copy has the same setting, but its own state.
 class ORVANE_EXPORT TraverseContext {
  public:
   TraverseContext();
@@ -25,15 +25,15 @@ class ORVANE_EXPORT TraverseContext {
   /// Called for each object, before its children.
   virtual orvaneTraverseResult Visit(Object* object) = 0;
 
-  /// Whether the walk goes on into the documents that resolved URI references lead to, each once. It does
-  /// unless it is told not to.
+  /// Whether the walk also visits the documents that resolved URI references lead to, each once. By default
+  /// it does.
   int GetFollowURI() const;
   void SetFollowURI(int follow);
 
   TraverseContextImpl* GetImplementation() const { return impl_; }
 
  private:
-  TraverseContextImpl* impl_;  // this one's own
+  TraverseContextImpl* impl_;  // owned
 };
 
 }  // namespace orvane_api

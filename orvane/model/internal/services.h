@@ -14,42 +14,41 @@ class FieldDescriptor;
 class LinkNode;
 class Object;
 
-/// What objects need from the documents above them. The documents fill it in when the library is loaded;
-/// until then references don't resolve, options have their defaults, and saving answers that it isn't
-/// implemented.
+/// Functions of the documents layer, which lies above the objects. It sets them when the library is loaded.
+/// Until then references don't resolve, options have their defaults, and a save fails as not implemented.
 struct DocumentServices {
   void (*resolve)(ExternalRep& value, Object* owner, FieldDescriptor* field, Configuration* options,
                   int loadFlag, Result& result) = nullptr;
-  /// Gives documents back that a reference held.
+  /// Releases the documents whose handles a reference held.
   void (*release)(String const& format, Array<Handle>& handles) = nullptr;
   Result (*save)(Object* object, String const& uri, Configuration* options) = nullptr;
   Result (*getXML)(Object* object, String& text, Configuration* options) = nullptr;
   Result (*select)(Object* object, String const& path, Selection& selection) = nullptr;
-  /// The value of an option, from the given options or the active ones; false when neither has it.
+  /// Reads an option from `options`, or from the active ones if null. Returns false when it isn't set.
   bool (*getOption)(Configuration* options, char const* path, String& value) = nullptr;
-  /// Sets it in the same ones.
+  /// Sets an option in the same configuration.
   void (*setOption)(Configuration* options, char const* path, char const* value) = nullptr;
   /// Whether empty attributes count as set.
   bool (*keepsEmptyAttributes)() = nullptr;
-  /// A node of the kind `kPlugin` calls the first at the end of its construction, and the second, with the
-  /// descriptor that it was given by `SetObject`, when it goes. Nodes from before the documents were ready
-  /// are found in the list.
+  /// The constructor of a node of the kind `kPlugin` calls `addPlugin`. Its destructor calls `removePlugin`
+  /// with the descriptor from `SetObject`. Nodes made before `addPlugin` was set are found in the list of
+  /// nodes.
   void (*addPlugin)(LinkNode& node) = nullptr;
   void (*removePlugin)(void* descriptor) = nullptr;
-  /// Takes back an object's extension `kPluginInstances` when the object goes. Whoever sets one fills this in
-  /// before.
+  /// Deletes the extension `kPluginInstances` of an object that is destroyed. Must be set before any object
+  /// gets that extension.
   void (*destroyPluginInstances)(void* instances) = nullptr;
 };
 
-/// What the Java binding does with the objects that Java programs hold.
+/// Functions of the Java binding for the objects that Java programs hold.
 struct JavaServices {
-  /// Whether a document that is made now goes with the last object of it that a Java program holds.
+  /// Whether a new document is deleted once Java programs have released all objects of it.
   bool (*collectsDocuments)() = [] { return false; };
-  /// The object, and with it all below it, belongs to another tree from now on.
+  /// Called when an object, with all below it, has become part of another tree.
   void (*changeRoot)(Object* object, Object* formerRoot) = [](Object*, Object*) {};
-  /// An object goes that has or had Java peers, or is the root of some that have.
+  /// Called when an object is destroyed that has or had Java peers, or is the root of objects that have some.
   void (*reset)(Object* object) = [](Object*) {};
-  /// Frees the memory of such an object once no Java program can name it by its address any more.
+  /// Frees the memory of such an object once no Java program can still use its address.
   void (*takeBlock)(void* block) = Allocator::deallocate;
 };
 

@@ -1,5 +1,5 @@
-// With the environment variable ORVANE_OBJECTS_LEAVE, a test program has every object leave memory after each
-// access: what uses a value of an object that it doesn't hold open meets freed memory.
+// With the environment variable ORVANE_OBJECTS_LEAVE, a test program moves every object out of memory after
+// each access. So code that uses a value without an `ObjectAccessGuard` reads freed memory.
 
 #include <gtest/gtest.h>
 

@@ -8,7 +8,7 @@
 
 namespace orvane_api::test {
 
-/// Keeps the records of idle objects as a program may, and refuses them when it is told to.
+/// Keeps the records of idle objects like a program's own callback. Fails if one of its flags is set.
 class MemorySerialisation : public SerialisationCallback {
  public:
   Result BeginSerialise(String const&, Stream*& stream) override {

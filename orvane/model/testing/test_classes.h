@@ -7,10 +7,10 @@
 #include "orvane/model/link_node.h"
 #include "orvane/model/object.h"
 
-/// A small vocabulary for the tests of the model: shelves are documents, with boxes and what lies in them.
+/// Classes for the tests of the model: shelves are documents, which hold boxes with items.
 namespace orvane_api::test {
 
-/// An object as the schema compiler declares them.
+/// A class like those that the schema compiler generates.
 template <short& classValue>
 class TestObject : public Object {
  public:
@@ -114,7 +114,7 @@ inline constexpr ModuleTable kTestModule = {
     .version = "6.0 Test.xsd", .classNamespace = &kTestNamespace, .classes = kTestClasses};
 inline ModuleNode const testModule(kTestModule);
 
-/// The classes of the format that the model knows by name, for as long as nothing else describes them.
+/// The classes of the format that the model finds by name. Registered only if nothing else describes them.
 template <char const* const& name, char const* const& base>
 int DescribeFormatClass(void* argument) {
   if (ClassDescriptor::FindByName(name)) return 0;
