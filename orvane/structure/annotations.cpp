@@ -51,7 +51,7 @@ bool IsOwnerOfPMI(Object const* owner) {
   return IsKindOf(owner, u"StructureRevisionView") || Is(owner, u"Ann3DInstanceGroup");
 }
 
-/// Where the annotation instances of a revision view lie.
+/// The object that owns the annotation instances of a revision view.
 Object* FindPlace(Steps& steps, Object* revisionView) {
   Object* const place = revisionView->GetOwner();
   steps.Require(place, "Could not get the owner of owner.");
@@ -60,7 +60,7 @@ Object* FindPlace(Steps& steps, Object* revisionView) {
   return place;
 }
 
-/// Attaches an instance below its owner, and has a revision view list it.
+/// Attaches an instance to `owner` if this is a group. Otherwise `owner` is the revision view that lists it.
 void Place(Steps& steps, Object* instance, Object* owner, bool usesGroup) {
   if (Is(owner, u"Ann3DInstanceGroup")) return steps.Attach(instance, owner);
   Object* place = FindPlace(steps, owner);
@@ -78,7 +78,7 @@ void MakeInstance(Steps& steps, Object* annotation, Object* display, Object* own
   steps.AddReference(instance, u"displayRef", display);
 }
 
-/// Makes the one of an annotation and its display that the caller didn't give.
+/// Makes the annotation or the display, whichever the caller didn't give.
 void MakePartner(Steps& steps, String const& className, Object* document, Object*& partner) {
   partner = steps.Make(className).release();
   steps.Attach(partner, document);

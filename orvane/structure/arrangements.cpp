@@ -5,7 +5,7 @@
 namespace orvane_api {
 namespace {
 
-/// What makes a `ProductView` an arrangement.
+/// Fails unless a `ProductView` is an arrangement.
 void CheckArrangement(Steps& steps, Object const* view, char const* argument) {
   if (steps.GetText(view, u"usage") != u"arrangement") steps.Fail(argument, kWrongArgument);
   if (steps.GetText(view, u"definition") != u"overlay") steps.Fail(argument, kWrongArgument);
@@ -21,7 +21,7 @@ Object* GetArrangedView(Steps& steps, Object* arrangement) {
   return view;
 }
 
-/// Where the arrangements of a revision view lie.
+/// The object that owns the arrangements of a revision view.
 Object* FindPlace(Steps& steps, Object* revisionView) {
   Object* const owner = revisionView->GetOwner();
   steps.Require(owner, "Could not get the owner of productRevisionView.");
@@ -33,7 +33,7 @@ Object* FindPlace(Steps& steps, Object* revisionView) {
 
 void RequireInstance(Steps& steps, Object* arrangement, Object const* instance) {
   Object* const assembly = GetArrangedView(steps, arrangement);
-  // Nothing is noted in another document: others may be reading it.
+  // `LongLists` stores its index in the document: not in another one, which other threads may be reading.
   bool const isHere = assembly->GetRoot() == arrangement->GetRoot();
   if (isHere && LongLists::Find(assembly, u"instanceRefs", instance)) return;
   Targets const instances = steps.ResolveAll(assembly, u"instanceRefs");

@@ -8,8 +8,8 @@
 namespace orvane_api {
 namespace {
 
-/// Calls the function for each instance that a revision view lists, until it answers false. An entry that
-/// leads nowhere ends the search as well.
+/// Calls `use` for each instance that a revision view lists, until it returns false. An entry without a
+/// target ends the search, too.
 template <class Use>
 void ForEachListed(Object* document, Use use) {
   Targets listed;
@@ -21,8 +21,8 @@ void ForEachListed(Object* document, Use use) {
   });
 }
 
-/// Tells which revision view lists an instance first. The first question about a document searches it only up
-/// to that view; whoever asks again will ask about many, so then it is read as a whole.
+/// Finds the first revision view that lists an instance. The first call for a document searches it only up to
+/// that view. A second call means that many will follow, so it indexes the whole document.
 class ListingViews {
  public:
   /// Null when no view lists it.
@@ -58,13 +58,13 @@ class ListingViews {
   HashMapOf<Object const*, std::optional<ByInstance>> known_;
 };
 
-/// Follows the references of objects up to their context structures. Documents may chain any number of
-/// objects, so nothing here calls itself; and many may lead to the same ones, so each is followed once.
+/// Follows references from objects up to their context structures. Not recursive, as documents may chain any
+/// number of objects. Stores each result, as many objects may lead to the same ones.
 class ContextSearch {
  public:
   explicit ContextSearch(Steps& steps) : steps_(steps) {}
 
-  /// When this fails, the structure is what the search had come to.
+  /// After a failure, `structure` is the last result that the search had found.
   void Run(Object* object, Object*& structure) {
     structure_ = &structure;
     while (object) {
@@ -75,15 +75,15 @@ class ContextSearch {
   }
 
  private:
-  /// A configuration view whose roots are being looked at.
+  /// A configuration view whose root occurrences are being compared.
   struct View {
     Targets roots;
     std::size_t next;
-    std::size_t pathLength;  // of the objects up to this view
+    std::size_t pathLength;  // of `path_` up to this view
     Object* common;
   };
 
-  /// The object to go on with; null once there is an answer, or a view whose roots come next.
+  /// Returns the object to go on with. Null when the answer is known, or when the roots of a view come next.
   Object* Follow(Object* object) {
     auto const [known, isNew] = contexts_.try_emplace(object);
     if (!isNew) {
@@ -120,7 +120,7 @@ class ContextSearch {
     return instances[0].object;
   }
 
-  /// The last of an occurrence's parents, or itself.
+  /// The topmost parent of an occurrence, or the occurrence itself.
   Object* GetTop(Object* occurrence) {
     VectorOf<Object*> passed;
     Object* top = nullptr;
@@ -161,8 +161,8 @@ class ContextSearch {
     if (views_.empty()) *structure_ = found;
   }
 
-  /// Takes the answer for the root that was looked at, and answers the next one. Null when the view has no
-  /// more: then what they share is the answer.
+  /// Compares the context of the last root with that of the roots before it, and returns the next root. Null
+  /// when the view has no more: the answer is then the context that its roots share.
   Object* CompareRoot() {
     View& view = views_.back();
     if (view.next > 0) {
@@ -183,7 +183,7 @@ class ContextSearch {
     return nullptr;
   }
 
-  /// All that the search passed since then have the answer that it came to.
+  /// Stores the answer for the objects that the search has passed since `path_` had this length.
   void Close(std::size_t pathLength) {
     for (; path_.size() > pathLength; path_.pop_back()) contexts_[path_.back()] = answer_;
   }
@@ -196,8 +196,8 @@ class ContextSearch {
   Object* answer_ = nullptr;
   VectorOf<View> views_;
   VectorOf<Object*> path_;
-  HashMapOf<Object const*, std::optional<Object*>> contexts_;  // none yet for those on the path
-  HashMapOf<Object const*, Object*> tops_;                     // null for those that are passed
+  HashMapOf<Object const*, std::optional<Object*>> contexts_;  // no value for those on `path_`
+  HashMapOf<Object const*, Object*> tops_;                     // null while they are being passed
 };
 
 }  // namespace

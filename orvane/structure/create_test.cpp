@@ -14,7 +14,7 @@ class CreateTest : public StructureTest {
   }
 
   Object* made = nullptr;
-  Object* const before = reinterpret_cast<Object*>(this);  // what an output holds that isn't touched
+  Object* const before = reinterpret_cast<Object*>(this);  // the value of an output that a call doesn't touch
 };
 
 // --- Products and other structures ---
@@ -65,7 +65,7 @@ TEST_F(CreateTest, ProductsAreFoundWhateverHappenedToThemSinceTheLastCall) {
   other->SetAttributeValue("productId", String("renamed"));
   EXPECT_EQ(make(root, "renamed"), other);  // of two the first counts
 
-  // What a reference leads to can be found out in between.
+  // A reference may be resolved between two calls.
   Object* revision = nullptr;
   root->AddElement("ProductRevision", "", revision);
   revision->SetAttributeValue("revision", String("B"));
@@ -253,7 +253,7 @@ TEST_F(CreateTest, AnInstanceThatIsRefusedLeavesNoTrace) {
             "!2 Could not get the owner of structureRevisionView.");
   EXPECT_EQ(Print(first.get()), elements);
   EXPECT_EQ(PrintAll(), "<ProductRevisionView id=\"top\"/>");
-  // Saves write what changed, and have references lead to the copy.
+  // Neither document counts as changed, so that no save writes them again.
   EXPECT_FALSE(ObjectAccessGuard(first.get())->IsUnsaved());
   EXPECT_FALSE(ObjectAccessGuard(document.get())->IsUnsaved());
 
@@ -332,7 +332,7 @@ TEST_F(CreateTest, ArrangementsThatDontFitAreRefused) {
   std::unique_ptr<Object> const loose(ClassDescriptor::FindByName("ProductRevisionView")->MakeObject());
   EXPECT_EQ(JoinMessages(CreateArrangement("x", loose.get(), made)),
             "!2 Could not get the owner of productRevisionView.");
-  delete made;  // it is the caller's, like any that couldn't be placed
+  delete made;  // the caller owns an object that couldn't be attached
 }
 
 TEST_F(CreateTest, WhatOthersDoWithLongListsCounts) {

@@ -8,7 +8,7 @@
 namespace orvane_api {
 namespace {
 
-/// Whether a class name says what kind of structure its views belong to.
+/// Whether the view's class is named after a kind of structure, like `ProductRevisionView`.
 bool NamesKind(Object const* view) {
   constexpr std::u16string_view kMark = u"RevisionView";
   std::u16string_view const className = view->GetClassName().View();
@@ -16,8 +16,8 @@ bool NamesKind(Object const* view) {
   return at != className.npos && at == className.rfind(kMark);
 }
 
-/// A view in a document lists only what lies there, too. Telling this after the instance was attached would
-/// be too late: the document of the part would count as changed.
+/// A view lists only instances of its own document. This check comes before the instance is attached, as the
+/// part's document would count as changed afterwards. The message names the id that the instance would get.
 void CheckDocument(Steps& steps, Object const* assembly, Object* placeOfInstance) {
   Object* const root = placeOfInstance->GetRoot();
   if (!assembly->GetOwner() || assembly->GetRoot() == root) return;
@@ -48,7 +48,7 @@ Result CreateStructureInstance(Object* structureRevisionView, Object* assyStruct
     Object* const owner = part->GetOwner();
     steps.Require(owner, "Could not get the owner of structureRevisionView.");
 
-    // What can be refused comes first, so that no list names an instance which isn't there.
+    // The steps that can fail come first, so that no list refers to a deleted instance.
     CheckDocument(steps, assembly, owner);
     steps.Attach(instance, owner);
     steps.AddReference(instance, u"partRef", part);

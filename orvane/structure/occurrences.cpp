@@ -25,7 +25,7 @@ constexpr char kForm[] = "API/structure_conversion/occurrence_set";
 constexpr char kOverrides[] = "API/structure_conversion/overrides";
 constexpr char kProperties[] = "API/structure_conversion/occurrence_properties";
 
-/// The index of an option's value among its words; the first for an option that isn't there. Warns of others.
+/// The index of the option's value in `words`. 0 if the option is missing or, with a warning, unknown.
 std::size_t ReadOption(Configuration const* configuration, char const* key,
                        std::initializer_list<char const*> words, Result& warnings) {
   String value;
@@ -57,7 +57,7 @@ Options ReadOptions(Configuration const* configuration, Result& warnings) {
 /// Goes through a structure and plans an occurrence for each path of instances.
 class Planner {
  public:
-  /// Failures to find a part are reported, and don't end the call.
+  /// A part that can't be found is reported in `result`, and doesn't end the call.
   Planner(OccurrenceTree& tree, Result& result) : tree_(tree), result_(result) {}
 
   void Add(Object* root) {
@@ -70,8 +70,8 @@ class Planner {
   }
 
  private:
-  /// What a revision view lists: an instance and the view that it places, or a view whose instances count as
-  /// its own.
+  /// An entry of a revision view's list: an instance and the view that it places, or no instance and another
+  /// view, whose own entries then count as entries of the first.
   struct Entry {
     Object* instance;
     Object* view;
@@ -81,7 +81,7 @@ class Planner {
     bool isRead = false;
     bool isOpen = false;
   };
-  /// A view whose entries are being gone through, for an occurrence.
+  /// A view whose entries are being visited for an occurrence.
   struct Place {
     View* view;
     std::size_t next;
@@ -168,7 +168,7 @@ void Refer(Object* object, char16_t const* attribute, Object* target) {
   ThrowIfFailed(AddReference(object, attribute, target));
 }
 
-/// Makes the occurrences that were planned. What hasn't been handed over goes with this object.
+/// Makes the planned occurrences. The destructor deletes those that the caller hasn't received.
 class Maker {
  public:
   Maker(OccurrenceTree const& tree, Form form)
@@ -187,7 +187,7 @@ class Maker {
     if (form_ == Form::kProductView) productView_ = MakeObject(productViewClass_);
     Array<Object*> tops;
     for (std::uint32_t i = 0; i < tree_.size(); ++i) {
-      // Below an instance at the top, a list has a tree, too.
+      // Below a root that is an instance, even a list has a tree.
       bool const isListed = form_ == Form::kList && !tree_[i].isBelowInstance;
       if (tree_[i].isLeftOut || (isListed && !IsLeaf(i))) continue;
       MakeOccurrence(i);
@@ -225,7 +225,7 @@ class Maker {
     Refer(parent, u"occurrenceRefs", made_[index]);
   }
 
-  /// Leaves the view as the only one to hand over.
+  /// Makes `tops` the roots of the product view, and returns only this view in their place.
   void FinishProductView(Array<Object*>& tops) {
     for (Object* const top : tops) Refer(productView_.get(), u"rootRefs", top);
     ThrowIfFailed(productView_->SetAttributeValue("default", String("true")));
@@ -238,7 +238,7 @@ class Maker {
   ClassDescriptor const& occurrenceClass_;
   ClassDescriptor const& productViewClass_;
   std::unique_ptr<Object> productView_;
-  VectorOf<Object*> made_;  // null for what isn't handed over
+  VectorOf<Object*> made_;  // null for those that aren't made
 };
 
 void Convert(VectorOf<Object*> const& roots, Configuration const* configuration, Array<Object*>& output,
@@ -252,7 +252,7 @@ void Convert(VectorOf<Object*> const& roots, Configuration const* configuration,
   Maker(tree, options.form).Make(output);
 }
 
-/// The roots of an instance graph. Answers a failure that ends the call; the messages tell what doesn't.
+/// Finds the roots of an instance graph. Returns a failure that ends the call; `messages` gets the others.
 Result FindRoots(Object* graph, Configuration* configuration, VectorOf<Object*>& roots, Result& messages) {
   Array<Reference> references;
   messages = graph->ResolveAttributeValue("rootRefs", references, configuration);

@@ -11,19 +11,19 @@ class Object;
 
 /// Turns a structure of instances into occurrences: one for each path of instances that leads from a root to
 /// a part. The roots are the given revision view, or those of the given instance graph. An instance with the
-/// quantity 8 has one occurrence, too: whoever counts parts multiplies the quantities along the path.
+/// quantity 8 has only one occurrence: to count parts, multiply the quantities along the path.
 ///
-/// Appends what the option "API/structure_conversion/occurrence_set" says: the occurrences of parts without
-/// instances of their own ("list", the default), those of the roots, which lead to all others by their
-/// "occurrenceRefs" ("tree"), or one `ProductView` that owns all occurrences ("product_view"). None of these
-/// has an owner: they are the caller's, and so are all occurrences of a tree.
+/// Appends what the option "API/structure_conversion/occurrence_set" selects: the occurrences of parts
+/// without instances of their own ("list", the default), the root occurrences, which refer to all others by
+/// their "occurrenceRefs" ("tree"), or one `ProductView` that owns all occurrences ("product_view"). The
+/// caller owns the appended objects, and all occurrences of a tree.
 ///
-/// An instance with a `VariantCondition` has only the occurrence whose path from the root `PathIs` names, the
-/// instance itself last; with `Not` around that, all others. No other condition leaves any out. Revision
-/// views may hold occurrences whose values replace those of the new ones.
-/// "API/structure_conversion/overrides" says what counts: "all", the default, "structure" for the conditions
-/// alone, "property" for the values alone, or "none". A new occurrence that got such values has the user
-/// pointer 1.
+/// An instance with a `VariantCondition` gets only the occurrence whose path from the root is that of the
+/// condition's `PathIs`, which ends with the instance itself. With `Not` around `PathIs` it gets all others.
+/// Other conditions are ignored. Occurrences that revision views hold are overrides: their values replace
+/// those of the new ones. The option "API/structure_conversion/overrides" selects what applies: "all" (the
+/// default), "structure" (only conditions), "property" (only values) or "none". A new occurrence with
+/// overridden values has the user pointer 1.
 ORVANE_EXPORT Result CreateOccurrenceSet(Object* instanceStructure, Array<Object*>& occurrences,
                                          Configuration* configuration = nullptr);
 

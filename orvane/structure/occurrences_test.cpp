@@ -10,7 +10,7 @@ class OccurrencesTest : public StructureTest {
  protected:
   ~OccurrencesTest() override { Delete(); }
 
-  /// Converts a structure, and answers the messages.
+  /// Converts a structure, and returns the messages.
   std::string Convert(char const* id, char const* form, char const* overrides = "all") {
     Delete();
     options.Set("API/structure_conversion/occurrence_set", form);
@@ -168,7 +168,7 @@ TEST_F(OccurrencesTest, OverridesGiveTheirValuesToTheirOccurrences) {
       "</Occurrence></ProductRevisionView><ProductRevisionView id='V3'><Representation "
       "id='S'/></ProductRevisionView>"
       "<ProductDef id='d'><Material id='id3'/></ProductDef>");
-  // An id that the copies get is one that the document has: the references to either go on leading there.
+  // The copies may get an id that the document already has: references to both elements stay right.
   EXPECT_EQ(Convert("V1", "product_view"), "");
   EXPECT_EQ(JoinMessages(Get("d")->AddElement(made[0])), "");
   made.RemoveAll();

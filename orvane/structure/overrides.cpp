@@ -12,7 +12,7 @@
 namespace orvane_api {
 namespace {
 
-/// The user pointer of an occurrence that has got what another says in its place.
+/// The user pointer of an occurrence that has got the values of an override.
 void* const kOverrideMark = reinterpret_cast<void*>(1);
 
 using Path = VectorOf<Object*>;
@@ -29,7 +29,7 @@ Path ReadPath(Object* object) {
 
 // --- Conditions ---
 
-/// Says along which path an instance is there, or isn't.
+/// The path along which an instance has an occurrence or, if negated, has none.
 struct Condition {
   bool isNegated = false;
   bool hasPath = false;
@@ -82,7 +82,7 @@ VectorOf<Condition> ReadConditions(Object const* instance) {
   return conditions;
 }
 
-/// Reads what belongs to an object once, however often it is asked for.
+/// Caches what `read` returns for each object.
 template <class Value>
 class Known {
  public:
@@ -124,7 +124,7 @@ void ApplyConditions(OccurrenceTree& tree) {
 
 namespace {
 
-/// An occurrence that a revision view holds for the one at a path below the view.
+/// An occurrence that a revision view holds. Its values replace those of the one at `path` below the view.
 struct Override {
   Object* occurrence;
   Path path;
@@ -147,7 +147,7 @@ VectorOf<Override> ReadOverrides(Object const* view) {
   return overrides;
 }
 
-/// Finds occurrences by the instances that lead to them from above.
+/// Finds a planned occurrence by the path of instances that leads to it from another one.
 class Paths {
  public:
   explicit Paths(OccurrenceTree& tree) : tree_(tree) {}
@@ -164,7 +164,7 @@ class Paths {
   }
 
  private:
-  /// Of those for one instance, the first.
+  /// The first child for each instance.
   using ByInstance = HashMapOf<Object const*, std::uint32_t>;
 
   ByInstance const& GetChildren(std::uint32_t index) {
@@ -199,7 +199,7 @@ void FindOverrides(OccurrenceTree& tree) {
 
 namespace {
 
-/// What an occurrence has from its own place, whatever it takes over.
+/// Whether a field describes the occurrence's own place, so that overrides don't replace it.
 bool BelongsToPlace(String const& field) {
   return field == u"id" || field == u"instanceRefs" || field == u"parentRef" || field == u"occurrenceRefs";
 }

@@ -15,10 +15,10 @@ namespace {
 constexpr char kProductInGraph[] = "API/create_product/use_instance_graph";
 constexpr char kStructureInGraph[] = "API/create_structure/use_instance_graph";
 
-// --- What the document has already ---
+// --- Finding what the document has ---
 
-/// Goes through the structures or revisions for which the test holds, in the order in which a walk comes to
-/// them, until the function decides. What it answers is the object that is sought, or null for none.
+/// Calls `decide` for each object that passes `isSought`, in the order of `Search`, until it returns a
+/// result: the object to use, or null for none. The index has no order, so several candidates need a search.
 template <class Test, class Decide>
 Object* FindSought(Object* document, std::initializer_list<StructureIndex::Key> keys, Test isSought,
                    Decide decide) {
@@ -46,7 +46,7 @@ Object* FindStructure(Object* document, short structureClass, char16_t const* id
       [](Object* structure) { return std::optional(structure); });
 }
 
-/// The search ends at a revision of that name without a structure: nothing tells whose it is.
+/// A revision of this name without a structure ends the search: it may belong to any structure.
 Object* FindRevision(Object* document, short revisionClass, String const& name, Object* structure) {
   TextIs const hasName(u"revision", name);
   return FindSought(
@@ -71,15 +71,15 @@ Object* FindChild(Object* owner, std::u16string_view className) {
 
 // --- Making what is missing ---
 
-/// Makes the view of a revision, and what is missing above it.
+/// Makes the view of a revision, and the revision and the structure if they are missing.
 class ViewMaker {
  public:
-  /// The kind is that of the structure, as callers and messages name it.
+  /// `kind` is the kind of structure as the caller names it, for messages, too.
   ViewMaker(Steps& steps, String const& kind, bool usesGraph)
       : steps_(steps), kind_(kind), usesGraph_(usesGraph) {}
 
   void Make(Object* document, String const& id, String const& revision, Object*& view) {
-    // Plants are called by the name of their views, too.
+    // Callers may name plants after their views: "Plant" stands for `WorkArea`.
     String const className = kind_ == u"Plant" ? String(FindKind(u"Plant")->structure) : kind_;
     ClassDescriptor const& structureClass = steps_.FindClass(className);
     ClassDescriptor const& revisionClass = steps_.FindClass(className + "Revision");
@@ -120,7 +120,7 @@ class ViewMaker {
     std::unique_ptr<Object> made = steps_.Make(revisionClass, kind_, "Revision");
     steps_.SetText(made.get(), u"revision", name);
     steps_.Attach(made.get(), document);
-    // One that belongs to no structure would end all later searches for its name, so it doesn't stay.
+    // If this fails, `made` deletes the revision, as one without a structure ends all searches for its name.
     steps_.AddReference(made.get(), u"masterRef", structure);
     return made.release();
   }

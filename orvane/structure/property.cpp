@@ -9,7 +9,7 @@ bool IsUsage(Object const* object) {
 }
 bool IsRevisionView(Object const* object) { return IsKindOf(object, u"StructureRevisionView"); }
 
-/// What was found at one level, where only one property may be.
+/// Collects the properties found at one level, where only one is allowed.
 struct OnlyProperty {
   Object* property = nullptr;
   bool isOnly = true;
@@ -20,12 +20,12 @@ struct OnlyProperty {
   }
 };
 
-/// One search for a property of a kind. Each function answers null where there is none.
+/// One search for a property of a kind. Each function returns null when there is none.
 class PropertySearch {
  public:
   PropertySearch(Steps& steps, String const& name) : steps_(steps), name_(name) {}
 
-  /// What an object has itself, or else what it takes over from the levels above it.
+  /// The object's own property, or else the one that it inherits from the levels above it.
   Object* Find(Object* object) {
     for (; object; object = FindNext(object)) {
       if (Object* const own = FindOwn(object)) return own;
@@ -33,7 +33,7 @@ class PropertySearch {
     return nullptr;
   }
 
-  /// What a context, or a level above it up to the revision view, says about an entity.
+  /// The property that `context`, or a level above it up to the revision view, sets for an entity.
   Object* FindOfEntity(Object* entity, Object* context) {
     Object* level = context;
     for (; !IsRevisionView(level); level = FindNext(level)) {
@@ -79,7 +79,7 @@ class PropertySearch {
     return GetOnly(own, "object");
   }
 
-  /// What the property groups of a context say about an entity.
+  /// The property that the groups of `context` set for an entity.
   Object* FindGiven(Object const* entity, Object* context) {
     OnlyProperty given;
     for (Object* const group : steps_.SelectChildren(context, "EntityPropertyGroup")) {
@@ -103,7 +103,7 @@ bool HasProperties(Object const* object) {
          IsKindOf(object, u"Structure");
 }
 
-/// Kinds of properties are the classes right below `Property`.
+/// Only classes derived directly from `Property` are kinds of properties.
 void CheckKind(Steps& steps, String const& name) {
   ClassDescriptor* const kind = ClassDescriptor::FindByName(name);
   if (!kind) steps.Fail("\"" + name + "\" is not a valid element name.");

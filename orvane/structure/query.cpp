@@ -10,7 +10,7 @@
 namespace orvane_api {
 namespace {
 
-/// The objects of exactly a class that refer to the given one. The search ends at one that refers to nothing.
+/// Finds objects of exactly this class that refer to `target`, up to the first that refers to nothing.
 void FindReferring(Steps& steps, Object* target, String const& className, char16_t const* attribute,
                    Array<Object*>& output) {
   ClassDescriptor const* const referringClass = ClassDescriptor::FindByName(className);
@@ -30,7 +30,7 @@ constexpr char kNoInstance[] =
 constexpr char kNoView[] =
     "Could not get StructureRevisionView via the instancedRef attribute of the Instance.";
 
-/// The revision view that an instance places, which it must have.
+/// The revision view that an instance places. Fails when there is none.
 Object* GetPlaced(Steps& steps, Object* instance) {
   Object* const placed = steps.ResolvePlaced(instance);
   steps.Require(placed, kNoView);

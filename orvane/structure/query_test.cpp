@@ -10,7 +10,7 @@ class QueryTest : public StructureTest {
  protected:
   using Query = Result (*)(Object*, Array<Object*>&, Configuration*);
 
-  /// The ids of the answer, or else the messages.
+  /// The ids of the objects found, or else the messages.
   std::string Ask(Query query, char const* id, Configuration* configuration = nullptr) {
     Array<Object*> found;
     Result const result = query(*id ? Get(id) : document.get(), found, configuration);
@@ -36,7 +36,7 @@ TEST_F(QueryTest, RevisionsAndTheirViewsAreFoundByTheirVeryClass) {
       "<ProductRevisionView id='v4' revisionRef='#r1'/><PlantRevisionView id='v5' revisionRef='#r4'/>");
   EXPECT_EQ(Ask(GetRevisions, "p"), "r1 r3");
   EXPECT_EQ(Ask(GetRevisions, "w"), "r4");
-  EXPECT_EQ(Ask(GetRevisionViews, "r1"), "v1 v2");  // one without a revision ends the search
+  EXPECT_EQ(Ask(GetRevisionViews, "r1"), "v1 v2");  // a view without a revision ends the search
   EXPECT_EQ(Ask(GetRevisionViews, "r4"), "v5");
   EXPECT_EQ(Ask(GetRevisions, "r1"), "!19 structure");
   EXPECT_EQ(Ask(GetRevisionViews, "p"), "!19 structureRevision");

@@ -8,8 +8,8 @@ namespace orvane_api {
 
 namespace {
 
-/// Objects in the order in which they were added, each with what belongs to it. Finding one costs no search;
-/// of one that was added twice, the first counts.
+/// Objects in the order in which they were added, each with a value. They are found by a map. When an object
+/// was added twice, the first counts.
 template <class Value>
 class Sequence {
  public:
@@ -22,7 +22,7 @@ class Sequence {
     auto const place = places_.lower_bound(object);
     return IsAt(place, object) ? &entries_[place->second].value : nullptr;
   }
-  /// Answers whether it was there.
+  /// Returns whether the object was there.
   bool Remove(Object const* object) {
     auto const place = places_.lower_bound(object);
     if (!IsAt(place, object)) return false;
@@ -116,7 +116,7 @@ class Resolver {
         }
       }
     }
-    if (!isInherited) AddAll(own);  // in place of all that there was to take over
+    if (!isInherited) AddAll(own);  // they replace all inherited ones
   }
 
  private:
@@ -140,7 +140,7 @@ class Resolver {
     return compounds;
   }
 
-  /// What a representation or a compound replaces, which is of the same class; null for nothing.
+  /// The representation or compound that `object` replaces, which must be of the given class; null for none.
   Object* GetBase(Object* object, char16_t const* className) {
     Target const base = steps_.Resolve(object, u"baseRef");
     if (base.isFound && !Is(base.object, className)) {

@@ -6,25 +6,25 @@
 #include "orvane/core/string.h"
 #include "orvane/core/transf.h"
 
-/// What holds for an object of a product structure: its own, or what it takes over from the instance, the
-/// part and the other levels that it rests on. The objects answered belong to their documents.
+/// Functions that find what applies to an object of a product structure: its own values, or those inherited
+/// from its instance, its part and the levels above these. The returned objects belong to their documents.
 namespace orvane_api {
 
 class Configuration;
 class Object;
 class RepresentationsImpl;
 
-/// Finds the one property of a kind, like "Colour", that holds for an object: that of an occurrence before
-/// that of its instance, then those of the revision view, the revision and the structure. Null when no level
+/// Finds the property of a kind, like "Colour", that applies to an object. The first level that has one
+/// counts: an occurrence, its instance, the revision view, the revision, the structure. Null when no level
 /// has one; two at one level are an error.
 ///
-/// What a `RepresentationEntity` has depends on where it is seen: the context is an occurrence, an instance
-/// or the revision view that holds it, which null stands for. For other objects the context doesn't matter.
+/// The properties of a `RepresentationEntity` depend on `context`: an occurrence, an instance or the revision
+/// view that owns the entity. Null stands for this view. For other objects `context` is ignored.
 ORVANE_EXPORT Result ResolveProperty(Object* object, String const& name, Object* context, Object*& property,
                                      Configuration* configuration = nullptr);
 
-/// Representations, and the compounds that count of each. They belong to their documents, and aren't known to
-/// this object any more when these change.
+/// Representations, each with its compounds that apply. This object only points to them: they belong to their
+/// documents, so resolve them again after a document changes.
 class ORVANE_EXPORT Representations {
  public:
   Representations();
@@ -32,7 +32,7 @@ class ORVANE_EXPORT Representations {
   Representations& operator=(Representations const&) = delete;
   ~Representations();
 
-  // Both replace what the array holds.
+  // Both replace the content of the array.
   Result GetRepresentations(Array<Object*>& representations) const;
   Result GetCompoundReps(Object* representation, Array<Object*>& compoundReps) const;
 
@@ -42,16 +42,17 @@ class ORVANE_EXPORT Representations {
   RepresentationsImpl* impl_;
 };
 
-/// Finds the representations of an occurrence, an instance or a product's revision view. Those of an instance
-/// replace what it takes over from its part, as a whole or, where they name it as their base, one by one.
+/// Finds the representations of an occurrence, an instance or a product's revision view. The object's own
+/// ones replace all inherited ones. But if some of them, or of their compounds, have a "baseRef", each of
+/// these replaces only its base, and the others don't count.
 ORVANE_EXPORT Result ResolveRepresentations(Object* object, Representations& reps,
                                             Configuration* configuration = nullptr);
 
-/// Finds the place of an occurrence, an instance, a representation or a compound of one. An occurrence
-/// without a transform of its own has that of its parent with that of its instance.
+/// Computes the transform of an occurrence, an instance, a representation or one of its compounds. An
+/// occurrence without its own `Transform` combines that of its parent with that of its instance.
 ORVANE_EXPORT Result ResolveTransform(Object* object, Transf& transform,
                                       Configuration* configuration = nullptr);
-/// The place to which a path of instances leads, the outermost first.
+/// The combined transform of a path of instances, the outermost first.
 ORVANE_EXPORT Result ResolveTransform(Array<Object*> const& instances, Transf& transform,
                                       Configuration* configuration = nullptr);
 

@@ -28,7 +28,7 @@ class ResolveTest : public StructureTest {
     }
     return text;
   }
-  /// The messages, and where the origin goes without a failure.
+  /// Where the transform moves the origin, or else the messages.
   std::string FindPlace(char const* object) {
     Transf place;
     Result const result = ResolveTransform(Get(object), place);
@@ -193,7 +193,7 @@ TEST_F(ResolveTest, OwnRepresentationsReplaceWhatIsTakenOver) {
 std::string Move(std::string const& by) { return "<Transform type='translate'>" + by + "</Transform>"; }
 
 TEST_F(ResolveTest, PlacesAddUpFromTheOutside) {
-  // A turn by a quarter around the third axis, and a step of ten along the first.
+  // A rotation by 90 degrees around the z axis, and a translation by 10 along the x axis.
   std::string const turn = "<Transform>0 1 0 0 -1 0 0 0 0 0 1 0 10 0 0 1</Transform>";
   Load("<ProductInstance id='turned'>" + turn +
        "</ProductInstance><ProductInstance id='moved' transformRef='t'/>"

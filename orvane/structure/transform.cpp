@@ -16,7 +16,7 @@ Object* FindTransform(Steps& steps, Object* object) {
   return referred.object;
 }
 
-/// What a `Transform` holds: the identity when there is none, or nothing in it.
+/// The content of a `Transform`: the identity for null or an empty one.
 Transf Read(Steps& steps, Object const* transform) {
   Transf content;
   if (transform) steps.Take(transform->GetContent(content));
@@ -43,8 +43,8 @@ Transf GetPlaceOfPath(Steps& steps, Array<Object*> const& instances) {
   return place;
 }
 
-/// Goes up from an occurrence to one that says where it is, or that has no parent. Documents may chain any
-/// number.
+/// Goes up from an occurrence to one that has its own `Transform` or no parent. A loop, as a document may
+/// chain too many occurrences for recursion.
 Transf GetPlaceOfOccurrence(Steps& steps, Object* occurrence) {
   Transf place;
   HashSetOf<Object const*> passed;
@@ -60,7 +60,7 @@ Transf GetPlaceOfOccurrence(Steps& steps, Object* occurrence) {
     }
     if (instances.GetSize() == 0) return place;
     place = GetPlaceOfPath(steps, instances) * place;
-    if (instances.GetSize() > 1) return place;  // the path begins at the top
+    if (instances.GetSize() > 1) return place;  // several instances are the whole path from the root
 
     Target const parent = steps.Resolve(occurrence, u"parentRef");
     steps.Require(!parent.isFound || IsKindOf(parent.object, u"Occurrence"),

@@ -6,27 +6,27 @@ namespace orvane_api {
 
 class Object;
 
-/// The kinds of structures that can be used in one another.
+/// A kind of structure that can use others or be used by them, with its classes.
 struct Kind {
   std::u16string_view name;       // that of its revision views, without "RevisionView"
   std::u16string_view structure;  // the class that has revisions
   std::u16string_view view;       // the class of revision views
   std::u16string_view instance;   // the class that places these
-  // The classes above and beside them; empty for a kind that has none.
+  // The class that owns their instance graphs, and the class of their configuration views; empty for none.
   std::u16string_view definition;
   std::u16string_view configurationView;
 };
 
-// Each of these answers null for what belongs to no kind.
+// Each of these returns null when there is no such kind.
 
 Kind const* FindKind(std::u16string_view name);
 Kind const* FindKindOfStructure(std::u16string_view className);
 Kind const* FindKindOfView(std::u16string_view className);
-/// By the very class of a revision view.
+/// Looks for the exact class of the view, not for its base classes.
 Kind const* FindKindOfView(Object const* view);
 
 bool CanUse(Kind const& assembly, Kind const& part);
-/// Whether such a part makes its user an assembly.
+/// Whether a part of the kind `part` makes its user an assembly.
 bool MakesAssembly(Kind const& user, Kind const& part);
 
 }  // namespace orvane_api

@@ -4,14 +4,14 @@
 
 namespace orvane_api {
 
-/// Which revision views something can be taken over from.
+/// The revision views from which something can be inherited.
 struct ViewClass {
   char const* name;
   bool (*matches)(Object const* view);
 };
 
-/// What an occurrence or an instance takes over from: the last instance of an occurrence's path, else the
-/// revision view that either places. It must be there.
+/// The object from which an occurrence or an instance inherits: the last instance of an occurrence's path, or
+/// else the revision view that `usage` places. Fails when there is none.
 Object* GetLevelAbove(Steps& steps, Object* usage, ViewClass const& viewClass);
 
 }  // namespace orvane_api

@@ -10,7 +10,7 @@
 
 namespace orvane_api {
 
-/// A list as it stands in the document.
+/// A list of ids as the document holds it.
 class IdList {
  public:
   IdList(Object* owner, char16_t const* attribute) : owner_(owner), field_(FindAttribute(owner, attribute)) {}
@@ -18,7 +18,7 @@ class IdList {
   Object* GetOwner() const { return owner_; }
   FieldDescriptor* GetField() const { return field_; }
   std::size_t GetSize() const {
-    if (!field_) return 0;  // a wrong reference may lead to any class
+    if (!field_) return 0;  // a wrong reference may lead to an object without this attribute
     ObjectAccessGuard const store(owner_);
     FieldData const* const value = store->FindValue(field_);
     return value && value->HoldsIds() ? value->GetIds().size() : 0;
@@ -75,7 +75,7 @@ Result LongLists::Remove(Object* owner, char16_t const* attribute, Object const*
   return result;
 }
 
-// --- What is known ---
+// --- The index ---
 
 std::size_t LongLists::FindIndex(IdList const& ids, Object const* sought, By by) {
   auto const search = [&] {
@@ -107,7 +107,7 @@ std::size_t LongLists::FindKnown(IdList const& ids, Object const* sought, By by)
   return index;
 }
 
-/// Goes on behind the entries that are known.
+/// Adds the entries that were appended since the last call.
 void LongLists::Read(IdList const& ids, By by, List& list) {
   for (std::size_t i = list.order.size(); i < ids.GetSize(); ++i) {
     Object* const entry = ids[i];
@@ -123,7 +123,7 @@ void LongLists::Forget() {
   instances_.clear();
 }
 
-// --- What happens in the tree ---
+// --- Changes in the tree ---
 
 void LongLists::Leave(Object* object) noexcept {
   if (lists_.empty()) return;

@@ -11,29 +11,29 @@ namespace orvane_api {
 
 class IdList;
 
-/// Finds entries of lists of ids without going through a long list for each. A list tells by itself whether
-/// what is known of it still holds.
+/// An index of long lists of ids, so that finding an entry doesn't go through the whole list. Each list has a
+/// version, which tells whether its index is still valid.
 class LongLists final : public TreeObserver {
  public:
-  /// What an entry is found by: the object itself, or the only instance that it is an occurrence of.
+  /// The key of an entry: the object itself, or the instance of an occurrence that has only one.
   enum class By { kObject, kInstance };
 
-  /// The first such entry; null when there is none.
+  /// The first entry with the key `sought`; null when there is none.
   static Object* Find(Object* owner, char16_t const* attribute, Object const* sought, By by = By::kObject);
-  /// Takes out the first reference to the object, if there is one.
+  /// Removes the first reference to `entry`, if there is one.
   static Result Remove(Object* owner, char16_t const* attribute, Object const* entry);
 
   void Leave(Object* object) noexcept override;
   void Change(Object* object) noexcept override;
 
  private:
-  /// What is known of a list. Its entries are numbered as they come.
+  /// The index of one list. Each entry gets the next number, and keeps it when others are removed.
   struct List {
-    std::uint32_t version = 0;                        // that this holds for
-    HashMapOf<Object const*, std::uint32_t> numbers;  // by what each is found by
-    DequeOf<std::uint32_t> order;                     // the numbers of those that are left
+    std::uint32_t version = 0;                        // of the list when it was indexed
+    HashMapOf<Object const*, std::uint32_t> numbers;  // by the keys of the entries
+    DequeOf<std::uint32_t> order;                     // the numbers of the current entries
     std::uint32_t next = 0;
-    VectorOf<std::uint32_t> open;  // the numbers of those that aren't among them
+    VectorOf<std::uint32_t> open;  // of entries without a key, or with that of an earlier one
   };
   static constexpr std::size_t kNone = SIZE_MAX;
 
@@ -42,8 +42,8 @@ class LongLists final : public TreeObserver {
   void Read(IdList const& ids, By by, List& list);
   void Forget();
 
-  HashMapOf<Object const*, List> lists_;               // by their owners, of which each has one
-  HashMapOf<Object const*, Object const*> instances_;  // of the entries that are found by them
+  HashMapOf<Object const*, List> lists_;               // by owner: each has one such list
+  HashMapOf<Object const*, Object const*> instances_;  // the keys of entries found by `kInstance`
 };
 
 }  // namespace orvane_api

@@ -12,28 +12,27 @@ struct PlannedOccurrence {
   static constexpr std::uint32_t kNone = UINT32_MAX;
 
   Object* instance;      // the last of its path; null for a revision view at the top
-  Object* view;          // that it stands for
+  Object* view;          // the revision view that the occurrence stands for
   std::uint32_t parent;  // its index, kNone at the top
-  std::uint32_t end;     // the index behind all below it
-  bool isBelowInstance;  // that stands at the top: no conditions or overrides are for these
+  std::uint32_t end;     // the index after the last one below it
+  bool isBelowInstance;  // its path begins with an instance: conditions and overrides don't apply
   bool isLeftOut;
   Object* override;  // the occurrence whose values it takes over; null for none
 };
 
-/// Occurrences before those below them.
+/// Each occurrence comes before those below it.
 using OccurrenceTree = VectorOf<PlannedOccurrence>;
 
 VectorOf<Object*> GetPath(OccurrenceTree const& tree, std::uint32_t index);
 
-// Both throw `Exception` for what they can't make out.
+// Both throw `Exception` when a condition or an override has wrong references.
 
-/// Leaves out what the conditions of the instances exclude, with all below it.
+/// Marks the occurrences that conditions exclude, and all below them, as left out.
 void ApplyConditions(OccurrenceTree& tree);
-/// Finds the occurrences that the revision views hold for others. Those of the lowest view count.
+/// Finds the overrides that revision views hold. For one occurrence, that of the lowest view counts.
 void FindOverrides(OccurrenceTree& tree);
 
-/// Gives an occurrence without an owner the values that another one has of its own, with copies of its
-/// children.
+/// Copies the values and children that `override` itself has to an occurrence without an owner.
 void TakeOverValues(Object* occurrence, Object const* override);
 
 }  // namespace orvane_api

@@ -12,7 +12,7 @@ namespace orvane_api {
 
 namespace {
 
-/// Of all classes that have a name, the format's own is the one that it means.
+/// Of several classes with this name, it means the format's own, or else the one that `FindByName` finds.
 bool HasName(ClassDescriptorImpl* objectClass, std::u16string_view name) {
   if (objectClass->GetName().View() != name) return false;
   return objectClass->IsInFormatNamespace() ||
@@ -45,8 +45,8 @@ FieldDescriptor* FindAttribute(Object const* object, std::u16string_view name) {
 
 namespace {
 
-/// Reads references whose targets are all known, which is most of them, without making a `Reference` of each.
-/// Answers false when there are others, and has read nothing then.
+/// The fast path for references whose targets are all known, as most are: it makes no `Reference` objects.
+/// Returns false, and reads nothing, when it doesn't apply.
 bool ReadKnownTargets(Object* object, FieldDescriptor* attribute, Targets& targets) {
   ObjectAccessGuard store(object);
   FieldData const* const value = store->FindValue(attribute);

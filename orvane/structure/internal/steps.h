@@ -16,22 +16,22 @@
 
 namespace orvane_api {
 
-/// What a reference leads to.
+/// The target of a reference.
 struct Target {
-  Object* object = nullptr;  // null for data of another format, too
+  Object* object = nullptr;  // also null for a target in data of another format
   bool isFound = false;
 };
 using Targets = VectorOf<Target>;
 bool Contains(Targets const& targets, Object const* object);
 
-/// Whether there is an object and it is of that very class, or of that class or one derived from it.
+/// Whether `object` isn't null and has exactly this class or, for `IsKindOf`, a class derived from it.
 bool Is(Object const* object, std::u16string_view className);
 bool IsKindOf(Object const* object, std::u16string_view className);
 /// Null when the object's class has no such attribute.
 FieldDescriptor* FindAttribute(Object const* object, std::u16string_view name);
 
-/// Reads what the references of an attribute lead to, in their order. `ReadTargets` takes them as they are,
-/// `ResolveTargets` finds their targets first. An attribute without a value gives a warning and no targets.
+/// Reads the targets of an attribute's references, in order. `ReadTargets` takes only known ones,
+/// `ResolveTargets` searches for the others. An attribute without a value gives a warning and no targets.
 Result ReadTargets(Object* object, char16_t const* attribute, Targets& targets);
 Result ResolveTargets(Object* object, char16_t const* attribute, Targets& targets);
 
@@ -39,7 +39,7 @@ Result ResolveTargets(Object* object, char16_t const* attribute, Targets& target
 Result AddReference(Object* object, char16_t const* attribute, Object* target);
 /// Throws `Exception` with the code and the message of a result that has an error.
 void ThrowIfFailed(Result const& result);
-/// `ResolveTargets` for callers that have no use for warnings. Throws `Exception` when it fails.
+/// `ResolveTargets` without warnings. Throws `Exception` when it fails.
 Targets ResolveOrThrow(Object* object, char16_t const* attribute);
 
 /// Whether an attribute has exactly this text.
@@ -57,8 +57,8 @@ class TextIs {
   StoredText text_;
 };
 
-/// Calls the function for a document, for all below it, and for the documents that it refers to, until it
-/// answers false.
+/// Calls `use` for a document, for all objects below it, and likewise for the documents that it refers to,
+/// until `use` returns false.
 template <class Use>
 void Search(Object* document, Use use) {
   class Walk : public TraverseContext {
@@ -88,8 +88,8 @@ class FoundObjects {
   HashSetOf<Object const*> known_;
 };
 
-/// One call of a product-structure function, as a list of steps. The result of each replaces that of the one
-/// before, and is what the caller gets in the end; the first that fails ends the call.
+/// Runs a product-structure function as a list of steps. The first step that fails ends the call. The caller
+/// gets the result of the last step, which has replaced those of the steps before.
 class Steps {
  public:
   template <class Body>
@@ -108,7 +108,7 @@ class Steps {
     char const* name;
     bool isRight;
   };
-  /// Reports all arguments that aren't right.
+  /// Reports all wrong arguments, and ends the call if there are any.
   void CheckArguments(std::initializer_list<Argument> arguments);
 
   void Take(Result result) {
@@ -128,8 +128,8 @@ class Steps {
   Target Resolve(Object* object, char16_t const* attribute);
   Target Read(Object* object, char16_t const* attribute);
   Targets ResolveAll(Object* object, char16_t const* attribute);
-  /// What an instance or an occurrence places by its "partRef", or else by its "instancedRef"; null for
-  /// nothing.
+  /// The view that an instance or an occurrence places by its "partRef", or else by its "instancedRef"; null
+  /// for none.
   Object* ResolvePlaced(Object* usage);
 
   /// The object's elements of exactly that class: the children, or all below it, in the order of the
@@ -143,13 +143,13 @@ class Steps {
   // --- Making ---
 
   ClassDescriptor& FindClass(String const& name);
-  /// A new object, which the message calls by the name and what follows it.
+  /// Makes an object. The message of a failure consists of `article`, `name` and `suffix`.
   std::unique_ptr<Object> Make(ClassDescriptor const& objectClass, String const& name,
                                char const* suffix = "", char const* article = "a");
-  /// The same in one step: the message doesn't tell when it is the class that is missing.
+  /// The same by class name. The message doesn't tell whether the class is missing.
   std::unique_ptr<Object> Make(String const& className, char const* article = "a");
   void Attach(Object* child, Object* owner) { Take(owner->AddElement(child)); }
-  /// Answers the child, which belongs to the owner from now on.
+  /// Returns the child, which `owner` owns from now on.
   Object* Attach(std::unique_ptr<Object> child, Object* owner);
   void AddReference(Object* object, char16_t const* attribute, Object* target);
   void SetText(Object* object, char16_t const* attribute, String const& text);
@@ -162,7 +162,7 @@ class Steps {
   Result result_;
 };
 
-/// A new object that the caller gets. When the call ends before it is in its place, the object is deleted and
+/// A new object for the output of a call. Unless the call gets as far as `Keep`, the object is deleted and
 /// the caller gets null.
 class Output {
  public:

@@ -19,7 +19,7 @@ String GetText(Object const* object, char const* attribute) {
 
 }  // namespace
 
-// --- Questions ---
+// --- Finding ---
 
 StructureIndex::Key StructureIndex::OfStructure(String const& id) { return Hash(id); }
 
@@ -31,7 +31,7 @@ std::optional<VectorOf<Object*>> StructureIndex::Find(Object* document, std::ini
   if (document->GetOwner()) return std::nullopt;  // the index is that of the whole tree
   StructureIndex& index = Use(document);
   if (index.leadsAway_ || index.leadsAstray_) return std::nullopt;
-  // What has got another key meanwhile may have got one of these, so all are put right before any counts.
+  // An object may have changed from one of these keys to another, so update all of them before reading any.
   for (Key const key : keys) index.PutRight(key);
   VectorOf<Object*> found;
   for (Key const key : keys) {
@@ -64,7 +64,7 @@ StructureIndex& StructureIndex::Use(Object* root) {
   return index;
 }
 
-// --- What it knows ---
+// --- The index ---
 
 StructureIndex::Kind StructureIndex::GetKind(Object const* object) {
   auto const known = kinds_.find(object->Is());
@@ -109,12 +109,12 @@ void StructureIndex::Drop() {
   objects_.clear();
 }
 
-// --- What happens in the tree ---
+// --- Changes in the tree ---
 
 void StructureIndex::Join(Object* object) noexcept {
   if (!isComplete_) return;
   if (leadsAstray_ && object != stray_) return Drop();
-  leadsAstray_ = false;  // what was sought outside has come
+  leadsAstray_ = false;  // the tree of that object has joined
   try {
     AddTree(object);
   } catch (...) {

@@ -11,18 +11,18 @@
 
 namespace orvane_api {
 
-/// Knows the structures of a document by their ids, and the revisions by their names and structures. So
-/// whoever makes many of them doesn't search the document for each.
+/// Indexes the structures of a document by id, and the revisions by name and structure, so that a program
+/// that makes many of them doesn't search the document for each.
 class StructureIndex final : public TreeObserver {
  public:
-  /// Says what an object is looked for by. Others may have the same.
+  /// A hash of the values by which an object is found. Different objects may have the same key.
   using Key = std::size_t;
   static Key OfStructure(String const& id);
-  /// Null stands for a structure that isn't known yet.
+  /// `structure` is null for a revision whose "masterRef" isn't resolved yet.
   static Key OfRevision(String const& name, Object const* structure);
 
-  /// The structures and revisions of a document that have one of the keys, in no order. Nothing for a
-  /// document that refers to others: what is sought may lie there, too, and only a search tells.
+  /// The structures and revisions of a document that have one of the keys, in no order. No value when other
+  /// documents may have some, too: then only a search finds them all.
   static std::optional<VectorOf<Object*>> Find(Object* document, std::initializer_list<Key> keys);
 
   void Join(Object* object) noexcept override;
@@ -39,17 +39,17 @@ class StructureIndex final : public TreeObserver {
   Key GetKey(Object* object, Kind kind) const;
   void Add(Object* object);
   void AddTree(Object* top);
-  /// Moves what no longer has the key to the one that it has.
+  /// Moves the objects that no longer have this key to their present keys.
   void PutRight(Key key);
-  /// It is made anew when it is asked again.
+  /// Empties the index. The next `Use` fills it again.
   void Drop();
 
-  SetOf<std::pair<Key, Object*>> objects_;  // also by keys that they no longer have
+  SetOf<std::pair<Key, Object*>> objects_;  // some by keys that they no longer have
   HashMapOf<short, Kind> kinds_;            // of classes
   bool isComplete_ = false;
   bool leadsAway_ = false;         // to another document
-  bool leadsAstray_ = false;       // to what lies in no document, and may soon be in any
-  Object const* stray_ = nullptr;  // the root of that, if it is a single tree
+  bool leadsAstray_ = false;       // to an object without a document, which may soon join one
+  Object const* stray_ = nullptr;  // the root of that object; null if there are several
 };
 
 }  // namespace orvane_api

@@ -16,10 +16,10 @@
 
 namespace orvane_api {
 
-/// Tests of product structures write their documents without what surrounds the elements.
+/// Documents of these tests are written as their elements alone: `Load` adds the rest.
 class StructureTest : public ::testing::Test {
  protected:
-  /// Replaces the document, and answers it.
+  /// Replaces the document, and returns it.
   Object* Load(std::string const& elements) {
     Object* loaded = nullptr;
     Result const result = LoadDocument(WrapElements(elements).c_str(), Configuration(), loaded);
