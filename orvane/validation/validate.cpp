@@ -25,20 +25,20 @@ using orvane_api::orvaneTraverseResult;
 using orvane_api::Result;
 using orvane_api::TraverseContext;
 
-/// Finds the targets of references, so that the walk goes on into their documents and rules find them there.
+/// Resolves references, so that the traversal goes on into their documents and rules find the targets.
 class Resolver {
  public:
   explicit Resolver(Configuration* options) : options_(orvane_api::CopyOptions(nullptr)) {
     if (!options) options = orvane_api::ConfigurationRef::GetActiveConfiguration();
     staysWithinFile_ = orvane_api::GetOption(options, "validation/resolve_external") == "false";
     if (staysWithinFile_) options_->Set("adapters/ORVANE/references", "off");
-    // Whoever gives a resolver decides by it which files are opened.
+    // The caller's resolver also decides here which files may be opened.
     if (orvane_api::URIResolver* const own = orvane_api::FindAttachedResolver(options))
       orvane_api::AttachResolver(*options_, own);
   }
 
   void ResolveAll(Object* object) {
-    // Loading documents can move the values, so each is looked up anew.
+    // Loading documents can move the values, so each is looked up again.
     ObjectAccessGuard const store(object);
     for (std::size_t value = 0; value < store->GetValues().size(); ++value) {
       if (!store->GetValues()[value].HoldsURIs()) continue;
@@ -50,7 +50,7 @@ class Resolver {
  private:
   void Resolve(Object* object, orvane_api::FieldDescriptor* field, ExternalRep& reference) {
     if (reference.IsResolved() || field->GetType() == orvane_api::kExternalField) return;
-    Result ignored;  // the check of the object reports it
+    Result ignored;  // `Object::Validate` reports it
     orvane_api::ResolveReference(reference, object, field, options_.get(), staysWithinFile_, ignored);
   }
 
@@ -58,7 +58,7 @@ class Resolver {
   std::unique_ptr<Configuration> options_;
 };
 
-/// The first walk: all references are resolved, and it is noted who refers to whom.
+/// The first traversal: resolves all references, and records who refers to whom.
 class ReferenceWalk : public TraverseContext {
  public:
   ReferenceWalk(Configuration* options, Referrers& referrers) : resolver_(options), referrers_(referrers) {}
@@ -74,7 +74,7 @@ class ReferenceWalk : public TraverseContext {
   Referrers& referrers_;
 };
 
-/// The rules that a call lets run, by the classes of objects.
+/// The rules that aren't excluded, by the classes of objects.
 class RuleChoice {
  public:
   explicit RuleChoice(Configuration const* options) {
@@ -116,10 +116,10 @@ class RuleChoice {
   std::vector<std::optional<std::vector<Chosen*>>> ofClasses_;
 };
 
-/// The second walk: each object is checked against its class and, if that found no error, against the rules.
+/// The second traversal: checks each object against its class and, if that found no error, against the rules.
 class CheckingWalk : public TraverseContext {
  public:
-  /// Of long texts in all that rules find.
+  /// The room for long texts in all findings together: see `Findings`.
   static constexpr std::size_t kRoom = 10'000'000;
 
   CheckingWalk(Configuration* options, Referrers const& referrers, Result& result)

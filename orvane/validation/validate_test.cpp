@@ -30,7 +30,7 @@ class ValidateTest : public orvane_api::DocumentTest {
   std::string Validate(std::string const& content) {
     return Describe(orvane60::Validate(Load(WrapElements(content)), &options));
   }
-  /// Has this rule run alone.
+  /// Excludes all rules but this one.
   void Choose(std::string const& rule) {
     std::string others;
     for (validation::Rule const& each : validation::GetRules()) {
@@ -40,7 +40,7 @@ class ValidateTest : public orvane_api::DocumentTest {
   }
 };
 
-// --- Every rule: what passes stands beside what fails ---
+// --- Every rule, with elements that pass and elements that fail ---
 
 struct Case {
   char const* rule;
@@ -57,8 +57,8 @@ TEST_P(RuleTest, FindsWhatFails) {
   EXPECT_EQ(findings, expected) << messages;
 }
 
-/// The path p2 goes on from p1, and p4 from p3, but not in what p1 and p3 lead to: there is another
-/// structure, and another view.
+/// The path p2 continues p1, and p4 continues p3, but they belong to another structure and another view than
+/// those to which p1 and p3 lead.
 constexpr char kPaths[] =
     R"(<Product id="s1"/><Product id="s2"/><View id="w1"/><View id="w2"/><StructureView id="x" masterRef="#s2" viewRef="#w2"/>
        <InstancePathRoot id="root" structureViewRef="#x"/>
@@ -146,7 +146,7 @@ Case const kCases[] = {
      "InstanceGraph_1 on h: roots are: y, but unreferenced Instances/SRVs are: x\n"
      "<InstanceGraph> id=\"i\" uses deprecated field (rootInstanceRef)\n"
      "InstanceGraph_1 on i: rootRefs and rootInstanceRef should not both be set\n"},
-    // What instances of a graph stand for may lie in another one, and refer back.
+    // The objects that a graph's instances place may lie in another graph, and refer back.
     {"InstanceGraph_1",
      R"(<StructureView id="s"/><ProductDef id="d"><InstanceGraph id="g" rootRefs="v w"><Instance id="x"/><Instance id="y"/>
         <StructureRevisionView id="v" instanceRefs="a x y"/><StructureRevisionView id="w" gdeInstanceRefs="#c"/></InstanceGraph>
@@ -454,14 +454,14 @@ TEST_F(ValidateTest, GoesOnIntoOtherDocuments) {
 
   EXPECT_EQ(Describe(orvane60::Validate(document, nullptr)),
             "Document_2 on (element has no id): More than one Header sub-element\n");
-  // What is there by now is examined all the same.
+  // Documents that are loaded already are checked all the same.
   EXPECT_EQ(Describe(orvane60::Validate(document, &options)),
             "Document_2 on (element has no id): More than one Header sub-element\n");
 }
 
 // --- Loops ---
 
-/// Groups that each lead to the next, the last to the first, and some further links.
+/// A ring of groups, each of which leads to the next, with some further links.
 std::string MakeRing(int size, std::vector<std::pair<int, int>> const& links = {}) {
   std::string content;
   for (int i = 0; i < size; ++i) {

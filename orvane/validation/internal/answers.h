@@ -10,11 +10,11 @@ namespace orvane60::validation {
 
 struct Examination;
 
-/// What rules have found out about objects. Very many can ask about the same one, which may lead to very many
-/// others.
+/// A cache of what rules compute about objects. Very many objects may need the same result, which may take a
+/// search through very many others.
 class Answers {
  public:
-  /// Puts the question only when it is new. The answer lasts as long as this.
+  /// Calls `question` unless the cache has its result for `object`. The result lives as long as the cache.
   template <class Answer>
   Answer const& Get(Answer (*question)(Examination const&, orvane_api::Object*), Examination const& asker,
                     orvane_api::Object* object) {

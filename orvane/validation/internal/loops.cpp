@@ -6,7 +6,7 @@
 namespace orvane60::validation {
 namespace {
 
-/// Objects that all lead to one another, by their numbers.
+/// Objects that all lead to one another (a strongly connected component), by their indexes.
 class Group {
  public:
   using Index = std::uint32_t;
@@ -29,9 +29,9 @@ class Group {
     }
   }
 
-  /// Whether each of them lies on a loop that isn't too long.
+  /// Whether each member lies on a loop of at most `kLongest` steps.
   std::vector<bool> FindLoops() {
-    // A way through the first member is short enough for most.
+    // For most members, a loop through the first member is short enough.
     VectorOf<int> const from = GetDistances(0, forwards_), to = GetDistances(0, backwards_);
     for (Index i = 0; i < isOnLoop_.size(); ++i) isOnLoop_[i] = i > 0 && from[i] + to[i] <= Loops::kLongest;
     for (Index i = 0; i < isOnLoop_.size(); ++i) {
@@ -42,7 +42,7 @@ class Group {
 
  private:
   static constexpr Index kNone = std::numeric_limits<Index>::max();
-  /// They take no time worth saving.
+  /// The searches may always take so many steps in all: these cost little time.
   static constexpr std::size_t kFewSteps = 100'000'000;
 
   static VectorOf<int> GetDistances(Index start, Steps const& steps) {
@@ -59,7 +59,7 @@ class Group {
     return distances;
   }
 
-  /// Goes on until it is back, or has gone too far. Whatever lies on the way back is on the same loop.
+  /// Searches the shortest loop through `start`, breadth first. All members on this loop are marked with it.
   void SearchLoop(Index start) {
     if (stepsLeft_ == 0) {
       isOnLoop_[start] = true;
@@ -95,7 +95,7 @@ class Group {
   Steps forwards_, backwards_;
   std::vector<bool> isOnLoop_;
   VectorOf<Index> cameFrom_;
-  std::size_t stepsLeft_;  // of all searches, of which each may go around the longest loop twice
+  std::size_t stepsLeft_;  // for all searches together: on average, each may go around the longest loop twice
 };
 
 }  // namespace
@@ -105,8 +105,8 @@ bool Loops::Contain(Object* object) {
   return places_.at(object).isOnLoop;
 }
 
-/// Finds the groups of objects that lead to one another: outside them nothing lies on a loop. Each object
-/// goes on the way once, and stays open until it is known that nothing behind it leads back further.
+/// Finds the strongly connected components, as every loop lies within one of them: Tarjan's algorithm without
+/// recursion. An object stays in `open` until its component is complete.
 void Loops::Search(Object* start) {
   VectorOf<Visit> way;
   VectorOf<Object*> open;

@@ -8,14 +8,14 @@
 
 namespace orvane60::validation {
 
-/// Tells which objects lie on a loop of steps, for steps of one kind. Whatever can be reached from an object
-/// is gone through once, however many objects are asked about.
+/// Tells whether objects lie on a loop of steps of one kind. Each object is visited once, however many
+/// objects the caller asks about.
 class Loops {
  public:
-  /// A longer one counts as none, unless there are too many ways to go them all.
+  /// Longer loops don't count, unless there are too many steps to measure them all.
   static constexpr int kLongest = 1001;
 
-  /// What an object leads to in one step.
+  /// The objects to which an object leads in one step.
   using Next = ObjectSet (*)(Object* object);
 
   explicit Loops(Next next) : next_(next) {}
@@ -26,9 +26,9 @@ class Loops {
   using Index = std::uint32_t;
 
   struct Place {
-    Index order;         // in which the search came here
-    Index lowest;        // of the places that the search can get back to from here
-    bool isOpen = true;  // whether it still belongs to no group
+    Index order;         // the number of the object in the order of the search
+    Index lowest;        // the lowest `order` that can be reached again from here
+    bool isOpen = true;  // until the group to which it belongs is complete
     bool isOnLoop = false;
   };
   struct Visit {

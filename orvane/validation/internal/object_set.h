@@ -21,8 +21,8 @@ using orvane_api::StoredId;
 using orvane_api::String;
 using orvane_api::VectorOf;
 
-/// The name of a field that leads from an object to others: to its children, as "Bound" does, or to what it
-/// refers to, as "masterRef" does.
+/// The name of a field that leads from an object to others: to its children, like "Bound", or to the targets
+/// of its references, like "masterRef".
 using Step = std::u16string_view;
 
 /// The value of a field, null when it has none. Objects have few values, so this is faster than to look the
@@ -36,10 +36,10 @@ String GetText(Object* object, Step attribute);
 
 bool IsKindOf(Object const* object, short classValue);
 
-/// Null for one that isn't resolved, and for data in other formats.
+/// Null for an unresolved reference, and for data in other formats.
 Object* GetTarget(ExternalRep const& reference);
 
-/// Calls the function for each object that a value leads to; references that aren't resolved lead nowhere.
+/// Calls the function for each object that a value leads to. Skips unresolved references.
 template <class Function>
 void ForEachTarget(ObjectAccessGuard const& store, FieldData const& value, Function function) {
   if (value.HoldsElements()) {
@@ -90,19 +90,19 @@ class ObjectSet {
   bool Contains(ObjectSet const& others) const;
   void Add(Object* object);
 
-  /// What the members lead to by one step.
+  /// The objects to which the step leads from all members.
   ObjectSet Follow(Step step) const;
   ObjectSet Select(short classValue) const;
-  /// The owner of a root is null, and a member like any other.
+  /// The result contains null if a member is a root, which has no owner.
   ObjectSet GetOwners() const;
   bool AreAllKindOf(short classValue) const;
 
  private:
-  /// Where the object is in the index, or would go.
+  /// The object's slot in `index_`, or the free slot for it.
   std::size_t FindSlot(Object const* object) const;
 
   VectorOf<Object*> objects_;
-  VectorOf<std::uint32_t> index_;  // once there are many: a hash table of their numbers, from 1 on
+  VectorOf<std::uint32_t> index_;  // a hash table of their numbers (from 1 on), used once there are many
 };
 
 /// The members of the first set, then the others of the second.
@@ -112,8 +112,7 @@ ObjectSet operator-(ObjectSet const& first, ObjectSet const& second);
 
 inline ObjectSet Follow(Object* object, Step step) { return ObjectSet(object).Follow(step); }
 
-/// The first object, in the order of all that the step leads to, that it leads to more than once; null when
-/// there is none.
+/// The first object to which the step leads more than once from `objects`; null when there is none.
 Object* FindSharedTarget(ObjectSet const& objects, Step step);
 
 }  // namespace orvane60::validation

@@ -21,7 +21,7 @@ ObjectSet GetInstancesOfStructureView(Examination const& e, Object* view) {
 
 }  // namespace
 
-/// Each next instance belongs to what the one before stands for.
+/// Each instance must belong to a view that the instance before it places.
 void CheckInstanceChain(Examination const& e) {
   ObjectSet const instances = GetPath(e, e.object);
   for (std::size_t i = 0; i + 1 < instances.GetSize(); ++i) {
@@ -35,7 +35,7 @@ void CheckInstanceChain(Examination const& e) {
   }
 }
 
-/// The path of each child goes on by one instance.
+/// The path of each child must be the occurrence's own path and one more instance.
 void CheckChildPaths(Examination const& e) {
   ObjectSet const path = GetPath(e, e.object);
   if (path.IsEmpty()) return;
@@ -44,7 +44,7 @@ void CheckChildPaths(Examination const& e) {
                                    std::equal(path.begin(), path.end(), childPath.begin()));
   };
   for (Object* child : Follow(e.object, u"occurrenceRefs")) {
-    // Only one that has several parents is asked for its path again.
+    // Only the path of a child with several parents is needed again, and worth caching.
     bool const isShared = e.referrers.Get(ReferringField::kChildrenOfOccurrence, child).size() > 1;
     if (isShared ? isGoneOn(e.Ask(GetPath, child)) : isGoneOn(GetPath(e, child))) continue;
     return e.Report(u"instanceRefs of child Occurrence ", child->GetId(),

@@ -7,7 +7,7 @@
 
 namespace orvane60::validation {
 
-/// The fields about which rules ask who refers to an object through them. Of a view, if nothing else is said.
+/// The reference fields whose referrers rules need: of revision views, unless the name says otherwise.
 enum class ReferringField {
   kInstances,
   kGdeInstances,
@@ -25,21 +25,21 @@ enum class ReferringField {
   kCount,
 };
 
-/// That one object refers to another.
+/// A reference from one object to another.
 struct Reference {
   Object const* target;
   Object* referrer;
   friend bool operator==(Reference const&, Reference const&) = default;
 };
 
-/// Who refers to an object.
+/// Finds the objects that refer to an object.
 class Referrers {
  public:
-  /// Notes what an object refers to. All must have come before the first question.
+  /// Adds the references of an object. Call `Complete` after the last one, and before the first query.
   void Add(Object* object);
   void Complete();
 
-  /// One for each object that refers to the target, in the order in which they came.
+  /// One reference for each object that refers to the target, in the order in which they were added.
   std::span<Reference const> Get(ReferringField field, Object const* target) const;
   ObjectSet Find(ReferringField field, ObjectSet const& targets) const;
   ObjectSet Find(ReferringField field, Object* target) const { return Find(field, ObjectSet(target)); }
@@ -48,7 +48,7 @@ class Referrers {
   ReferringField Identify(orvane_api::FieldDescriptor* field);
 
   std::array<VectorOf<Reference>, static_cast<std::size_t>(ReferringField::kCount)> references_;
-  HashMapOf<orvane_api::FieldDescriptor*, ReferringField> fields_;  // `kCount` for those never asked for
+  HashMapOf<orvane_api::FieldDescriptor*, ReferringField> fields_;  // `kCount` for fields that no rule needs
 };
 
 }  // namespace orvane60::validation

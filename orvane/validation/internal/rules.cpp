@@ -49,7 +49,7 @@ void CheckPresence(Examination const& e) {
 
 void CheckDeprecation(Examination const& e) { e.Report(e.rule.message); }
 
-// --- What loops are made of ---
+// --- The steps of loops ---
 
 ObjectSet GetConfiguredGroups(Object* group) {
   return Follow(group, u"childRefs").Select(orvaneClassConfiguredOccurrenceGroup);

@@ -17,13 +17,13 @@ struct Examination;
 struct Rule {
   std::u16string_view name;  ///< the class that it applies to, "_" and a number
   void (*check)(Examination const&);
-  // What a check that several rules share needs to know.
+  // Parameters of the checks that several rules share.
   Message message = {};
   Step step = {};
   ReferringField back = ReferringField::kCount;
   short const* classValue = nullptr;
   Loops::Next next = nullptr;
-  /// Tells whether there is anything to examine. Rules that follow one another share one answer.
+  /// Whether the rule has anything to check in an object. Successive rules with this function share a call.
   bool (*concerns)(Object*) = nullptr;
 
   std::u16string_view GetClassName() const { return name.substr(0, name.rfind(u'_')); }
@@ -34,11 +34,11 @@ struct Examination {
   Rule const& rule;
   Object* object;
   Referrers const& referrers;
-  Loops* loops;  ///< of the rule's own steps, if it has any
+  Loops* loops;  ///< by the rule's `next`, if it has one
   Answers& answers;
   orvane_api::Findings& findings;
 
-  /// Asks what others may ask about the same object again.
+  /// Calls `question` about an object, or returns the result of an earlier call.
   template <class Answer>
   Answer const& Ask(Answer (*question)(Examination const&, Object*), Object* about) const {
     return answers.Get(question, *this, about);
@@ -53,7 +53,7 @@ struct Examination {
   void Warn(Texts const&... message) const {
     Tell(orvane_api::ErrorSeverity::Warning, u"Warning", message...);
   }
-  /// The ids of all members that have one, with blanks between them; no more of them than a message tells.
+  /// The ids of all members that have one, with blanks between them, as far as a message has room.
   std::u16string JoinIds(ObjectSet const& objects) const;
 
  private:
@@ -68,11 +68,10 @@ struct Examination {
 /// All rules in the order in which they run.
 std::span<Rule const> GetRules();
 
-/// What an assembly leads to: whatever its instances stand for.
+/// The objects that the instances of an assembly's view place.
 ObjectSet GetInstancedObjects(Object* view);
 
-/// Whether a user value has a type, a list or a reference: without them nothing can be wrong with it, and
-/// nearly all are like that.
+/// Whether a user value has a type, a list or a reference. Nearly all have none, and then no rule can fail.
 bool HasTypeOrList(Object* userValue);
 
 // The checks that only one rule has.

@@ -9,7 +9,7 @@
 namespace orvane60::validation {
 namespace {
 
-/// What an instance stands for.
+/// The fields that lead from an instance to the object that it places.
 constexpr std::initializer_list<Step> kInstanced = {u"instancedRef", u"partRef"};
 
 ObjectSet FollowEach(ObjectSet const& objects, std::initializer_list<Step> steps) {
@@ -34,7 +34,7 @@ ObjectSet GetViews(ObjectSet const& revisionViews) {
   return revisionViews.Follow(u"viewRef") | revisionViews.Follow(u"structureViewRef").Follow(u"viewRef");
 }
 
-/// Objects around the instances of a thread, and the structures and views that they belong to.
+/// Objects around the instances of a thread, with the structures and views to which they belong.
 struct Surroundings {
   ObjectSet objects, structures, views;
 };
@@ -43,7 +43,7 @@ ObjectSet GetInstancesOfThread(Examination const& e, Object* thread) {
   return e.referrers.Find(ReferringField::kThreadOfInstance, thread);
 }
 
-/// What the instances stand for.
+/// The objects that the instances place.
 Surroundings GetTargets(Examination const& e, Object* thread) {
   ObjectSet targets = FollowEach(GetInstancesOfThread(e, thread), kInstanced);
   return {targets, GetStructures(targets), GetViews(targets)};
@@ -157,7 +157,8 @@ ObjectSet GetReferred(Examination const&, Object* node) {
   return referred;
 }
 
-/// The instances and revision views in a graph that neither it nor what it instances refers to.
+/// The instances and revision views in a graph to which nothing refers: neither others in the graph nor the
+/// objects that its instances place.
 ObjectSet GetUnreferenced(Examination const& e, Object* graph) {
   ObjectSet const children = Follow(graph, u"Instance") | Follow(graph, u"StructureRevisionView");
   ObjectSet referenced, outside;
@@ -167,7 +168,8 @@ ObjectSet GetUnreferenced(Examination const& e, Object* graph) {
       if (!children.Contains(target)) outside.Add(target);
     });
   });
-  // Many graphs may lead to the same view, and that to far more instances than each of them has.
+  // Many graphs may place the same view, and it may refer to far more objects than each graph has. So the
+  // loop goes through the smaller set.
   ObjectSet const concerned = outside.IsEmpty() ? outside : children | children.Follow(u"structureViewRef");
   for (Object* view : outside) {
     ObjectSet const& referred = e.Ask(GetReferred, view);
@@ -176,7 +178,7 @@ ObjectSet GetUnreferenced(Examination const& e, Object* graph) {
       if ((isLong ? referred : concerned).Contains(object)) referenced.Add(object);
     }
   }
-  // A structure view stands for its revision views.
+  // A reference to a structure view counts as one to its revision views.
   auto const isReferenced = [&](Object* object) { return referenced.Contains(object); };
   ObjectSet unreferenced;
   for (Object* child : children) {
@@ -265,7 +267,7 @@ void CheckDefaultView(Examination const& e) {
 }
 
 void CheckViewsOfRevision(Examination const& e) {
-  HashSetOf<Object const*> shown;  // null for revision views that show none
+  HashSetOf<Object const*> shown;  // null for a revision view without a view
   for (Object* revisionView : e.referrers.Find(ReferringField::kRevision, e.object)) {
     ObjectSet const views = Follow(revisionView, u"viewRef");
     if (!shown.insert(views.IsEmpty() ? nullptr : views[0]).second)

@@ -1,4 +1,4 @@
-// What single elements hold: bounds, properties and user values.
+// The values of single elements: bounds, properties and user values.
 
 #include <algorithm>
 #include <string>
