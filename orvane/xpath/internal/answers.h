@@ -9,13 +9,13 @@ namespace orvane_xpath {
 
 // All expressions and steps of a text have indices.
 
-/// What looks at no more nodes than this finds its answer again as fast as that is remembered.
+/// A result that takes no more nodes than this is found as fast as a cached one.
 constexpr std::size_t kEasy = 100;
 
-/// How many nodes expressions and steps look at for their answers.
+/// Counts the nodes that expressions and steps visit for their results.
 class Efforts {
  public:
-  /// One may look at so many before its answers are remembered. With 0, nearly all are.
+  /// One may visit so many nodes before its results are cached. With 0, nearly all results are.
   explicit Efforts(std::size_t patience) : patience_(patience) {}
 
   void CountSteps(unsigned index, std::size_t steps) {
@@ -24,7 +24,7 @@ class Efforts {
     efforts_[index].steps += steps;
     ++efforts_[index].answers;
   }
-  /// Whether it takes so long that its answers are worth remembering.
+  /// Whether an expression or a step is so slow that its results are worth caching.
   bool IsHard(unsigned index) const {
     if (index >= efforts_.size()) return false;
     Effort const& effort = efforts_[index];
@@ -41,13 +41,13 @@ class Efforts {
   VectorOf<Effort> efforts_;  // by index
 };
 
-/// Remembers what expressions and steps find for a node, or for all children of one at once.
+/// Caches the results of expressions and steps for a node, or for all children of a node at once.
 template <class T>
 class Answers {
  public:
   explicit Answers(Tree const& tree) : tree_(tree) {}
 
-  /// Calls the function unless what it finds is known. The reference is valid until the next call for the
+  /// Returns the cached result, or else that of `find`. The reference is valid until the next call for the
   /// index.
   template <class Find>
   T& Get(unsigned index, Node node, Find const& find) {
@@ -57,7 +57,7 @@ class Answers {
     if (found != known.values.end()) return found->second;
     std::size_t const before = tree_.GetSteps();
     T value = find();
-    // Those below one child may ask before the next child does, so what took long stays.
+    // A cheap result makes room for the next one. Others stay: more nodes may ask for them after this one.
     if (known.isLatestEasy) known.values.erase(known.latest);
     if (known.values.size() >= kMost) known.values.clear();
     known.latest = node;

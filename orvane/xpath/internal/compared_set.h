@@ -10,7 +10,7 @@
 
 namespace orvane_xpath {
 
-/// A set of nodes, and what comparisons have found out about their texts. These themselves stay in the tree.
+/// A set of nodes with an index of their texts, made for the first comparison. The texts stay in the tree.
 class ComparedSet {
  public:
   ComparedSet(Tree& tree, NodeSet set) : tree_(tree), set_(std::move(set)) {}

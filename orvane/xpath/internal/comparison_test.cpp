@@ -16,15 +16,14 @@
 #include "orvane/documents/testing/document_test.h"
 #include "orvane/xpath/internal/evaluation.h"
 
-/// Compares what expressions find in objects with what libxml2 finds in the document that is written of them.
+/// Compares the results of expressions on objects with those of libxml2 on the document written from them.
 namespace orvane_xpath {
 
 using namespace orvane_api;
 
 namespace {
 
-/// Has an element of each kind: with texts and children, with fields of two classes, and one that nobody
-/// describes.
+/// Has elements of each kind: with texts and children, with fields of two classes, and without a known class.
 constexpr char kDocument[] =
     R"(<ORVANE xmlns=")" ORVANE_SCHEMAS R"(ORVANESchema" schemaVersion="6" date="2024-03-09" time="07:05:00">
 <ProductDef id="d"><Material id="m1" name="iron"/><Description>all of it</Description>
@@ -39,7 +38,7 @@ constexpr char kDocument[] =
 <ProductRevisionView id="v3" name="top" type="solid"><Note><b kind="x">bold</b> and plain<b>2<b>3</b><i>4</i></b></Note></ProductRevisionView>
 </InstanceGraph><Material id="m2" name="steel"/></ProductDef></ORVANE>)";
 
-/// Makes expressions up: any path over the names that the document has.
+/// Makes random expressions: paths over the names that the document has.
 class Author {
  public:
   explicit Author(unsigned seed) : random_(seed) {}
@@ -50,7 +49,7 @@ class Author {
     for (int steps = 1 + Below(3); steps > 0; --steps) {
       std::string const step = MakeStep(depth);
       path += step;
-      // What follows an attribute is a matter of opinion.
+      // Implementations differ in what follows an attribute.
       isAttribute = step[0] == '@';
       if (isAttribute && steps > 1) path += "/..";
       if (steps > 1) path += Choose({"/", "/", "//"});
@@ -137,7 +136,7 @@ class Author {
   std::mt19937 random_;
 };
 
-/// A node by the object that it belongs to and what it is of that.
+/// A node: its object, and which part of the object it is.
 struct Found {
   void* object;
   std::string part;
@@ -148,7 +147,7 @@ struct Found {
   }
 };
 
-/// The attributes of an element have no order that both sides know.
+/// libxml2 has the attributes of an element in another order.
 std::vector<Found> SortAttributes(std::vector<Found> nodes) {
   auto const isAttribute = [](Found const& node) { return node.part.starts_with('@'); };
   for (auto first = nodes.begin(); first != nodes.end();) {
@@ -178,7 +177,7 @@ class ComparisonTest : public DocumentTest {
     document_ = Load(kDocument);
     ASSERT_TRUE(document_) << messages;
     options.Set("adapters/ORVANE/export/namespace_list", "false");
-    options.Set("adapters/ORVANE/export/prolog", "false");  // with a comment
+    options.Set("adapters/ORVANE/export/prolog", "false");  // it has a comment
     options.Set("adapters/ORVANE/export/mode", "pointers");
     std::string const path = folder / "written.xml";
     ASSERT_EQ(Save(document_, path), "");
@@ -268,7 +267,7 @@ TEST_F(ComparisonTest, FindsWhatOthersFindInTheWrittenDocument) {
     std::string const expression = author.MakePath();
     Object* const context = objects[i % objects.size()];
     std::vector<Found> const expected = FindInText(expression, context);
-    // Tests that take long are answered in other ways, and without patience nearly all do.
+    // Slow tests are evaluated in other ways, and with the patience 0 nearly all tests are.
     for (std::size_t const patience : {Evaluation::kPatience, std::size_t{0}}) {
       ASSERT_EQ(FindInObjects(expression, context, patience), expected)
           << expression << " from " << ToUtf8(context->GetElementName().View()) << " "

@@ -127,7 +127,7 @@ Value Evaluation::GetPlainValue(Expression const& expression, Context const& con
   auto const find = [&] {
     return expression.type == Type::kNodes ? FindText(expression, context) : Evaluate(expression, context);
   };
-  // Texts that are of one node alone would fill the memory.
+  // Don't cache texts that belong to a single node: they would fill the memory.
   Needs const most = expression.type == Type::kNumber ? Needs::kNode : Needs::kParent;
   bool const isLiteral = expression.kind == Kind::kNumber || expression.kind == Kind::kText;
   return isLiteral || expression.needs > most ? find() : Recall(keptValues_, expression, context.node, find);
@@ -191,7 +191,7 @@ bool Holds(Operator relation, T const& a, T const& b) {
   }
 }
 
-/// The relation of b to a that says the same as the given one of a to b.
+/// The relation of b to a that is equivalent to the given one of a to b.
 Operator Mirror(Operator relation) {
   switch (relation) {
     case Operator::kLess:
@@ -241,7 +241,7 @@ bool Evaluation::CompareSets(Operator relation, Expression const& a, Expression 
     return IsKept(operand) ? GetKeptNodes(operand, context) : own.emplace(tree_, GetNodes(operand, context));
   };
   ComparedSet &first = get(a, ownA), &second = get(b, ownB);
-  // The texts of the second set are looked up: best those that are known already, or else the fewest.
+  // The second set gets an index of texts: a kept set, which may have one already, or else the smaller set.
   bool const isSmaller = first.GetSet().nodes.size() < second.GetSet().nodes.size();
   bool const isTurned = IsKept(a) == IsKept(b) ? isSmaller : IsKept(a);
   return isTurned ? CompareSets(Mirror(relation), second, first) : CompareSets(relation, first, second);
@@ -266,7 +266,7 @@ bool Evaluation::CompareNode(Operator relation, Node node, Value const& other) {
 
 bool Evaluation::CompareText(Operator relation, std::string_view text, ComparedSet& set) {
   if (set.GetSet().nodes.empty()) return false;
-  // Of two different texts, one differs from whatever is compared.
+  // If the set has two different texts, at least one of them differs from `text`.
   if (relation == Operator::kNotEqual && set.CountTexts() > 1) return true;
   return set.HasText(text) == (relation == Operator::kEqual);
 }

@@ -18,7 +18,7 @@ namespace orvane_xpath {
 /// Evaluates an expression over one tree.
 class Evaluation {
  public:
-  /// A test may look at so many nodes before its answers are found in ways that take memory.
+  /// An expression may visit so many nodes before faster ways are used, which take memory.
   static constexpr std::size_t kPatience = 1'000'000;
 
   explicit Evaluation(Tree& tree, std::size_t patience = kPatience) : tree_(tree), efforts_(patience) {}
@@ -26,7 +26,7 @@ class Evaluation {
   Tree& GetTree() { return tree_; }
 
   Value Evaluate(Expression const& expression, Context const& context);
-  // The same, converted as XPath's functions of these names do.
+  // The same, converted as XPath's functions "boolean", "number" and "string" do.
   bool GetLogical(Expression const& expression, Context const& context);
   double GetNumber(Expression const& expression, Context const& context);
   std::string GetText(Expression const& expression, Context const& context);
@@ -35,15 +35,15 @@ class Evaluation {
 
   NodeSet GetNodes(Expression const& expression, Context const& context);
   std::size_t CountNodes(Expression const& expression, Context const& context);
-  /// Nothing when there is none.
+  /// An empty node when there is none.
   Node GetFirstNode(Expression const& expression, Context const& context);
-  /// In the order of the document.
+  /// Visits the nodes in the order of the document.
   Shape ForEachNode(Expression const& expression, Context const& context, Visit visit);
 
  private:
   using Operator = Expression::Operator;
 
-  /// What a step starts from: nodes in order, each once.
+  /// The nodes from which a step starts, in order and each once.
   struct Start {
     std::span<Node const> nodes;
     Shape shape = Shape::kFlat;
@@ -51,72 +51,72 @@ class Evaluation {
 
   Shape FollowPath(Expression const& path, Context const& context, Visit visit);
   Shape TakeSteps(std::span<Step const> steps, Start from, Visit visit);
-  /// Hands on the nodes to which a step leads, in order and each once.
+  /// Calls `visit` for the nodes to which a step leads, in order and once for each.
   Shape TakeStep(Step const& step, Start from, Visit visit);
   Shape TakeStepById(Step const& step, Node from, Visit visit);
-  /// For each node below those given, and for these.
+  /// Takes the step from the given nodes, and from all nodes below them.
   Shape TakeStepBelow(Step const& step, Start from, Visit visit);
   Shape WalkDown(Step const& step, Start from, Visit visit);
-  /// The nodes to which a step leads from some that overlap, in no order.
+  /// The nodes to which a step leads from several ones, unsorted and perhaps with duplicates.
   NodeSet Gather(Step const& step, Start from);
-  /// Appends those to which it leads from a single one.
+  /// Appends the nodes to which a step leads from one node.
   void AppendStep(Step const& step, Node from, VectorOf<Node>& nodes);
-  /// Hands on what passes the test of a step and the predicates before the first that counts positions: in
-  /// order, or backwards for axes that lead back. Answers false when it was stopped.
+  /// Visits the nodes on a step's axis that pass its test and the predicates before the first that counts
+  /// positions. `kBackwards` is only for reverse axes. Returns false when `visit` stopped it.
   bool ForEachPassing(Step const& step, Node from, Walker::Direction direction, Visit visit);
 
-  // These hand on all nodes on an axis. The test of the step only tells which kinds of them matter.
+  // These visit all nodes on an axis. The test of the step only tells whether texts can be left out.
 
   bool ForEachOnAxis(Step const& step, Node from, Visit visit);
   bool ForEachBackwards(Step const& step, Node from, Visit visit);
-  // The same for the children of a node, and for its siblings on one side, with all below them or alone.
+  // The same for the children of a node, and its siblings on one side, with or without all nodes below them.
   enum class Side { kBefore, kBehind };
   enum class Depth { kAlone, kWithAllBelow };
   bool ForEachChild(Step const& step, Node from, Depth depth, Visit visit);
   bool ForEachSibling(Step const& step, Node from, Side side, Depth depth, Visit visit);
 
-  // To siblings, and to whatever comes before or behind, a step leads from each node to a part of the same
-  // neighbours. Where walks are long, these are found once for all siblings, or for the document.
+  // Steps to siblings, and to all preceding or following nodes, lead from each node to a part of the same
+  // neighbours. Where they are slow, these are found once for all siblings, or for the document.
 
   Extent GetExtent(Axis axis, Node node);
-  /// What they all lie below.
+  /// The node below which all neighbours lie: the parent, or the document.
   Node GetFamily(Axis axis, Node node) const;
-  /// First those that pass the test, then what is left of them after each predicate that counts no positions.
-  /// It ends before one that needs more than `Positions`.
+  /// The first list has the neighbours that pass the test. Each predicate that counts no positions adds a
+  /// list of those that are left. Ends before a predicate that needs more than `Positions`.
   VectorOf<Neighbours> FindNeighbours(Step const& step, Node family);
   SomeNeighbours FindOnAxis(Neighbours const& all, Axis axis, Node from);
-  /// Leaves the predicates that weren't heeded. Nothing for other steps, and as long as walks are short.
+  /// Sets `predicates` to those that are still to apply. No value for other axes, and while the step is fast.
   std::optional<SomeNeighbours> FindNeighbours(Step const& step, Node from,
                                                std::span<Expression const>& predicates);
 
-  /// Of the neighbours from which a path leads to a text, where the first ends and the last begins.
+  /// For the neighbours from which a path leads to the same text: where the first ends and the last begins.
   struct Ends {
     std::uint64_t first, last;
   };
   using NeighbourTexts = std::unordered_map<std::string, Ends>;
-  /// Whether it is a path of which all neighbours have a share, as in "a[not(@b = preceding-sibling::a/@b)]".
+  /// Whether it is a path that starts with neighbours, as in "a[not(@b = preceding-sibling::a/@b)]".
   bool LeadsFromNeighbours(Expression const& expression) const;
   NeighbourTexts FindNeighbourTexts(Expression const& path, Node family);
-  /// Whether one of the nodes reads like one that such a path leads to.
+  /// Whether one of `nodes` has the text of a node to which such a path leads.
   bool EqualsNeighbour(Expression const& nodes, Expression const& path, Context const& context);
 
   bool Passes(Expression const& predicate, Context const& context);
-  /// For the predicates before the first that counts positions.
+  /// Whether a node passes the predicates before the first that counts positions.
   bool PassesPredicates(Step const& step, Node node);
-  /// For the others, which look at the nodes from the first on.
+  /// Applies the other predicates to the nodes from the index `first` on.
   void Filter(std::span<Expression const> predicates, VectorOf<Node>& nodes, std::size_t first = 0);
 
-  /// What the function finds for an expression, remembered where that takes long.
+  /// The result of `find` for an expression, cached if the expression is slow.
   template <class T, class Find>
   T Recall(Answers<T>& known, Expression const& expression, Node node, Find const& find);
-  /// What `GetLogical` answers, found out anew.
+  /// Computes the result of `GetLogical` without a cache.
   bool Decide(Expression const& expression, Context const& context);
-  /// All nodes but attributes for which a test holds, sorted; null when they can't be found at once.
+  /// All nodes but attributes that pass a test, sorted; null when they can't be found all at once.
   VectorOf<Node> const* FindHolders(Expression const& test);
 
-  /// That of the first node.
+  /// The text of the first node.
   std::string FindText(Expression const& nodes, Context const& context);
-  /// Of nodes, that text.
+  /// The value of an expression; for nodes, the text of the first one.
   Value GetPlainValue(Expression const& expression, Context const& context);
   Value Calculate(Expression const& expression, Context const& context);
   bool Compare(Operator relation, Expression const& a, Expression const& b, Context const& context);
@@ -124,37 +124,37 @@ class Evaluation {
   bool CompareNode(Operator relation, Node node, Value const& other);
   bool CompareSets(Operator relation, Expression const& a, Expression const& b, Context const& context);
   bool CompareSets(Operator relation, ComparedSet& a, ComparedSet& b);
-  /// For equality alone.
+  /// Only for `kEqual` and `kNotEqual`.
   bool CompareText(Operator relation, std::string_view text, ComparedSet& set);
 
-  /// Whether an expression in a predicate gives the same for all nodes.
+  /// Whether an expression in a predicate has the same result for all nodes.
   bool IsLasting(Expression const& expression) const { return IsShared(expression, Needs::kNothing); }
-  /// Whether it gives the same at least for all children of an element.
+  /// Whether it has the same result at least for all children of an element.
   bool IsKept(Expression const& expression) const { return IsShared(expression, Needs::kParent); }
   bool IsShared(Expression const& expression, Needs needs) const {
     return depth_ > 0 && expression.index != 0 && expression.needs <= needs;
   }
-  /// What an expression that needs no place sees of a node: where that is equal, it gives the same.
+  /// What an expression without positions depends on: the context node, its parent, or an empty node.
   Node GetSeen(Expression const& expression, Node node) const;
-  /// The nodes that such an expression gives, found once, or once for each parent.
+  /// The nodes of an expression for which `IsKept` holds, found once, or once for each parent.
   ComparedSet& GetKeptNodes(Expression const& expression, Context const& context);
   NodeSet FindNodes(Expression const& expression, Context const& context);
 
-  /// All ways to what stands within brackets lead through `Evaluate` or `ForEachNode`, which call this.
+  /// Throws when the stack is nearly full. All recursion passes `Evaluate` or `ForEachNode`, which call this.
   void CheckStack() const;
 
   Tree& tree_;
   TextBuffer text_;
   orvane_api::StackLimit const& stack_ = orvane_api::StackLimit::OfThread();
-  int depth_ = 0;  // of predicates
+  int depth_ = 0;  // of nested predicates
   Efforts efforts_;
-  Answers<ComparedSet> kept_{tree_};  // without a parent for what lasts
+  Answers<ComparedSet> kept_{tree_};  // by parent; by an empty node where `IsLasting` holds
   Answers<Value> keptValues_{tree_};
   Answers<bool> logicals_{tree_};
   Answers<VectorOf<Neighbours>> neighbours_{tree_};
   Answers<NeighbourTexts> neighbourTexts_{tree_};
   HashMapOf<unsigned, std::optional<VectorOf<Node>>> holders_;  // by the indices of tests
-  std::size_t holderCount_ = 0;                                 // of all tests
+  std::size_t holderCount_ = 0;                                 // of all tests together
 };
 
 }  // namespace orvane_xpath

@@ -21,14 +21,14 @@ namespace {
 using Kind = Expression::Kind;
 using Operator = Expression::Operator;
 
-/// As many brackets may stand within each other on any stack.
+/// The most brackets that may be nested, however large the stack is.
 constexpr int kDeepest = 200;
 
 struct OperatorName {
   std::u16string_view text;
   Operator meaning = Operator::kNone;
 };
-/// The operators of each rank, from the weakest on; of those that begin alike, the longest first.
+/// The operators by precedence, the weakest first. Of those that begin alike, the longest comes first.
 constexpr OperatorName kRanks[][4] = {
     {{u"or"}},
     {{u"and"}},
@@ -86,7 +86,7 @@ class Parser {
   }
 
  private:
-  /// The reason comes with the place where reading stands, or with the one given.
+  /// The message tells the reason and the current place, or the given one.
   [[noreturn]] void Fail(String const& reason) const { Fail(reason, at_); }
   [[noreturn]] void Fail(String const& reason, std::size_t place) const {
     String const where = place < text_.size() ? String::Format(" at character %zu of \"", place + 1)
@@ -149,7 +149,7 @@ class Parser {
     return std::nullopt;
   }
 
-  /// With the operators of that rank and of those above.
+  /// Parses operators of the rank `weakest` and of all stronger ones.
   Expression ParseOperators(int weakest) {
     Expression parsed = ParseNegation();
     for (int rank = kStrongest; rank >= weakest; --rank) {
@@ -172,7 +172,7 @@ class Parser {
     while (Accept(u"-")) ++signs;
     Expression operand = ParseUnion();
     if (signs == 0) return operand;
-    // Two signs make a number of the operand all the same.
+    // Two signs cancel each other, but still convert the operand to a number.
     Expression negation = Make(Kind::kNegation, Type::kNumber);
     negation.number = signs % 2 ? -1 : 1;
     AddOperand(negation, std::move(operand));
@@ -232,7 +232,7 @@ class Parser {
     return path;
   }
 
-  /// One walk finds what "//name" means, unless positions among siblings count.
+  /// Turns "//name" into a single step, which needs only one walk, unless positions among siblings count.
   static void JoinDescent(std::vector<Step>& steps) {
     Step& last = steps.back();
     if (last.axis != Axis::kChild && last.axis != Axis::kAttribute) return;
@@ -331,7 +331,7 @@ class Parser {
     return space->GetURI();
   }
 
-  /// "position() = ..." is what a number alone means.
+  /// A number alone, as in "[3]", means "position() = 3".
   Expression ComparePosition(Expression number) {
     Function const* const function = FindFunction(u"position");
     Expression position = Make(Kind::kCall, Type::kNumber, function->needs);
@@ -347,7 +347,7 @@ class Parser {
     return expression.function && expression.function->name == name;
   }
 
-  /// For "position()", compared with a number, and for "position() = last()".
+  /// For a comparison of "position()" with a number, and for "position() = last()".
   static std::optional<Positions> FindPositions(Expression const& predicate) {
     std::vector<Expression> const& operands = predicate.operands;
     if (operands.size() != 2 || !IsCall(operands[0], u"position")) return std::nullopt;
@@ -384,7 +384,7 @@ class Parser {
     }
   }
 
-  // --- What stands by itself ---
+  // --- Primary expressions ---
 
   Expression ParseNested() {
     if (++depth_ > kDeepest || stack_.IsNear()) Fail("Too many brackets within each other");
@@ -398,7 +398,7 @@ class Parser {
     if (unit == u'(' || unit == u'"' || unit == u'\'' || unit == u'$' || IsDigit(unit)) return true;
     if (unit == u'.') return IsDigit(GetUnit(at_ + 1));
     if (!IsNameStart(unit)) return false;
-    // The name of a function, and not that of a node test.
+    // A name before "(" is that of a function, unless it is a node test.
     std::size_t const start = at_;
     std::u16string_view const name = TakeName();
     if (GetUnit(at_) == u':' && IsNameStart(GetUnit(at_ + 1))) {
@@ -479,7 +479,7 @@ class Parser {
       Fail("Wrong number of arguments for \"" + String(name) + "\"", start);
     }
     if (count > 0 && function->takesNodes) RequireNodes(call.operands[0]);
-    // The context node stands for an argument that is left out.
+    // Without an argument, such a function uses the context node.
     if (count == 0 && function->mostArguments > 0) call.needs = Needs::kNode;
     return call;
   }

@@ -24,9 +24,9 @@ enum class Type : std::uint8_t { kNodes, kNumber, kText, kLogical };
 /// What an expression depends on beside the document.
 enum class Needs : std::uint8_t {
   kNothing,
-  kParent,  ///< That of the context node, which siblings have in common.
+  kParent,  ///< The parent of the context node, which is the same for all siblings.
   kNode,    ///< The context node.
-  kPlace,   ///< That, and its place among those that are looked at with it.
+  kPlace,   ///< The context node, and its position among the nodes that are tested with it.
 };
 
 enum class Axis : std::uint8_t {
@@ -48,7 +48,7 @@ enum class Axis : std::uint8_t {
 
 inline bool IsDescent(Axis axis) { return axis == Axis::kDescendant || axis == Axis::kDescendantOrSelf; }
 
-/// What stands behind the axis of a step.
+/// The part of a step after its axis.
 struct NodeTest {
   enum Kind : std::uint8_t {
     kAnyNode,
@@ -56,7 +56,7 @@ struct NodeTest {
     kNothing,        ///< Comments and the like: objects don't have them.
     kAnyName,        ///< "*"
     kAnyNameIn,      ///< "prefix:*"
-    kName,           ///< Of attributes without a namespace, of elements in that of the format as well.
+    kName,           ///< "name": in no namespace or, for elements, also in that of the format.
     kQualifiedName,  ///< "prefix:name"
   };
 
@@ -65,15 +65,16 @@ struct NodeTest {
   String uri;
 };
 
-/// Positions from one up to another, both from 1 on. Empty when the last comes before the first.
+/// A range of positions, which begin with 1. Empty when `last` is less than `first`.
 struct Positions {
   static constexpr std::size_t kAny = std::numeric_limits<std::size_t>::max();
 
   std::size_t first = 1;
   std::size_t last = kAny;
-  bool areFromEnd = false;  ///< The last of all has the number 1.
+  bool areFromEnd = false;  ///< Position 1 is that of the last node.
 
-  /// Which of so many they mean: the indices of the first and behind the last.
+  /// The range as indices into `count` nodes: of the first, and after the last. `countsBackwards` is for
+  /// nodes of a reverse axis that are in the order of the document.
   std::pair<std::size_t, std::size_t> Locate(std::size_t count, bool countsBackwards = false) const {
     std::size_t const start = std::min(first - 1, count), end = std::clamp(last, start, count);
     if (areFromEnd == countsBackwards) return {start, end};
@@ -86,9 +87,9 @@ struct Step {
   Axis axis = Axis::kChild;
   NodeTest test;
   std::vector<Expression> predicates;
-  bool countsPositions = false;  ///< A predicate depends on the place of a node among the others.
-  bool startsBelow = false;      ///< "//" stands in front: the step is taken from all nodes below as well.
-  std::string wantedId;          ///< Of the first predicate, where that is "[@id='...']".
+  bool countsPositions = false;  ///< A predicate depends on the position of a node.
+  bool startsBelow = false;      ///< After "//": the step is taken from all nodes below as well.
+  std::string wantedId;          ///< The id, if the first predicate is "[@id='...']".
 };
 
 /// An expression of XPath 1.0, checked: all functions, prefixes and types in it are right.
@@ -97,12 +98,12 @@ struct Expression {
     kNumber,
     kText,
     kCall,      ///< The operands are the arguments.
-    kPath,      ///< The steps lead on from the operand; without one, from the context node.
+    kPath,      ///< The steps start from the operand or, without one, from the context node.
     kUnion,     //
-    kNegation,  ///< Of the number that the operand is.
+    kNegation,  ///< Of the operand as a number.
     kOr,        //
     kAnd,
-    kOperators,  ///< Of one rank, evaluated from the left.
+    kOperators,  ///< Of the same precedence, evaluated from the left.
   };
   enum class Operator : std::uint8_t {
     kNone,
@@ -119,21 +120,21 @@ struct Expression {
     kModulo,
   };
 
-  unsigned index = 0;  ///< Tells it from all others in one text, and from steps; 0 if it isn't in the text.
+  unsigned index = 0;  ///< Unique among the expressions and steps of a text; 0 if it isn't from the text.
   Kind kind = Kind::kNumber;
   Type type = Type::kNumber;
   Needs needs = Needs::kNothing;
   Operator joint = Operator::kNone;  ///< Between this operand and the one before.
-  bool isAbsolute = false;           ///< Of a path: leads on from the document.
+  bool isAbsolute = false;           ///< Of a path: starts from the document.
   double number = 0;
   std::string text;  ///< In UTF-8.
   Function const* function = nullptr;
-  std::optional<Positions> positions;  ///< Those for which a predicate holds, if it asks for nothing else.
+  std::optional<Positions> positions;  ///< Those that pass a predicate, if it tests nothing else.
   std::vector<Expression> operands;
   std::vector<Step> steps;
 };
 
-/// Whether it is a path that leads on from the context node.
+/// Whether it is a path that starts from the context node.
 inline bool IsRelativePath(Expression const& expression) {
   return expression.kind == Expression::Kind::kPath && !expression.isAbsolute && expression.operands.empty();
 }

@@ -18,7 +18,7 @@ struct Function {
   unsigned mostArguments;
   bool takesNodes;  ///< The first argument, where there is one, must be a node-set.
   Value (*call)(Evaluation& evaluation, Expression const& call, Context const& context);
-  Needs needs = Needs::kNothing;  ///< Beside its arguments.
+  Needs needs = Needs::kNothing;  ///< In addition to those of its arguments.
 };
 
 /// Null when there is none of that name.

@@ -8,7 +8,7 @@ namespace {
 
 using Kind = Expression::Kind;
 
-/// The axis that leads back, among nodes that aren't attributes.
+/// The inverse of each axis, for nodes that aren't attributes.
 constexpr Axis kBack[] = {
     Axis::kDescendant,        // kAncestor
     Axis::kDescendantOrSelf,  // kAncestorOrSelf
@@ -36,7 +36,7 @@ bool CanInvert(Expression const& path) {
   });
 }
 
-/// The place of the path in "path = 3" or "3 = path", -1 for any other expression.
+/// The index of the path in "path = 3" or "3 = path", -1 for any other expression.
 int FindComparedPath(Expression const& test) {
   if (test.kind != Kind::kOperators || test.type != Type::kLogical || test.operands.size() != 2) return -1;
   for (int i = 0; i < 2; ++i) {

@@ -6,11 +6,11 @@
 
 namespace orvane_xpath {
 
-/// Turns a test of nodes around: makes a path from the document on that leads to all nodes for which it
-/// holds, and to no others but attributes. "a[b]/c" becomes "//c/parent::a[b]/parent::node()".
+/// Inverts a test of nodes: makes a path from the document to all nodes that pass the test, and to no others.
+/// Only for attributes the path isn't reliable. "a[b]/c" becomes "//c/parent::a[b]/parent::node()".
 ///
-/// Nothing for tests other than relative paths and their comparisons with what is the same for all nodes, and
-/// for paths that count positions or go on from attributes.
+/// The test must be a relative path, or compare one with a value that is the same for all nodes. No value for
+/// other tests, and for paths that count positions or go on from attributes.
 std::optional<Expression> Invert(Expression const& test);
 
 }  // namespace orvane_xpath

@@ -87,7 +87,7 @@ SomeNeighbours Evaluation::FindOnAxis(Neighbours const& all, Axis axis, Node fro
     return found;
   }
   auto end = std::ranges::lower_bound(all, own.first, {}, kFirst);
-  // What lies around a node begins before it, too.
+  // The nodes above `from` begin before it, too, but aren't on the axis.
   Node above = IsToSiblings(axis) ? Node() : tree_.GetParent(from);
   for (; above; above = tree_.GetParent(above)) {
     auto const place = std::ranges::lower_bound(all.begin(), end, GetExtent(axis, above).first, {}, kFirst);
@@ -123,7 +123,7 @@ std::optional<SomeNeighbours> Evaluation::FindNeighbours(Step const& step, Node 
   return found;
 }
 
-// --- Their texts ---
+// --- Texts of neighbours ---
 
 bool Evaluation::LeadsFromNeighbours(Expression const& expression) const {
   if (!IsRelativePath(expression) || expression.index == 0 || depth_ == 0 || expression.steps.empty()) {
@@ -131,7 +131,7 @@ bool Evaluation::LeadsFromNeighbours(Expression const& expression) const {
   }
   Step const& first = expression.steps[0];
   bool const isLong = IsToSiblings(first.axis) || efforts_.IsHard(first.index);
-  // What the other steps lead to has to lie below the neighbour.
+  // The other steps must lead to nodes below the neighbour.
   return (IsForwards(first.axis) || IsBackwards(first.axis)) && isLong && !first.countsPositions &&
          std::ranges::all_of(expression.steps.begin() + 1, expression.steps.end(), [](Step const& step) {
            return step.axis == Axis::kChild || step.axis == Axis::kAttribute || IsDescent(step.axis);

@@ -17,15 +17,15 @@ struct Neighbour {
 /// In the order of the document.
 using Neighbours = VectorOf<Neighbour>;
 
-/// The part of some neighbours to which a step leads from one node.
+/// The part of a list of neighbours to which a step leads from one node.
 struct SomeNeighbours {
   std::size_t GetSize() const;
-  /// Answers false when it was stopped.
+  /// Returns false when `visit` stopped it.
   bool VisitAll(Visit visit) const;
 
-  /// Leaves those at the given positions.
+  /// Keeps only those at the given positions.
   void Select(Positions const& positions, bool countsBackwards);
-  /// Leaves those that are among others, too.
+  /// Keeps only those that are also among `others`.
   void Intersect(Neighbours const& others);
 
   VectorOf<std::span<Neighbour const>> pieces;

@@ -19,12 +19,12 @@ using orvane_api::HashSetOf;
 using orvane_api::Object;
 using orvane_api::VectorOf;
 
-/// One node of the tree that expressions see: an object, or what it shows of one of its fields. Plain memory.
+/// A node of the tree that expressions see: an object, or a value of its fields. Trivially copyable.
 class Node {
  public:
   enum Kind : std::uintptr_t {
     kElement,       ///< An object. The field is the one of its owner that holds it, null for the root.
-    kDocument,      ///< What is above the root, with the root as its object.
+    kDocument,      ///< The node above the root. Its object is the root.
     kValueElement,  ///< An element that only holds a value of the object around it.
     kText,          ///< The content of an object, or of a value element.
     kAttribute,
@@ -39,7 +39,7 @@ class Node {
   FieldDescriptor* GetField() const { return reinterpret_cast<FieldDescriptor*>(field_ & ~kKinds); }
   explicit operator bool() const { return object_; }
   friend bool operator==(Node const&, Node const&) = default;
-  /// Any order that lasts.
+  /// An arbitrary order, which stays the same.
   friend auto operator<=>(Node const&, Node const&) = default;
 
   struct Hash {
@@ -55,7 +55,7 @@ class Node {
   std::uintptr_t field_ = 0;
 };
 
-/// The node that an expression is evaluated for, and its place among those that are looked at with it.
+/// The node for which an expression is evaluated, and its position among the nodes that are tested with it.
 struct Context {
   Node node;
   std::size_t position = 1;
@@ -71,7 +71,7 @@ struct NodeSet {
   Shape shape = Shape::kFlat;
 };
 
-/// Refers to a function that is called while the reference lives.
+/// Refers to a function, which must outlive the reference.
 template <class Signature>
 class FunctionRef;
 template <class Result, class... Arguments>
@@ -89,7 +89,7 @@ class FunctionRef<Result(Arguments...)> {
   Result (*call_)(void const*, Arguments...);
 };
 
-/// Is called for one node after another, and answers whether to go on.
+/// Called for one node after another. Returns whether to go on.
 using Visit = FunctionRef<bool(Node)>;
 
 }  // namespace orvane_xpath

@@ -4,7 +4,7 @@
 
 #include "orvane/xpath/internal/evaluation.h"
 
-/// The share of `Evaluation` in paths: their steps, axes and predicates.
+/// The functions of `Evaluation` for paths: their steps, axes and predicates.
 namespace orvane_xpath {
 namespace {
 
@@ -20,13 +20,13 @@ std::span<Expression const> GetCountingPredicates(Step const& step) {
   return {std::ranges::find(step.predicates, Needs::kPlace, &Expression::needs), step.predicates.end()};
 }
 
-/// After so many nodes the first of these passes no more.
+/// The number of nodes after which the first of these predicates passes no more.
 std::size_t GetLimit(std::span<Expression const> countingPredicates) {
   auto const positions = countingPredicates.empty() ? std::nullopt : countingPredicates[0].positions;
   return positions && !positions->areFromEnd ? positions->last : Positions::kAny;
 }
 
-/// For the siblings of a node, which is among them.
+/// The same for a walk through the siblings of a node, which must come to the node itself, too.
 Walker::Scope GetScope(NodeTest const& test, Node node) {
   return node.GetKind() == Node::kText ? Walker::kElementsAndTexts : GetScope(test);
 }
@@ -39,7 +39,7 @@ Shape Evaluation::FollowPath(Expression const& path, Context const& context, Vis
   NodeSet set;
   Start from{{&start, 1}};
   if (!path.operands.empty()) {
-    // "(...)[1]" needs no more than the first.
+    // "(...)[1]" needs only the first node.
     Step const* const all = !steps.empty() && steps[0].axis == Axis::kAll ? &steps[0] : nullptr;
     std::size_t const limit = all ? GetLimit(GetCountingPredicates(*all)) : Positions::kAny;
     set.shape = ForEachNode(path.operands[0], context, [&](Node node) {
@@ -71,7 +71,7 @@ Shape Evaluation::TakeSteps(std::span<Step const> steps, Start from, Visit visit
 
 namespace {
 
-/// Whether the axis leads from a node to some of which none lies below another.
+/// Whether none of the nodes to which the axis leads from one node lies below another.
 bool LeadsToFlatSet(Axis axis) {
   return axis == Axis::kSelf || axis == Axis::kAttribute || axis == Axis::kChild || axis == Axis::kParent ||
          axis == Axis::kFollowingSibling || axis == Axis::kPrecedingSibling;
@@ -160,13 +160,13 @@ Shape Evaluation::TakeStepBelow(Step const& step, Start from, Visit visit) {
 Shape Evaluation::WalkDown(Step const& step, Start from, Visit visit) {
   std::span<Node const> const starts = from.nodes;
   bool const includesSelf = step.axis == Axis::kDescendantOrSelf;
-  // Starts that lie below others are met on the way.
+  // The walk skips starts that lie below others. These may be texts, so it must visit texts, too.
   Walker walker(tree_, from.shape == Shape::kFlat ? GetScope(step.test) : Walker::kElementsAndTexts);
   std::size_t next = 0;
 
   Shape shape = Shape::kFlat;
   constexpr std::size_t kNone = std::numeric_limits<std::size_t>::max();
-  std::size_t taken = kNone;  // the depth of the last node that was handed on, while the walk is below it
+  std::size_t taken = kNone;  // the depth of the last node that was taken, while the walk is below it
   auto const take = [&](Node node, std::size_t depth) {
     if (taken != kNone && depth <= taken) taken = kNone;
     if (!tree_.Passes(node, step) || !PassesPredicates(step, node)) return true;
@@ -174,7 +174,7 @@ Shape Evaluation::WalkDown(Step const& step, Start from, Visit visit) {
     taken = depth;
     return visit(node);
   };
-  // Attributes come behind their element, and only a start can be one.
+  // Among the starts, attributes follow their element. The walk itself comes to no attributes.
   auto const takeAttributes = [&](Node element, std::size_t depth) {
     for (; next < starts.size() && starts[next].GetKind() == Node::kAttribute; ++next) {
       if (starts[next].GetObject() != element.GetObject()) break;
@@ -209,13 +209,13 @@ NodeSet Evaluation::Gather(Step const& step, Start from) {
     for (Node node : nodes) {
       append(node);
       if (found.nodes.size() < limit) continue;
-      tree_.Sort(found);  // what several lead to would fill the memory
+      tree_.Sort(found);  // removes duplicates, which would fill the memory
       limit = std::max(limit, 2 * found.nodes.size());
     }
     return found;
   }
 
-  // Of all these nodes, some lead to whatever the others lead to.
+  // Some of these nodes lead to all that the others lead to, so only they take the step.
   switch (step.axis) {
     case Axis::kAncestor:
     case Axis::kAncestorOrSelf:
@@ -311,7 +311,7 @@ bool Evaluation::ForEachOnAxis(Step const& step, Node from, Visit visit) {
   VectorOf<Node> path;  // from the node up
   for (Node node = from; node; node = tree_.GetParent(node)) path.push_back(node);
   if (step.axis == Axis::kFollowing) {
-    // What an element holds comes behind its attributes.
+    // The content of an element comes after its attributes.
     if (from.GetKind() == Node::kAttribute && !ForEachChild(step, path[1], Depth::kWithAllBelow, visit))
       return false;
     return std::ranges::all_of(path, [&](Node node) {

@@ -92,7 +92,7 @@ TEST_F(SelectTest, GivesObjectsAndTexts) {
       {"//Nothing = 1", "=false"},
       {"2 > true()", "=true"},
       {"''", ""},
-      // Characters, not units.
+      // Lengths and positions count characters, not UTF-16 units.
       {"string-length(ProductInstance/@name)", "=3"},
       {"substring(ProductInstance/@name, 2, 1)", "=\xF0\x9F\x98\x80"},
       {"translate(id('id4')/@name, '\xC3\xA4 ', 'a')", "=ab"},
@@ -164,7 +164,7 @@ TEST_F(SelectTest, SurvivesDeepExpressionsAndTrees) {
   EXPECT_EQ(Select("count((//a[a or 1])[last()]/ancestor::a)"), "=99999");
 }
 
-/// As in programs that have many threads.
+/// The stack is as small as in programs that have many threads.
 template <class Work>
 void RunOnSmallStack(Work work) {
   pthread_attr_t attributes;

@@ -21,7 +21,7 @@ constexpr std::uint32_t kEnd = std::numeric_limits<std::uint32_t>::max();
 bool IsExternal(FieldDescriptor const* field) { return field->GetType() == kExternalField; }
 bool IsValueElement(FieldDescriptor const* field) { return field->GetType() == kContentElementField; }
 
-/// The record behind an attribute or a text. An external reference shows one as two attributes.
+/// The value behind an attribute or a text. An external reference shows one value as two attributes.
 FieldData const* FindRecord(ClassData& store ORVANE_LENT, FieldDescriptor const* field) {
   if (!IsExternal(field)) return store.FindValue(field);
   auto const values = store.GetValues();
@@ -116,7 +116,7 @@ bool Tree::Passes(Node node, Step const& step) {
   std::u16string_view const name = test.name.View();
   switch (node.GetKind()) {
     case Node::kAttribute: {
-      if (step.axis != Axis::kAttribute) return false;  // names mean elements there
+      if (step.axis != Axis::kAttribute) return false;  // on other axes, names mean elements
       if (test.kind == NodeTest::kAnyName) return true;
       std::u16string_view const uri = field->IsQualified() ? field->GetNamespace() : std::u16string_view();
       if (uri != test.uri.View()) return false;
@@ -252,7 +252,7 @@ void Walker::Enter(Node node) {
       places_.push_back({object, field, static_cast<std::uint32_t>(i), isText});
   }
   if (places_.size() - first > 1) {
-    // The last place is the first to be looked at.
+    // The places are a stack: the last one comes first.
     FieldOrder& order = tree_.GetOrder(*store);
     std::sort(places_.begin() + first, places_.end(), [&](Place const& a, Place const& b) {
       return order.Find(a.field, a.next) > order.Find(b.field, b.next);
@@ -278,7 +278,7 @@ void Walker::EnterBeside(Node node) {
   while (places_.size() > first && isPassed(places_.back())) places_.pop_back();
   if (places_.size() == first) return;
   Place& place = places_.back();
-  place.next = 1;  // the only one in this place
+  place.next = 1;  // a value was returned already
   if (!place.field || !place.field->IsElement()) return;
   ObjectAccessGuard const store(place.object);
   std::uint32_t const number = store->FindValue(place.field)->GetElements().GetNumber(node.GetObject());
@@ -298,7 +298,7 @@ Node Walker::Next() {
       places_.pop_back();
       continue;
     }
-    if (place.next++ > 0) {  // it stayed for what lies below it
+    if (place.next++ > 0) {  // returned already: it stayed for the nodes below it
       places_.pop_back();
       continue;
     }
@@ -400,7 +400,7 @@ void Tree::Sort(NodeSet& set) {
     entries[parent].isWanted = true;
   }
 
-  // Siblings lie side by side from now on, the last one first, as the stack below takes them.
+  // Siblings now lie side by side, the last one first, as the stack below reverses them.
   VectorOf<std::uint32_t> order(entries.size() - 1);
   for (std::uint32_t i = 0; i < order.size(); ++i) order[i] = i + 1;
   std::ranges::sort(order, [&](std::uint32_t a, std::uint32_t b) {

@@ -17,15 +17,15 @@ using orvane_api::ElementName;
 using orvane_api::FieldOrder;
 using orvane_api::TextBuffer;
 
-/// The numbers that a node and all below it have in a row.
+/// The numbers of a node and of all nodes below it, which follow one another.
 struct Extent {
   std::uint64_t first, last;
 };
 
-/// What expressions ask of a document, which must not change meanwhile.
+/// A document as expressions see it. It must not change while this object is in use.
 ///
-/// Elements and texts come in the order in which the document is written, and before those of an object its
-/// attributes: the one that was set last first, and its id at the end.
+/// Elements and texts have the order in which the document is written. The attributes of an object come
+/// before its content: the one that was set last comes first, the id last.
 class Tree {
  public:
   explicit Tree(Object* object);
@@ -34,18 +34,18 @@ class Tree {
 
   Node GetDocument() const { return Node(Node::kDocument, root_, nullptr); }
   Node GetElement(Object* object) const;
-  /// Nothing for the document.
+  /// An empty node for the document.
   Node GetParent(Node node) const;
   bool IsBelow(Node node, Node above) const;
-  /// A number that tells the place of a node among those with the same parent.
+  /// A number by which nodes with the same parent are sorted.
   std::uint64_t GetPlace(Node node);
-  /// Those in the order of the whole document, in which the first call numbers all nodes but attributes. An
-  /// attribute has the number of its element: what that holds comes behind it.
+  /// The numbers of a node in the order of the whole document. The first call numbers all nodes but
+  /// attributes. An attribute has the number of its element, as the element's content comes after it.
   Extent GetExtent(Node node);
 
-  /// Whether a node on the axis of a step is what its test asks for.
+  /// Whether a node on the axis of a step passes the node test.
   bool Passes(Node node, Step const& step);
-  /// How many nodes have been looked at.
+  /// The number of nodes that were visited so far.
   std::size_t GetSteps() const { return steps_; }
   /// The name without its prefix.
   String GetName(Node node);
@@ -56,21 +56,21 @@ class Tree {
   std::string_view GetText(Node node, TextBuffer& buffer);
   double GetNumber(Node node);
 
-  /// Answers false when it was stopped.
+  /// Returns false when `visit` stopped it.
   bool ForEachAttribute(Node node, Visit visit) const;
 
-  /// The object that has an id, the first of several. Nothing when there is none.
+  /// The first object with this id; an empty node when there is none.
   Node FindById(std::string_view id) const;
-  /// Whether several objects have the same id somewhere.
+  /// Whether any id belongs to several objects.
   bool HasTwins() const;
 
-  /// Makes a set of nodes that come in any order and more than once. It looks only at them and what is above.
+  /// Sorts nodes into the order of the document and removes duplicates. Visits only them and the nodes above.
   void Sort(NodeSet& set);
 
  private:
   friend class Walker;
 
-  /// What the elements of one class are called in one field.
+  /// The element name of one class's objects in one field.
   struct Tag {
     FieldDescriptor const* field = nullptr;
     short classValue = 0;
@@ -84,14 +84,14 @@ class Tree {
   void NumberAll();
 
   Object* root_;
-  Tag tags_[64];  // by hash, the latest only
+  Tag tags_[64];  // a cache by hash, with the latest only
   HashMapOf<short, FieldOrder> orders_;
   VectorOf<std::pair<Node, Extent>> extents_;  // by node
   TextBuffer number_;
   std::size_t steps_ = 0;
 };
 
-/// Steps through what lies below a node, in the order of documents. Backwards, it has the last children come
+/// Walks through the nodes below a node in the order of the document. Backwards, the last children come
 /// first.
 class Walker {
  public:
@@ -100,20 +100,20 @@ class Walker {
   Walker(Tree& tree, Scope scope, Direction direction = kForwards)
       : tree_(tree), scope_(scope), direction_(direction) {}
 
-  /// Has the children of a node come next.
+  /// Makes the children of a node come next.
   void Enter(Node node);
-  /// Has the siblings come next that a node has on the way: behind it, or else before it.
+  /// Makes the siblings of a node come next: those after it or, backwards, those before it.
   void EnterBeside(Node node);
-  /// Nothing at the end.
+  /// An empty node at the end.
   Node Next();
-  /// How deep the node lies that came last. What lies below a node is deeper until a node comes that isn't.
+  /// The depth of the last node that `Next` returned. Later nodes lie below it as long as they are deeper.
   std::size_t GetDepth() const { return depth_; }
 
  private:
   struct Place {
     Object* object;
     FieldDescriptor* field;  // that holds elements, or the value of one
-    std::uint32_t next;      // on the way
+    std::uint32_t next;      // child; for a value, 1 after it was returned
     bool isText;
   };
 
@@ -124,7 +124,7 @@ class Walker {
   std::size_t depth_ = 0;
 };
 
-/// What a walk has to come to for a test.
+/// The nodes that a walk must visit for a node test.
 inline Walker::Scope GetScope(NodeTest const& test) {
   bool const findsTexts = test.kind == NodeTest::kAnyNode || test.kind == NodeTest::kText;
   return findsTexts ? Walker::kElementsAndTexts : Walker::kElements;

@@ -8,11 +8,11 @@
 
 namespace orvane_xpath {
 
-/// What an expression gives. Texts are in UTF-8.
+/// The result of an expression. Texts are in UTF-8.
 using Value = std::variant<NodeSet, double, std::string, bool>;
 
-/// Not a number unless the text is one without a "+" in front. Documents hold some with exponents, so these
-/// are read, too.
+/// NaN unless the text is a number without a leading "+". Exponents are allowed, unlike in XPath, as
+/// documents have such numbers.
 double ToNumber(std::string_view text);
 /// Without an exponent, and with as many digits as it takes to read the same number again.
 std::string ToText(double number);
