@@ -4,7 +4,7 @@
 namespace orvane_api {
 namespace {
 
-/// Answers the schema of an element <m:Data> with an attribute, which stands in for user data.
+/// Returns the schema of an element <m:Data> with one attribute. The element may replace <UserData>.
 std::string MakeSchema(std::string const& attribute, std::string const& version = "1.0",
                        std::string const& type = "int") {
   return "<xsd:schema xmlns:xsd=\"http://www.w3.org/2001/XMLSchema\" xmlns:m=\"http://example.org/m\" "
@@ -24,7 +24,7 @@ std::string MakeSchema(std::string const& attribute, std::string const& version 
          "</xsd:extension></xsd:complexContent></xsd:complexType></xsd:schema>";
 }
 
-/// A document with this in its header, and such an element.
+/// A document with `schema` in its header, and with an element <m:Data>.
 std::string MakeDocument(std::string const& schema, std::string const& attribute,
                          std::string const& value = "7") {
   return "<ORVANE xmlns=\"" ORVANE_SCHEMAS
@@ -38,7 +38,7 @@ class DocumentSchemasTest : public DocumentTest {
  protected:
   ~DocumentSchemasTest() override { ForgetClasses(); }
 
-  /// As if another process went on.
+  /// Simulates a new process.
   void ForgetClasses() { ClassDescriptor::Reset(); }
   int GetNumber(Object* document, char const* attribute) {
     int number = 0;
@@ -100,7 +100,7 @@ TEST_F(DocumentSchemasTest, NamedSchemasLieBesideTheDocument) {
   EXPECT_EQ(GetNumber(Load(folder / "b.xml"), "size"), 7);
   EXPECT_EQ(messages, "");
 
-  // It stays where it is when the document goes elsewhere.
+  // The schema file stays where it is when the document is saved elsewhere.
   std::filesystem::create_directory(folder / "sub");
   EXPECT_EQ(Save(document, folder / "sub/c.xml"), "");
   ForgetClasses();
@@ -170,7 +170,7 @@ TEST_F(DocumentSchemasTest, DocumentsTakeNothingFromTheProgramsClasses) {
   for (Handle& handle : classes) handle.Destroy();
 }
 
-/// By the program's schema, a save would write other values than the document's own has there.
+/// With the program's schema, a save would write other values than the document has by its own.
 TEST_F(DocumentSchemasTest, FilesStayAsTheyAreWhereAProgramReadsLess) {
   auto const make = [](char const* version, std::string const& size, std::string const& note) {
     std::string schema = MakeSchema("size", version, size);
@@ -181,8 +181,8 @@ TEST_F(DocumentSchemasTest, FilesStayAsTheyAreWhereAProgramReadsLess) {
                          "<xsd:list itemType=\"xsd:double\"/></xsd:simpleType>");
   };
   struct {
-    std::string schema;  // of the document; what it names else isn't there
-    char const* size;    // by the program's
+    std::string schema;  // of the document; if empty, it names a missing file
+    char const* size;    // in the program's schema
     char const* note;
     char const* value;
     bool isUpdated;
@@ -241,7 +241,7 @@ TEST_F(DocumentSchemasTest, DocumentsMayDisagreeOnAnAttribute) {
   load(0)->ResolveId("id3")->GetAttributeValue("size", size);
   EXPECT_EQ(size, 0.25) << "real numbers stay numbers beside whole ones";
 
-  // A program's schema that comes after the first document leaves room for the next one's text.
+  // If the program's schema comes after the first document, the next document can still have a text.
   ForgetClasses();
   load(0);
   Array<Handle> classes;
@@ -250,7 +250,7 @@ TEST_F(DocumentSchemasTest, DocumentsMayDisagreeOnAnAttribute) {
   for (Handle& handle : classes) handle.Destroy();
 }
 
-/// What one document's schema says of its elements takes none away from the next document, and adds nothing.
+/// The schema of one document neither takes elements away from the next document nor adds any.
 TEST_F(DocumentSchemasTest, DocumentsMayDisagreeOnElements) {
   std::string const text = "<xsd:element name=\"Note\" type=\"xsd:string\"/>";
   std::string const type =
@@ -279,7 +279,7 @@ TEST_F(DocumentSchemasTest, DocumentsMayDisagreeOnElements) {
     ForgetClasses();
   }
 
-  // Documents that are open go on as before, also when a newer schema comes.
+  // Open documents work as before, even when a newer schema comes.
   auto const loadNewer = [&](std::string const& note) {
     std::string newer = MakeDocument(make(note, "Vendor", "size"), "size");
     Load(folder.Write("b.xml", newer.replace(newer.find("version=\"1"), 10, "version=\"2")));
@@ -343,7 +343,7 @@ TEST_F(DocumentSchemasTest, DocumentsMayDisagreeOnValuesInChildren) {
     EXPECT_EQ(value, 2.25);
     ForgetClasses();
   }
-  // What an element has beside its value isn't read again.
+  // An element that is written as <Note> loses its class, and the save tells that.
   Object* const open = load(Case{"1.0", "f:ProductRevisionViewType\" maxOccurs=\"unbounded", ""});
   Object* plate = nullptr;
   open->ResolveId("id3")->AddElement("PlateSubsystem", "Note", plate);
@@ -403,7 +403,7 @@ TEST_F(DocumentSchemasTest, DocumentsMayDisagreeOnWhatAnElementReplaces) {
   }
 }
 
-/// A newer schema may give an attribute to the base of the type that had it.
+/// A newer schema may move an attribute from a type to its base.
 TEST_F(DocumentSchemasTest, AttributesThatMoveAreWrittenOnce) {
   auto const load = [&](std::string const& version, std::string const& ofBase, std::string const& own) {
     std::string schema = MakeSchema(ofBase, version);

@@ -44,7 +44,7 @@ TEST_F(FormatFilesTest, TheyDescribeTheLibrarysClasses) {
   std::size_t const place = text.find(language, text.find("complexType name=\"DocumentBase\""));
   ASSERT_NE(place, text.npos);
   text.replace(place + language.size() - 3, 2, "de");
-  folder.Write("ORVANESchema.xsd", text);  // as long as before, and known by then
+  folder.Write("ORVANESchema.xsd", text);  // of the same length, and loaded before
   EXPECT_EQ(
       LoadSchema("ORVANESchema.xsd"),
       "!520 <complexType name=\"DocumentBase\"> conflicts with an existing ClassDescriptor "

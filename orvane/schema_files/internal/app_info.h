@@ -6,7 +6,7 @@
 
 #include "orvane/schema_files/internal/schema_element.h"
 
-/// What a declaration says to this library beyond XML Schema, in annotations of its own:
+/// Reads what a declaration tells this library beyond XML Schema, in annotations of its own:
 ///
 ///     <xsd:appinfo source="ORVANESchemaGenerator">sdkname=Gadget;validate=skipName</xsd:appinfo>
 ///

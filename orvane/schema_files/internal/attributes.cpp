@@ -34,7 +34,7 @@ void SetTargets(FieldDescriptor& field, SchemaElement const& attribute, SimpleTy
   }
 }
 
-/// References are known by their names.
+/// Names of references must end in "Ref" or "Refs", by which they are recognised.
 void CheckAttributeName(FieldDescriptor const& field) {
   String const& name = field.GetName();
   if (IsUpper(name))
@@ -54,7 +54,7 @@ class AttributeMaker {
   AttributeMaker(ClassDescriptorImpl& made, SchemaDefinitions const& definitions, SimpleTypes& types)
       : made_(made), definitions_(definitions), types_(types) {}
 
-  /// Of a type or a group.
+  /// Adds the attributes of a type or a group.
   void AddAll(SchemaElement const& declaration);
 
  private:

@@ -7,8 +7,8 @@
 
 namespace orvane_api {
 
-/// A schema file that the library brings along, so that others can import it from anywhere. Instances and
-/// their texts live as long as the library.
+/// A schema file embedded in the library, so that others can import it from anywhere. Instances and their
+/// texts live as long as the library.
 class CarriedFile {
  public:
   CarriedFile(std::string_view name, std::string_view text);
@@ -19,12 +19,12 @@ class CarriedFile {
   static CarriedFile const* Find(std::string_view name);
   std::string_view GetText() const { return text_; }
 
-  /// Whether a stream holds the same, as copies of the file do. The stream then starts anew.
+  /// Whether a stream has the same content, as copies of the file do. Rewinds the stream afterwards.
   bool IsIn(Stream& stream) const;
-  /// The text never changes, so it is parsed once. Null when that fails, as without memory. Calls come one at
-  /// a time, since the adapter for schemas serves one thread.
+  /// The root element, parsed on the first call. Null when that fails, as without memory. Not thread-safe, as
+  /// the schema adapter serves one thread at a time.
   std::shared_ptr<SchemaElement const> GetRoot(Result& result) const;
-  /// Gives back the memory of all roots that no schema uses.
+  /// Frees all roots that no schema uses.
   static void ForgetRoots();
 
  private:

@@ -7,7 +7,7 @@
 namespace orvane_api {
 namespace {
 
-/// What documents write between commas or blanks is the same list.
+/// Documents separate the values of a list by commas or by blanks: both mean the same.
 String NormaliseDefault(FieldDescriptor const& field) {
   String text = field.GetDefault();
   if (field.IsArray()) text.Replace(u',', u' ');
@@ -29,7 +29,7 @@ bool HoldSameValues(FieldDescriptor const& a, FieldDescriptor const& b) {
   return HasSameKind(a, b) && a.GetValueForm() == b.GetValueForm() && a.GetLength() == b.GetLength();
 }
 
-/// Documents leave out a value that is the default.
+/// Documents leave out values that equal the default, so a different default means different values.
 bool HaveSameDefault(FieldDescriptor const& a, FieldDescriptor const& b) {
   return NormaliseDefault(a) == NormaliseDefault(b);
 }
@@ -46,7 +46,7 @@ bool IsBeyondSchemas(ClassDescriptorImpl& owner, FieldDescriptor const& field) {
   return field.IsContent() && std::ranges::any_of(owner.GetAllFields(), &FieldDescriptor::IsElement);
 }
 
-/// A save writes what is required, also into documents whose schemas know nothing of it.
+/// Makes fields optional that the other schema doesn't require, as a save writes all required ones.
 void DemandLess(ClassDescriptorImpl& registered, ClassDescriptorImpl& described) {
   for (FieldDescriptor* field : registered.GetOwnFields()) {
     if (!field->GetRequired()) continue;
@@ -61,15 +61,15 @@ void DemandLess(ClassDescriptorImpl& registered, ClassDescriptorImpl& described)
 
 constexpr char kTexts[] = "StringField";
 
-/// Whether the one has real numbers, and the other whole ones, which these keep.
+/// Whether `value` has real numbers and `other` whole ones, which real numbers can hold, too.
 bool HoldsWholeNumbers(FieldDescriptor const& value, FieldDescriptor const& other) {
   return value.GetValueForm() == ValueForm::kDouble && other.GetValueForm() == ValueForm::kInt &&
          !other.IsLogical();
 }
 
-/// Elements whose class a schema describes take all that documents write there. So a child that another
-/// document has as a text, or as an element of the library's own, is read as one of these from now on. Real
-/// numbers hold whole ones, too. Otherwise texts hold what both have.
+/// An element whose class a schema describes can hold all that documents write there. So it also reads
+/// children that another document has as texts, or as elements of the library's own classes. Real numbers
+/// hold whole ones, too. Any other two kinds of values become texts.
 void HoldElements(ClassDescriptorImpl& owner, FieldDescriptor const& elements) {
   if (!elements.IsElement()) return;
   FieldDescriptor* const known = FindOwnField(owner, elements);
@@ -88,7 +88,7 @@ void HoldElements(ClassDescriptorImpl& owner, FieldDescriptor const& elements) {
     }
     owner.ChangeField(*known, [&](FieldDescriptor& changed) { return changed.SetClass(name, false); });
   } else if (text && text->GetOwner() == &owner) {
-    // In front, where a load finds it first. Open documents keep the text.
+    // In front of the text, so that a load finds it first. Open documents keep the text.
     FieldDescriptor& added =
         owner.AddField(elements.GetName(), elements.GetType(), elements.GetNamespacePrefix(), false);
     added.SetOptions(elements);
@@ -97,7 +97,7 @@ void HoldElements(ClassDescriptorImpl& owner, FieldDescriptor const& elements) {
   }
 }
 
-/// Whether what the class has for children of that name keeps the values that another schema lets them have.
+/// Whether the class can hold the values that another schema allows for children of the same name.
 bool HoldsChildren(ClassDescriptorImpl& owner, FieldDescriptor& other) {
   bool const isText = other.GetType() == kContentElementField;
   if (!isText && !other.IsElement()) return true;
@@ -106,7 +106,7 @@ bool HoldsChildren(ClassDescriptorImpl& owner, FieldDescriptor& other) {
   if (!elements) return isText || !text || text->GetType() != kContentElementField;
   ClassDescriptorImpl* const known = elements->GetFieldClass();
   if (!known || !known->HoldsValueAlone() || known->GetName() == kTexts) return true;
-  // Of documents that disagree, the field may have to change.
+  // The field of a class that came with a document may still become a text.
   auto const holds = [&](FieldDescriptor const& otherValue) {
     return !owner.IsFromDocument() && HoldsWholeNumbers(*known->GetContentField(), otherValue);
   };
@@ -116,8 +116,8 @@ bool HoldsChildren(ClassDescriptorImpl& owner, FieldDescriptor& other) {
          (otherClass && otherClass->HoldsValueAlone() && holds(*otherClass->GetContentField()));
 }
 
-/// An element that comes once for one document may come several times for another, which has it in place of
-/// others.
+/// An element that occurs once in one schema may occur several times in another, where it replaces other
+/// elements.
 void HoldSeveral(ClassDescriptorImpl& registered, ClassDescriptorImpl& described) {
   for (FieldDescriptor* field : registered.GetOwnFields()) {
     if (field->GetType() != kElementField || FindOwnField(described, *field)) continue;
@@ -169,7 +169,7 @@ void NoteOtherDefaults(ClassDescriptorImpl& registered, ClassDescriptorImpl& des
 void Reconcile(ClassDescriptorImpl& registered, ClassDescriptorImpl& described, bool isOfProgram) {
   String const& replaced = described.GetEquivalenceClassName();
   if (!replaced.IsEmpty() && replaced != registered.GetEquivalenceClassName())
-    registered.SetEquivalenceClass(replaced);  // its elements follow, and stand there
+    registered.SetEquivalenceClass(replaced);  // documents now have its elements in place of those
   DemandLess(registered, described);
   DemandLess(described, registered);
   HoldSeveral(registered, described);

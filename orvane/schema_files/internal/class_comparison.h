@@ -7,20 +7,19 @@ namespace orvane_api {
 /// A class's own field of the same name and group as another field; null when there is none.
 FieldDescriptor* FindOwnField(ClassDescriptorImpl& owner, FieldDescriptor const& like);
 
-/// Whether a schema describes a registered class as it is.
+/// Whether a registered class and its description by a schema are the same.
 bool IsSameClass(ClassDescriptorImpl& registered, ClassDescriptorImpl& described);
 
-/// Whether a new description leaves a class all the fields that the program's accessors rely on, and their
-/// kinds.
+/// Whether a new description keeps all fields on which the program's accessors rely, and their kinds.
 bool KeepsFields(ClassDescriptorImpl& registered, ClassDescriptorImpl& described);
 
-/// Whether a document that follows one description can be read by the other, as far as both have a field.
+/// Whether either description can read the values in the other's documents, for the fields that both have.
 bool AgreeOnValues(ClassDescriptorImpl& registered, ClassDescriptorImpl& described);
-/// Remembers where a program's class has another default than a document.
+/// Marks the fields for which a document has another default than the program's class.
 void NoteOtherDefaults(ClassDescriptorImpl& registered, ClassDescriptorImpl& described);
-/// Has them agree, so that documents of both can be read and saved: where they differ, a field holds whatever
-/// documents write there, and only what both require stays required. A description of the program's own is
-/// the last that changes its class.
+/// Changes both, so that documents of both can be read and saved: a field that differs then holds anything
+/// that documents write there, and only fields that both require stay required. After a description by the
+/// program (`isOfProgram`), no other one changes its class.
 void Reconcile(ClassDescriptorImpl& registered, ClassDescriptorImpl& described, bool isOfProgram);
 
 }  // namespace orvane_api

@@ -22,7 +22,7 @@ bool HasValueClass(SchemaElement const& definition) {
   return definition.name == u"simpleType" && GetAppInfo(definition, u"createClass") == u"true";
 }
 
-/// The class by which a field knows the values in child elements. Whatever is no number is kept as a text.
+/// The class of a field's values in child elements. Values that aren't numbers are kept as texts.
 String GetValueClass(SimpleType const& type) {
   bool const isNumber = type.fieldClass == "Integer" || type.fieldClass == "Double";
   return isNumber ? type.fieldClass : String("String");
@@ -63,7 +63,7 @@ void ClassMaker::Run() {
 
 // --- Classes ---
 
-/// As if there were a complex type of the same name that holds the value.
+/// Makes a class as for a complex type of the same name that holds the value.
 void ClassMaker::MakeValueClass(SchemaElement const& simpleType) {
   auto const add = [](SchemaElement& parent, char16_t const* name, SchemaElement::Attribute attribute) {
     auto& added = *parent.children.emplace_back(std::make_unique<SchemaElement>());
@@ -108,14 +108,14 @@ void ClassMaker::MakeClass(SchemaElement const& type) {
   classes_.Add(std::move(made), type);
 }
 
-/// The class is that of the type, or adds nothing to it.
+/// The element uses the class of its type, or gets a class that adds no fields to that one.
 void ClassMaker::MakeClassOfElement(SchemaElement const& element) {
   if (definitions_.GetTypeName(element).localName.IsEmpty() || !IsOutput(element)) return;
   SchemaElement const* const type = definitions_.FindComplexType(element);
   ClassDescriptorImpl* const known = FindClass(element.GetQualifiedName());
   bool const hasType = type ? FindClass(ReferToClass(*type)) || ComesLater(*type) : HoldsValue(element);
   if (!hasType) {
-    bool const isOwn = type && &type->GetRoot() == &document_.GetRoot();  // it has no class on purpose
+    bool const isOwn = type && &type->GetRoot() == &document_.GetRoot();  // it was left out on purpose
     if (!isOwn && !known) classes_.Miss(definitions_.GetTypeName(element).text);
   } else if (names_.HasOwnClass(element)) {
     DescribedClass made = Describe(element.Get(u"name"));
@@ -189,7 +189,7 @@ void ClassMaker::SetEquivalence(ClassDescriptorImpl& made, SchemaElement const& 
 
 // --- Content and elements ---
 
-/// The value between the tags. A class whose base is one of a complex type has it from there.
+/// Adds the value between the tags. A class whose base is a complex type inherits the value.
 void ClassMaker::AddContent(ClassDescriptorImpl& made, SchemaElement const& type) {
   SchemaElement const* extension = type.Find(u"simpleContent/extension");
   if (!extension) return;
@@ -249,15 +249,15 @@ void ClassMaker::AddElement(ClassDescriptorImpl& made, SchemaElement const& elem
   }
   String const fieldClass = value ? GetValueClass(*value) : GetElementClass(declaration, isReference);
 
-  FieldDescriptor& field = *made.RegisterField(name, kind);  // elements may have a name again
+  FieldDescriptor& field = *made.RegisterField(name, kind);  // several elements may share a name
   field.SetClass(fieldClass, false);
   field.SetDeclaresElements(!isReference);
   if (value) field.SetLength(value->length);
   field.SetDeprecated(IsDeprecated(element));
 }
 
-/// Elements that hold a value alone have no class, by which documents would know their namespace. A file with
-/// classes registers its own with these, by the prefix that it has there.
+/// Registers the namespace of a referenced element. An element that holds only a value has no class that
+/// would do so. A file that comes later registers its own namespace with its classes.
 void ClassMaker::UseNamespace(SchemaElement const& declaration, String const& reference) {
   String const& uri = declaration.GetRoot().Get(u"targetNamespace");
   int const prefixEnd = reference.Find(":");
@@ -282,7 +282,7 @@ String ClassMaker::GetElementClass(SchemaElement const& declaration, bool isRefe
   SchemaElement const* type = definitions_.Find(u"complexType", name);
   if (type) return (isReference ? ReferToClass(declaration, *type) : ReferToClass(*type)).text;
   type = definitions_.Find(u"simpleType", name);
-  if (!type) definitions_.Get(u"complexType", name);  // which tells that it is missing
+  if (!type) definitions_.Get(u"complexType", name);  // throws, as the type is missing
   SchemaElement const* restriction = isReference ? type->Find(u"restriction") : nullptr;
   bool const isText = restriction && restriction->Resolve(restriction->Get(u"base")).text ==
                                          kXmlSchemaNamespace + String(":string");

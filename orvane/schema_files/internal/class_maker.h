@@ -16,7 +16,7 @@ class ClassMaker {
   ClassMaker(SchemaDocument const& document, SchemaDefinitions const& definitions,
              ClassRegistration& classes);
 
-  /// How many classes there will be that aren't registered yet.
+  /// The number of classes that `Run` will make and that aren't registered yet.
   int CountNewClasses() const;
   /// Throws `Exception` for the first type that the library can't make a class of.
   void Run();
@@ -25,23 +25,23 @@ class ClassMaker {
   void MakeValueClass(SchemaElement const& simpleType);
   void MakeClass(SchemaElement const& type);
   void MakeClassOfElement(SchemaElement const& element);
-  /// One that has its names, but no fields yet.
+  /// A class with its names, but without fields.
   DescribedClass Describe(String const& className) const;
   void SetBase(ClassDescriptorImpl& made, SchemaElement const& type);
-  /// An element that may stand in place of another one makes its class do so, too.
+  /// If the element may replace another one, its class may replace that one's class, too.
   void SetEquivalence(ClassDescriptorImpl& made, SchemaElement const& element);
-  /// The type that one extends, or whose content it restricts; null for none and for a simple type.
+  /// The type that `type` extends, or whose content it restricts; null for none and for a simple type.
   SchemaElement const* FindBase(SchemaElement const& type) const;
-  /// Where two files import each other, one comes first, and its classes wait for the other's.
+  /// Whether a definition is in a file that imports this one, so that its class is registered later.
   bool ComesLater(SchemaElement const& definition) const { return users_.contains(&definition.GetRoot()); }
-  /// The name of the class of a type, or of an element that has its own, for another class to refer to.
+  /// The class name by which another class refers to a type, or to an element that has its own class.
   XmlQualifiedName ReferToClass(SchemaElement const& definition);
-  /// The same for an element of a type, whichever of them has the class.
+  /// The same for an element of a type: takes the one that has the class.
   XmlQualifiedName ReferToClass(SchemaElement const& element, SchemaElement const& type);
 
   void AddContent(ClassDescriptorImpl& made, SchemaElement const& type);
   void AddElements(ClassDescriptorImpl& made, SchemaElement const& type);
-  /// The type's annotation may tell how often its elements occur.
+  /// `occurrences` comes from the type's annotation: how often its elements occur.
   void AddElement(ClassDescriptorImpl& made, SchemaElement const& element, bool isList,
                   String const& occurrences);
   void UseNamespace(SchemaElement const& declaration, String const& reference);

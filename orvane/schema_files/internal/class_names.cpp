@@ -18,7 +18,7 @@ String MakeShort(String const& type) {
   return hasEnding ? type.Substring(0, type.GetLength() - 4) : type;
 }
 
-/// The same for those alone that a schema described.
+/// The same, but only for classes that a schema described.
 ClassDescriptorImpl* FindDescribed(XmlQualifiedName const& name) {
   ClassDescriptorImpl* const found = FindClass(name);
   return found && found->IsGeneric() && !found->IsForeign() ? found : nullptr;
@@ -71,7 +71,7 @@ bool ClassNames::HasOwnClass(SchemaElement const& element) const {
   if (!type || Get(*type).text == name.text) return false;
   ClassDescriptorImpl const* const known = FindClass(name);
   if (known && !known->IsGeneric()) return false;
-  // The library finds the classes of its documents without that.
+  // The library finds the classes for elements of its own format without that.
   return !(name.namespaceURI == kFormatNamespace && definitions_.FindElementOfType(*type) == &element);
 }
 

@@ -8,22 +8,21 @@ namespace orvane_api {
 /// Null when no class of that name is registered.
 ClassDescriptorImpl* FindClass(XmlQualifiedName const& name);
 
-/// By which names the classes of types go. A schema may call a type "PropertyType" or "Property", and by the
-/// name "Property" an element that has another type. Documents know classes by the names of elements, so a
-/// type goes by a name that no such element has.
+/// Chooses the names for the classes of types. Documents find classes by the names of elements. So a class of
+/// the type "PropertyType" isn't called "Property" if there is an element "Property" of another type.
 class ClassNames {
  public:
   explicit ClassNames(SchemaDefinitions const& definitions) : definitions_(definitions) {}
 
   /// The annotation's name, else that of an element which has the type, else the type's own without "Type".
-  /// Also takes an element that has a class of its own, which goes by its name.
+  /// For an element with a class of its own, the element's name.
   XmlQualifiedName Get(SchemaElement const& type) const;
   /// The element that shares the class of a type; null when there is none.
   SchemaElement const* FindElement(SchemaElement const& type) const;
   /// Whether an element has, or gets, a class of its own, beside that of its type.
   bool HasOwnClass(SchemaElement const& element) const;
-  /// A type that was registered before the schemas of its elements may have the name of one that has another
-  /// type, and goes by another name from then on.
+  /// Renames a class that has the name of this element but belongs to another type. It got the name when its
+  /// type was registered before the schema of the element.
   void MakeRoomFor(SchemaElement const& element) const;
 
  private:

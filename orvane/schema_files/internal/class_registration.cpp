@@ -12,8 +12,8 @@ namespace orvane_api {
 
 void ReleaseClass::operator()(ClassDescriptorImpl* released) const { ClassRegistry::Get().Release(released); }
 
-/// A process keeps what documents describe, and groups of attributes let a short text describe very much. No
-/// document takes more than half of the fields that are left.
+/// A process never frees the fields that documents describe, and with groups of attributes a short text can
+/// describe very many. So no document may take more than half of the fields that are left.
 ClassRegistration::ClassRegistration(Mode mode, Result& result) : mode_(mode), result_(result) {
   constexpr std::ptrdiff_t kMostFields = 200'000;
   auto const known = static_cast<std::ptrdiff_t>(ClassRegistry::Get().CountFieldsOfDocuments());
@@ -53,7 +53,7 @@ void ClassRegistration::Compare(ClassDescriptorImpl& known, ClassDescriptorImpl&
   String const conflict = Show("complexType", {{"name", type.Get(u"name")}}) +
                           " conflicts with an existing ClassDescriptor name=\"" + known.GetName() + "\"";
   if (mode_ != Mode::kTest && known.IsFromDocument()) {
-    // The program can't read as numbers what are texts from now on.
+    // These fields become texts, which the program can't read as numbers.
     if (mode_ != Mode::kDocument && !AgreeOnValues(known, described))
       result_.AddError(kUnfitContent, ErrorSeverity::Warning, conflict);
     if (!known.IsForeign()) Reconcile(known, described, mode_ != Mode::kDocument);

@@ -17,7 +17,7 @@ struct ReleaseClass {
 /// A class that isn't registered yet.
 using DescribedClass = std::unique_ptr<ClassDescriptorImpl, ReleaseClass>;
 
-/// Brings the classes of one schema into the registry, where there may be others of their names.
+/// Registers the classes of one schema. The registry may already have classes of the same names.
 class ClassRegistration {
  public:
   enum class Mode {
@@ -26,20 +26,20 @@ class ClassRegistration {
     kTest,      // all classes must be there already, and be the same
   };
 
-  /// The result takes warnings.
+  /// `result` gets the warnings.
   ClassRegistration(Mode mode, Result& result);
 
   bool IsOfProgram() const { return mode_ == Mode::kProgram; }
-  /// `type` is what the class was made of. Throws `Exception` 520 for one that contradicts a class of the
-  /// library, or in a test any other, and when a document describes too many fields.
+  /// `type` is the definition of the class. Throws `Exception` 520 for a class that contradicts one of the
+  /// library (with `kTest`, any registered one), and when a document describes too many fields.
   void Add(DescribedClass described, SchemaElement const& type);
-  /// Lets the classes name one that comes with a later schema.
+  /// Allows classes to refer to one that a later schema brings.
   void Expect(String const& className) { expected_.insert(className); }
-  /// Tells of a type that has no class, so that documents can't hold its elements.
+  /// Reports a type without a class: `Check` warns that documents can't hold its elements.
   void Miss(String const& type) { missing_.insert(type); }
-  /// Warns of such types. Throws `Exception` 520 when the classes name others that don't exist.
+  /// Warns of types without a class. Throws `Exception` 520 when a class refers to one that doesn't exist.
   void Check() const;
-  /// Those that are new or have changed. Each has one use more, for the caller.
+  /// The new and the changed classes. Each has an additional use, which the caller releases.
   std::vector<ClassDescriptorImpl*> const& GetClasses() const { return classes_; }
 
  private:

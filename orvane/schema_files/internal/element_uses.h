@@ -15,12 +15,12 @@ struct ElementUse {
   bool isList;
 };
 
-/// The elements that something allows, each once, in the order of their first places.
+/// The elements that a type or a group allows, each once, in the order in which they first occur.
 class ElementUses {
  public:
   std::vector<ElementUse> const& GetAll() const { return all_; }
   void Add(SchemaElement const& element);
-  /// Adds those that stand beside the ones that are there, or in place of them.
+  /// Adds elements that come in addition to the present ones or, with `areAlternatives`, in place of them.
   void Merge(ElementUses const& others, bool areAlternatives);
   void Repeat();
 

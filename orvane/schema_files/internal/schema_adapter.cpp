@@ -27,8 +27,8 @@ namespace {
 
 SchemaAdapter::Registration const registration;
 
-/// The schemas that the adapter is handed instead of a place: as streams, or as the trees of objects that
-/// they were loaded as.
+/// The schemas that the caller passes instead of a location: as streams, or as trees of objects that were
+/// loaded from them.
 std::vector<std::unique_ptr<SchemaElement>> TakeSchemas(Array<Handle> const* handles, Result& result) {
   std::vector<std::unique_ptr<SchemaElement>> schemas;
   for (int i = 0; handles && i < handles->GetSize(); ++i) {
@@ -49,8 +49,8 @@ ClassRegistration::Mode GetMode(Adapter const& adapter, Configuration const* opt
   return isTest ? ClassRegistration::Mode::kTest : ClassRegistration::Mode::kProgram;
 }
 
-/// A process has a limited number of classes. No document takes more than half of those that are left, so the
-/// program and other documents find some.
+/// A process has a limited number of classes. No document may take more than half of those that are left, so
+/// that some remain for the program and for other documents.
 void CheckSize(ClassMaker const& maker) {
   int const count = maker.CountNewClasses();
   if (count > ClassRegistry::Get().CountFreeValues() / 2)
@@ -58,7 +58,7 @@ void CheckSize(ClassMaker const& maker) {
                        String(std::to_string(count).c_str()));
 }
 
-/// The classes of the format itself that every schema has a part in are nobody's own.
+/// Whether callers get the class: not those of the format to which every schema adds something.
 bool IsShown(ClassDescriptorImpl const& registered) {
   if (!registered.IsInFormatNamespace()) return true;
   String const& name = registered.GetName();
@@ -89,7 +89,7 @@ void SchemaAdapter::Process(PluginProcessData* data) {
       return;
     case ORVANE_OP_ADAPTER_TERMINATE:
       CarriedFile::ForgetRoots();
-      [[fallthrough]];  // it is no operation that callers see served
+      [[fallthrough]];  // callers still see the operation refused
     default:
       Adapter::Process(data);
   }

@@ -5,8 +5,8 @@
 
 namespace orvane_adapter {
 
-/// Makes classes of the types in a schema file. It answers with handles of the format "XSD", each of which
-/// holds a `ClassDescriptor` and one use of it.
+/// Makes classes of the types in a schema file. Returns handles of the format "XSD", each of which holds a
+/// `ClassDescriptor` and one use of it.
 class SchemaAdapter : public orvane_api::OwnAdapter<SchemaAdapter> {
  public:
   static constexpr orvane_api::AdapterProperties kProperties{.format = orvane_api::kSchemaFormat,

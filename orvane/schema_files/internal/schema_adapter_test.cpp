@@ -22,7 +22,7 @@ constexpr char kFormat[] =
     "<xsd:element name='UserData' type='f:UserDataType'/><xsd:complexType name='UserDataType'/>"
     "<xsd:element name='Attribute' type='f:AttributeBase'/><xsd:complexType name='AttributeBase'/>";
 
-/// Without a namespace of its own when that is empty.
+/// With an empty `uri`, the schema has no namespace of its own.
 std::string MakeSchema(std::string const& name, std::string const& definitions,
                        std::string const& uri = "http://example.org/m", std::string const& version = "1.0") {
   std::string head =
@@ -34,7 +34,7 @@ std::string MakeSchema(std::string const& name, std::string const& definitions,
          "'/></xsd:appinfo></xsd:annotation>" + definitions + "</xsd:schema>";
 }
 
-/// One that adds to the format's type of user data.
+/// An element and its type, which extends the format's type of user data.
 std::string Extend(std::string const& type, std::string const& content, std::string const& settings = "") {
   return "<xsd:element name='" + type + "' type='m:" + type + "Type' substitutionGroup='f:UserData'/>" +
          "<xsd:complexType name='" + type + "Type' " + settings +
@@ -70,7 +70,7 @@ class SchemaAdapterTest : public DocumentTest {
     ClassDescriptor::Reset();
   }
 
-  /// Answers the names of the classes that come of a file.
+  /// Returns the names of the classes that a file adds.
   std::string LoadFile(std::string const& path) {
     Array<Handle> classes;
     messages = JoinMessages(::orvane_api::Load(path.c_str(), classes, &options));
@@ -85,7 +85,7 @@ class SchemaAdapterTest : public DocumentTest {
   std::string LoadSchema(std::string const& definitions) {
     return LoadFile(folder.Write("m.xsd", MakeSchema("m.xsd", kImportFormat + definitions)));
   }
-  /// The messages of a schema that is refused, but for the last, which only names the file.
+  /// The messages of a schema that is refused, without the last one, which only names the file.
   std::string Refuse(std::string const& definitions) {
     EXPECT_EQ(LoadSchema(definitions), "");
     std::string const last = "|!4 ORVANE Schema Adapter: Exception whilst loading stream m.xsd";
@@ -93,8 +93,8 @@ class SchemaAdapterTest : public DocumentTest {
     return messages.substr(0, messages.size() - std::min(last.size(), messages.size()));
   }
 
-  /// Loads a document with these elements in an element that takes user data, and answers their text once it
-  /// is saved.
+  /// Loads a document with these elements in an element that takes user data, saves it, and returns their
+  /// text.
   std::string RoundTrip(std::string const& elements) {
     std::string const head = "<ProductDef id=\"id1\">";
     Object* document = nullptr;
@@ -208,7 +208,7 @@ TEST_F(SchemaAdapterTest, ElementsMayShareAType) {
   std::string const more =
       "<xsd:element name='RushOrder' type='m:OrderType' substitutionGroup='f:UserData'/>"
       "<xsd:element name='Memo' type='f:UserDataType' substitutionGroup='f:UserData'/>"  // of another file
-      "<xsd:element name='LateOrder' substitutionGroup='m:RushOrder'/>";  // has that one's type
+      "<xsd:element name='LateOrder' substitutionGroup='m:RushOrder'/>";  // has the type of RushOrder
   std::string const box = Extend("Box",
                                  "<xsd:sequence><xsd:element ref='m:Order' minOccurs='0'/>"
                                  "<xsd:element ref='m:RushOrder' maxOccurs='unbounded'/></xsd:sequence>");
@@ -257,7 +257,7 @@ TEST_F(SchemaAdapterTest, TypesMayBeNamedLikeElementsOfOthers) {
            {Extend("Box",
                    "<xsd:sequence><xsd:element name='UserData' type='f:UserDataType'/></xsd:sequence>"),
             "<m:Box id=\"id2\"><m:UserData id=\"id3\"></m:UserData></m:Box>"},
-           {Extend("Box", kind) + derived,  // which describes an attribute again
+           {Extend("Box", kind) + derived,  // the derived type declares the attribute again
             "<m:Box id=\"id2\" kind=\"a\"></m:Box><m:Lid id=\"id3\" kind=\"b\"></m:Lid>"},
        }) {
     LoadSchema(definitions);
@@ -436,7 +436,7 @@ TEST_F(SchemaAdapterTest, AttributesOfXmlSchemaAreNotThoseOfTheElement) {
             "<m:Data id=\"id3\" type=\"b\"></m:Data>");
 }
 
-/// A type whose groups lead further and further down.
+/// A type with groups that are nested very deeply.
 std::string ExtendByDeepGroups(std::string const& kind) {
   constexpr int kGroups = 20, kDepth = 60;
   std::string definitions = Extend("A", "<xsd:" + kind + " ref='m:G0'/>");
@@ -587,7 +587,7 @@ TEST_F(SchemaAdapterTest, ImportedFilesAreReadOnceWhateverTheirNames) {
       "<xsd:include schemaLocation='common.xsd'/>";
   std::filesystem::create_directory(folder / "sub");
   folder.Write("sub/n.xsd", MakeSchema("other name", back, "http://example.org/n"));
-  // It has no namespace of its own, and takes that of the file that includes it.
+  // common.xsd has no namespace of its own, and takes that of the file that includes it.
   folder.Write("sub/common.xsd", MakeSchema("common.xsd",
                                             "<xsd:simpleType name='Colour'><xsd:restriction base="
                                             "'xsd:NMTOKEN'><xsd:enumeration value='red'/></xsd:restriction>"
@@ -711,7 +711,7 @@ TEST_F(SchemaAdapterTest, LivingObjectsKeepTheirValuesWhenTheirClassChanges) {
     std::string const written = ToUtf8(text.View());
     return written.substr(written.find("<m:Data"), written.find("></m:Data") - written.find("<m:Data"));
   };
-  EXPECT_EQ(save(), "<m:Data id=\"id2\" a=\"new\" b=\"x\"");  // no number can be read of that
+  EXPECT_EQ(save(), "<m:Data id=\"id2\" a=\"new\" b=\"x\"");  // "x" can't be read as a number
   data->SetAttributeValue("b", 3);
   EXPECT_EQ(save(), "<m:Data id=\"id2\" a=\"new\" b=\"3\"");
 }

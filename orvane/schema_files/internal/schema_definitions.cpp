@@ -7,7 +7,7 @@
 namespace orvane_api {
 
 std::size_t SchemaDefinitions::Hash::operator()(Key const& key) const {
-  // Many types and elements share a name, and nearly all a namespace.
+  // Types and elements often share a name, so the hash has the kind. Nearly all share the namespace.
   return std::hash<std::u16string_view>()(key.localName) * 31 + std::hash<std::u16string_view>()(key.kind);
 }
 
@@ -20,7 +20,7 @@ void SchemaDefinitions::Add(SchemaDocument const& document) {
   for (auto const& child : children) {
     String const& type = child->Get(u"type");
     if (child->name != u"element" || type.IsEmpty() || child->ResolveNamespace(type) != uri) continue;
-    // One of another file doesn't name the class: the type has that by then.
+    // An element of another file doesn't name the class: the type got its class before.
     auto const found = definitions_.find({u"complexType", uri.View(), WithoutPrefix(type.View())});
     if (found != definitions_.end() && &found->second->GetRoot() == &document.GetRoot())
       elementsOfType_.emplace(found->first, child.get());

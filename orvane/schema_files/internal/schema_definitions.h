@@ -11,7 +11,7 @@ namespace orvane_api {
 /// The global definitions of a schema file and of all that it imports.
 class SchemaDefinitions {
  public:
-  /// Of several definitions with one name the first counts. The document outlives this instance.
+  /// Of several definitions with one name the first counts. The document must outlive this instance.
   void Add(SchemaDocument const& document);
 
   /// `kind` is the name of the defining element: "complexType". Null when there is none.
@@ -19,16 +19,16 @@ class SchemaDefinitions {
   /// Throws `Exception` 520 when there is none.
   SchemaElement const& Get(std::u16string_view kind, XmlQualifiedName const& name) const;
 
-  /// An element, or the one that it replaces, if that tells its type in its place.
+  /// The element itself or, if it names no type, the one that it replaces and whose type it has.
   SchemaElement const& GetTyped(SchemaElement const& element) const;
   XmlQualifiedName GetTypeName(SchemaElement const& element) const;
   /// The type of an element; null for one without a type, and for a simple one.
   SchemaElement const* FindComplexType(SchemaElement const& element) const;
-  /// The first element that has a type and stands in the same file; null when there is none.
+  /// The first element of this type in the type's own file; null when there is none.
   SchemaElement const* FindElementOfType(SchemaElement const& type) const;
 
  private:
-  /// Made of the documents' own texts, since the format alone has a thousand definitions.
+  /// Refers to the documents' texts instead of copying them: the format alone has a thousand definitions.
   struct Key {
     bool operator==(Key const&) const = default;
 
@@ -45,13 +45,13 @@ class SchemaDefinitions {
   Table elementsOfType_;  // by the type
 };
 
-/// The way from definition to definition, and down through what is nested in them, to tell when it leads
-/// back. Most follow it by calls of functions, so no stack lasts for any length.
+/// The path from definition to definition, and down through nested elements. It detects circles, and limits
+/// the length, as most callers follow it by recursion.
 class DefinitionPath {
  public:
-  /// Throws `Exception` 520 for what is on the way already, and at the end of a way that is too long.
+  /// Throws `Exception` 520 for a definition that is on the path already, and when the path gets too long.
   void Enter(SchemaElement const& definition);
-  /// The definition is on the way while the function runs.
+  /// The definition is on the path while the function runs.
   template <class Function>
   auto Follow(SchemaElement const& definition, Function function) {
     Enter(definition);

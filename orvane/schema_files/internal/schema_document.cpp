@@ -66,14 +66,14 @@ void SchemaDocument::ReadImports(char16_t const* kind) {
     if (child->name != kind) continue;
     String const& location = child->Get(u"schemaLocation");
     Check(!location.IsEmpty(), "Unable to get schema location.");
-    // What is included belongs to this file's own namespace.
+    // An included file belongs to this file's own namespace.
     String const& uri = child->name == u"include" ? GetNamespace() : child->Get(u"namespace");
     Check(!uri.IsEmpty() || child->name == u"include", "Unable to get import namespace.");
     imports_.push_back({location, uri, {}});
   }
 }
 
-/// Each namespace that the file has a prefix for must come with definitions.
+/// Each namespace for which the file has a prefix must be imported.
 void SchemaDocument::ReadPrefixes() {
   for (SchemaElement::Attribute const& declaration : root_->attributes) {
     String const& uri = declaration.value;
@@ -82,7 +82,7 @@ void SchemaDocument::ReadPrefixes() {
     if (isOwn) prefix_ = declaration.name.Substring(6);
     bool const isImported =
         std::ranges::any_of(imports_, [&](Import const& import) { return import.namespaceURI == uri; });
-    // Without a namespace of its own, a file may use the format's as if it were that.
+    // A file without a namespace of its own may use that of the format without an import.
     bool const isFormat = GetNamespace().IsEmpty() && uri == kFormatNamespace;
     if (isOwn || isImported || isFormat || uri.StartsWith("http://www.w3.org/")) continue;
     throw RefuseSchema("Unable to find schema for namespace: \"" + uri + "\".");

@@ -11,17 +11,17 @@ namespace orvane_api {
 
 inline constexpr char16_t kXmlSchemaNamespace[] = u"http://www.w3.org/2001/XMLSchema";
 
-/// One schema file: what stands at its head, and its definitions.
+/// One schema file: the information at its head, and its definitions.
 class SchemaDocument {
  public:
   /// A further file whose definitions this one uses.
   struct Import {
     String location;
     String namespaceURI;  // of those definitions
-    String prefix;        // for it, where this file includes the other
+    String prefix;        // for this namespace, if the file is included
   };
 
-  /// Throws `Exception` for a file that lacks what the library needs, or holds what it can't make classes of.
+  /// Throws `Exception` for a file without what the library needs, or with types that can't become classes.
   SchemaDocument(std::shared_ptr<SchemaElement const> root, Pointer const& place);
 
   SchemaElement const& GetRoot() const { return *root_; }
@@ -30,7 +30,7 @@ class SchemaDocument {
   String const& GetNamespace() const { return root_->Get(u"targetNamespace"); }
   /// The prefix that the file has for its own namespace, empty for none.
   String const& GetPrefix() const { return prefix_; }
-  /// By which the file calls itself. Its classes tell both.
+  /// The name and the version in the file's `SchemaInfo`. Its classes have both as their version.
   String const& GetName() const { return name_; }
   String const& GetVersion() const { return version_; }
   std::vector<Import> const& GetImports() const { return imports_; }

@@ -13,7 +13,7 @@
 namespace orvane_api {
 namespace {
 
-/// What goes through a schema goes down as deep as it is nested.
+/// Functions that go through a schema are recursive, so this limits the stack that they need.
 constexpr int kDeepest = 500;
 
 void CheckDepth(std::size_t depth) {
@@ -61,7 +61,7 @@ class TreeBuilder : public orvane_parser::MarkupReceiver {
 
  private:
   std::vector<SchemaElement*> open_;  // the innermost last
-  int skipped_ = 0;                   // how deep the reading is in an element that is left out
+  int skipped_ = 0;                   // the depth within an element that is left out
   std::u16string text_;
 };
 

@@ -21,7 +21,7 @@ inline Exception RefuseSchema(String const& message = String()) { return Excepti
 
 /// An element as messages show it: `<attribute name="x" type="y">`.
 String Show(String const& kind, std::initializer_list<std::pair<char const*, String>> attributes);
-/// The same for the type that a class was made of.
+/// The same for the type of a class.
 String ShowType(String const& className);
 
 /// A name with the namespace that its prefix stands for.
@@ -31,7 +31,7 @@ struct XmlQualifiedName {
       : localName(localName),
         namespaceURI(namespaceURI),
         text(namespaceURI.IsEmpty() ? localName : namespaceURI + ":" + localName) {}
-  /// From the text below. Throws `Exception` 520 for a text without a namespace.
+  /// Reads a text like `text` below. Throws `Exception` 520 for one without a namespace.
   explicit XmlQualifiedName(String const& qualified);
 
   String localName;
@@ -49,16 +49,16 @@ struct SchemaElement {
 
   /// The value of an attribute, empty when it is absent.
   String const& Get(std::u16string_view attribute) const;
-  /// The same for an attribute that the format adds to XML Schema, whatever its prefix.
+  /// The same for an attribute that the format adds to XML Schema, with any prefix.
   String const& GetOfFormat(std::u16string_view attribute) const;
   /// The first element on a path like "complexContent/extension"; null when there is none.
   SchemaElement const* Find(std::u16string_view path) const;
   SchemaElement const& GetRoot() const;
-  /// That of a definition, in the schema's own namespace.
+  /// The name of a definition, in the schema's own namespace.
   XmlQualifiedName GetQualifiedName() const;
-  /// The namespace alone of what the next function answers.
+  /// Only the namespace that `Resolve` returns.
   String const& ResolveNamespace(String const& written) const;
-  /// What a name means that stands in this element. Without a prefix it belongs to the schema's own
+  /// Resolves a name that is written in this element. Without a prefix it belongs to the schema's own
   /// namespace. Throws `Exception` 520 for a prefix that nothing declares.
   XmlQualifiedName Resolve(String const& written) const;
 
@@ -76,7 +76,7 @@ inline std::u16string_view WithoutPrefix(std::u16string_view name) {
 /// The number that a text begins with, 0 for none.
 int ReadNumber(String const& text);
 
-/// Both answer the root element; null when there is none, as after an error.
+/// Both return the root element; null when there is none, as after an error.
 std::unique_ptr<SchemaElement> ReadSchemaFile(Stream& stream, Result& result);
 std::unique_ptr<SchemaElement> ReadSchemaObject(Object* root);
 

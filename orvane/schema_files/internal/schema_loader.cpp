@@ -19,12 +19,12 @@
 namespace orvane_api {
 namespace {
 
-/// By which a schema is known. What an included file defines may depend on the one that includes it.
+/// The key in `places_`. It has the namespace, as an included file takes that of the file that includes it.
 String MakeKey(Pointer const& place, String const& namespaceURI) {
   return GetRealFile(place) + " " + namespaceURI;
 }
 
-/// A file without a namespace of its own takes that of the file which includes it. Answers whether it did.
+/// A file without a namespace of its own takes that of its importer. Returns whether it is now a part of it.
 bool TakeNamespace(SchemaElement& root, SchemaDocument::Import const& import) {
   if (!root.Get(u"targetNamespace").IsEmpty() || import.namespaceURI.IsEmpty()) return false;
   root.attributes.push_back({"targetNamespace", import.namespaceURI});
@@ -75,7 +75,7 @@ std::vector<SchemaDocument const*> SchemaLoader::CollectParts(SchemaDocument con
   return collected;
 }
 
-/// The first schema's, then those of its imports.
+/// Loads the files that the first schema imports, and those that these import.
 bool SchemaLoader::LoadImports(SchemaDocument& first, Result& result) {
   struct Importing {
     SchemaDocument* document;
@@ -98,8 +98,8 @@ bool SchemaLoader::LoadImports(SchemaDocument& first, Result& result) {
   return true;
 }
 
-/// Beside the file that needs it, then beside the first one, then where the options say, and at last in the
-/// library. What the library carries needs nothing else.
+/// Searches beside the file that imports it, beside the first schema, where the option says, and at last in
+/// the library. Files from the library import only others from there.
 SchemaDocument* SchemaLoader::Find(Import const& import, SchemaDocument const& user, Result& result) {
   String location;
   Pointer::UnescapeString(import.location, location, Pointer::kLocator);
@@ -125,13 +125,13 @@ SchemaDocument* SchemaLoader::FindAt(Pointer location, Adapter* folder, Import c
   chain->ConstructPointer(place);
   Object* const document = AdapterRecord::Of(adapter_).currentDocument;
   auto const getPlace = [&] { return place; };
-  Result ignored;  // it may lie elsewhere
+  Result ignored;  // the file may lie elsewhere
   if (!permission_.MayOpen(namer, {document}, getPlace, ignored)) return nullptr;
   AdapterRecord::Of(*chain.GetAdapter()).currentDocument = document;
   return Read(*chain.GetAdapter(), import, result);
 }
 
-/// The option names a file, or the folder in which missing ones are.
+/// The option names the file itself, or the folder with the missing files.
 SchemaDocument* SchemaLoader::FindInContext(Import const& import, Result& result) {
   String context =
       GetOption(operation_.Get<Configuration>(kConfigurationKey), "adapters/XSD/import/schema_context");
@@ -157,7 +157,7 @@ SchemaDocument* SchemaLoader::Read(Adapter& reader, Import const& import, Result
   if (known != places_.end()) return known->second;
   std::unique_ptr<Stream> const stream = TryFetchStream(reader, operation_);
   if (!stream) return nullptr;
-  // A copy of a file that the library carries needs no reading of its own.
+  // For a copy of a carried file, take the library's own, which is parsed only once.
   CarriedFile const* const carried = CarriedFile::Find(ToUtf8(place.GetFileName().View()));
   if (carried && carried->IsIn(*stream)) {
     std::shared_ptr<SchemaElement const> root = carried->GetRoot(result);

@@ -13,22 +13,22 @@ namespace orvane_api {
 
 class CarriedFile;
 
-/// Reads a schema and all that it imports, each file once, whatever names lead to it.
+/// Reads a schema and all that it imports, each file once, even if several names lead to it.
 class SchemaLoader {
  public:
-  /// The adapter stands where the schema lies. Both outlive this instance.
+  /// The adapter's place is that of the schema. Both arguments must outlive this instance.
   SchemaLoader(Adapter& adapter, PluginProcessData const& operation);
 
-  /// The schema that the adapter names. Null when this or one that it imports can't be read: the result tells
-  /// why. Throws `Exception` for a schema that doesn't serve the library.
+  /// Loads the schema at the adapter's place. Null when this or one that it imports can't be read: the result
+  /// tells why. Throws `Exception` for a schema that the library can't use.
   SchemaDocument const* Load(Result& result);
   /// The same for one that was read already.
   SchemaDocument const* Load(std::unique_ptr<SchemaElement> root, Result& result);
 
-  /// The files whose types become classes with a schema: itself, and before it those that have no namespace
-  /// of their own and are included in its, since they can't be loaded by themselves.
+  /// The files whose types become classes with a schema: first the included ones without a namespace of their
+  /// own, since they can't be loaded by themselves, then the schema itself.
   std::vector<SchemaDocument const*> CollectParts(SchemaDocument const& schema) const;
-  /// Of everything that was loaded.
+  /// The definitions of all files that were loaded.
   SchemaDefinitions const& GetDefinitions() const { return definitions_; }
 
  private:
@@ -36,8 +36,8 @@ class SchemaLoader {
 
   bool LoadImports(SchemaDocument& first, Result& result);
   SchemaDocument* Find(Import const& import, SchemaDocument const& user, Result& result);
-  /// These answer null when there is no such file, and also when it can't be read, which is an error. `namer`
-  /// is the place of the file that names the location; the caller's options have none.
+  /// These return null when there is no such file, and also when it can't be read, which is an error. `namer`
+  /// is the place of the file that names the location, or empty if an option names it.
   SchemaDocument* FindAt(Pointer location, Adapter* folder, Import const& import, Pointer const& namer,
                          Result& result);
   SchemaDocument* FindInContext(Import const& import, Result& result);

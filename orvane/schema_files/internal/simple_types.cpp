@@ -62,7 +62,7 @@ SimpleType TranslateBuiltIn(XmlQualifiedName const& type, SchemaElement const& d
   return translated;
 }
 
-/// The simple types of the format that mean more than their definitions say.
+/// Simple types of the format whose fields have special kinds, which their definitions don't tell.
 SimpleType const* FindSpecialType(XmlQualifiedName const& type) {
   static SimpleType const uri = {.kind = kUriField, .fieldClass = {}, .allowedValues = {}};
   static SimpleType const vector = {
@@ -121,7 +121,7 @@ SimpleType SimpleTypes::Translate(SchemaElement const& simpleType) {
       restricted.length = std::max(0, ReadNumber(length->Get(u"value")));
     return restricted;
   }
-  // A union takes the texts of several types.
+  // A union allows values of several types, so it is kept as a text.
   return {.kind = kStringField, .fieldClass = "String", .allowedValues = {}};
 }
 

@@ -8,9 +8,9 @@
 
 namespace orvane_api {
 
-/// What the type of an attribute or element makes of its field.
+/// What a simple type means for the field of an attribute or an element.
 struct SimpleType {
-  /// A kind of enumeration is this one, until the field gets a kind of its own.
+  /// Stands for all kinds of enumerations, until the field gets a kind of its own.
   static constexpr int kEnumeration = kLastPlainKind + 1;
 
   int kind = kUnsetField;
