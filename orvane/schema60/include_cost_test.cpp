@@ -1,5 +1,5 @@
-// Nearly every file of a caller includes these headers. The costly parts of the standard library would take
-// the compiler longer than all of them together, so they may not come back by the way.
+// Nearly every file of a caller includes these headers. The large headers of the standard library would take
+// the compiler longer than all of them together, so this test refuses them.
 #include "orvane/documents/load.h"
 #include "orvane/schema60/main.h"
 

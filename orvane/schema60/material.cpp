@@ -24,7 +24,7 @@ void Material::Initialise(Material const& other) {
   } else {
     UnsetDiffuse();
   }
-  // The others have defaults.
+  // The other values have defaults, so there is always something to copy.
   other.GetSpecular(colour);
   SetSpecular(colour);
   other.GetEmissive(colour);

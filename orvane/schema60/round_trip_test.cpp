@@ -55,7 +55,7 @@ std::string MakeValue(FieldInfo const& field) {
 
 void SetAllValues(Object& object) {
   Array<FieldInfo> const fields = GetFields(object, kAttributes | kContent);
-  // Backwards, since the type of a transform says what its content means.
+  // Backwards, so that a transform has its type before its content, which depends on it.
   for (int i = fields.GetSize() - 1; i >= 0; --i) {
     FieldInfo const& field = fields[i];
     if (field.GetName() == "id" || field.GetName() == "schemaVersion") continue;  // a save sets the version
@@ -105,7 +105,7 @@ std::string Describe(Object const& object) {
 
 TEST(RoundTrip, KeepsEveryFieldOfEveryClass) {
   Configuration options;
-  options.Set("adapters/ORVANE/references", "off");  // there is nothing where they lead
+  options.Set("adapters/ORVANE/references", "off");  // their targets don't exist
   std::set<short> seen;                              // a class with a former name is listed twice
   for (int i = 0; i < ClassDescriptor::NumberOfClassDescriptors(); ++i) {
     std::unique_ptr<Object> const object = MakeFullObject(*ClassDescriptor::GetClassDescriptor(i));
@@ -116,7 +116,7 @@ TEST(RoundTrip, KeepsEveryFieldOfEveryClass) {
     Result const result = LoadDocument(text, options, loaded);
     std::unique_ptr<Object> const owned(loaded);
     ASSERT_TRUE(loaded) << ToBytes(text);
-    bool const namesSchema = text.Find("schemaRef=") >= 0;  // it is read in any case, and isn't there
+    bool const namesSchema = text.Find("schemaRef=") >= 0;  // it is always read, but missing here
     EXPECT_EQ(result.NumberOfErrors() > 0, namesSchema) << ToBytes(result.GetMessage());
     EXPECT_EQ(Describe(*loaded), Describe(*object));
   }

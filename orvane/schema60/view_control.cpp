@@ -5,7 +5,7 @@ namespace orvane60 {
 using orvane_api::Result;
 using orvane_api::Vector;
 
-/// Reads a value of a child, when there are such a child and such a value.
+/// Reads a value of a child. Returns 0 when there is no such child or value.
 template <class View, class Value>
 static int Read(View const* view, int (View::*has)() const, Result (View::*get)(Value) const, Value value) {
   if (!view || !(view->*has)()) return 0;

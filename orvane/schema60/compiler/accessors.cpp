@@ -31,7 +31,7 @@ Templates const kText = {
     {"orvane_api::Result", "Unset$F()", "Unset(*this)"},
 };
 
-/// Values that go through an object of the caller's: lists, vectors and transforms.
+/// Values that callers pass and get as an object: lists, vectors and transforms.
 Templates const kCompound = {
     {"orvane_api::Result", "Get$F($T& value) const", "Get(*this, value)"},
     {"orvane_api::Result", "Set$F($T const& value)", "Set(*this, value)"},
@@ -70,7 +70,7 @@ Templates const kChildren = {
     {"void", "Delete$P()", "DeleteAll(*this)"},
 };
 
-/// What a list has beside its own accessors when most objects hold one child only.
+/// The additional accessors of a list in which most objects have only one child.
 Templates const kSingleForms = {
     {"$T*", "Get$F() const", "Get(*this, 0)"},
     {"orvane_api::Result", "Set$F($T* child)", "SetOnly(*this, child, $S)"},
@@ -171,7 +171,7 @@ Templates const kIdRefs = {
      "Resolve(*this, targets)"},
 };
 
-/// The members of `orvane_api::Object`: a class that declares one of these names again keeps both.
+/// The members of `orvane_api::Object`: a class that declares one of these names keeps them by a `using`.
 constexpr char kObjectMembers[] =
     " AddAttributeValue AddChildElement AddElement AttributesOwner BoundOwner Copy DeleteAttribute "
     "DeleteChildElement DeleteElement DeleteElements DeleteElementsByClass DeleteElementsByField "
@@ -216,7 +216,7 @@ Templates const& TemplatesOf(Field const& field) {
     case Kind::kExternal:
       break;
   }
-  // "load" is a part of the same reference.
+  // The accessors of "location" also cover "load", which belongs to the same reference.
   static Templates const none;
   return field.name == "location" ? kExternalReference : none;
 }

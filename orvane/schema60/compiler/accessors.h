@@ -12,13 +12,13 @@ namespace schema_compiler {
 struct Accessor {
   std::string returns;
   std::string signature;  ///< Name, parameters and qualifiers: "GetName() const".
-  std::string call;       ///< What the body asks of the field: "Get(*this)".
+  std::string call;       ///< The call of the field's object in `access.h`: "Get(*this)".
 };
 
 /// The accessors of a field; none for a field that callers reach in another way.
 std::vector<Accessor> AccessorsOf(Field const& field, Module const& user);
 
-/// The type of the field's part in the shared accessor functions: "Text", "Child<Area>".
+/// The class in `access.h` that implements the field's accessors: "Text", "Child<Area>".
 std::string AccessType(Field const& field, Module const& user);
 
 /// The names of the members that a class declares itself, accessors and others.

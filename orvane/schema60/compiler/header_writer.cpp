@@ -26,7 +26,7 @@ class ORVANE_EXPORT $ : public orvane_api::EnumBase {
 };
 )";
 
-/// What callers need to know of all accessors, which are too many to say it at each.
+/// The contract of all accessors, which stands once in each header: there are too many to repeat it.
 constexpr char kContract[] = R"(///
 /// An object has accessors for each field of its class and of the bases. A comment above them names the field
 /// and its type, as the schema file has it.
@@ -64,7 +64,7 @@ class HeaderWriter {
   }
 
  private:
-  /// The accessors name classes of this module before they are declared, and of others that needn't be.
+  /// Accessors name classes that are declared later, or in headers that aren't included.
   void WriteForwardDeclarations() {
     std::map<std::string, std::set<std::string>> names;
     for (Class const& user : module_.classes) {

@@ -11,7 +11,7 @@
 namespace schema_compiler {
 namespace {
 
-/// Where modules of another C++ namespace look for what theirs lacks.
+/// Modules of other C++ namespaces can also use the enumerations of this one.
 constexpr char kCommonNamespace[] = "orvane60";
 
 template <typename Items, typename Item>
@@ -19,7 +19,7 @@ bool Contains(Items const& items, Item const& item) {
   return std::find(items.begin(), items.end(), item) != items.end();
 }
 
-/// Whether the default of a field fits its type as far as that takes numbers.
+/// Whether a field's default has the right numbers for its type. Always true for texts.
 bool HoldsNumbers(Field const& field) {
   if (field.kind == Kind::kString) return true;
   static std::regex const whole("-?[0-9]+");
@@ -102,7 +102,7 @@ class Linker {
     Fail(*user.module, field.line, "there is no type or enumeration \"" + field.enumerationName + "\"");
   }
 
-  /// What a class says of its bases must be true of one of them.
+  /// Checks that what a class tells about its bases is true of one of them.
   void CheckBases(Class const& derived) const {
     auto const check = [&](std::string const& what, auto const& isTrueOf) {
       Class const* base = derived.base.target;

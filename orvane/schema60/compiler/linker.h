@@ -4,9 +4,8 @@
 
 namespace schema_compiler {
 
-/// Finds the classes and enumerations that the files name, and checks what can only be checked with all files
-/// at hand. Orders each module's classes so that a base stands before what derives from it. Throws
-/// `SchemaError`.
+/// Resolves the names of classes and enumerations, and makes the checks that need all files. Orders each
+/// module's classes so that a base comes before the classes that derive from it. Throws `SchemaError`.
 void Link(Vocabulary& vocabulary);
 
 }  // namespace schema_compiler

@@ -21,7 +21,7 @@ std::string Read(std::string const& path) {
   return text.str();
 }
 
-/// Leaves a file alone that has this text already, so that nothing which depends on it is built again.
+/// Writes a file only if its text changes, so that nothing which depends on it is built again for no reason.
 void Write(std::filesystem::path const& path, std::string const& text) {
   if (std::filesystem::exists(path) && Read(path.string()) == text) return;
   std::filesystem::create_directories(path.parent_path());
@@ -34,7 +34,7 @@ void Write(std::filesystem::path const& path, std::string const& text) {
 /// schema_compiler FOLDER {FILE.schema:SOURCES}...
 ///
 /// Writes below the folder, for each schema file, a header, the given number of sources and an XML Schema
-/// file; and a source that holds all of the latter.
+/// file; and one source that embeds all XML Schema files.
 int main(int argc, char** argv) try {
   if (argc < 3) {
     std::cerr << "usage: schema_compiler FOLDER {FILE.schema:SOURCES}...\n";

@@ -73,14 +73,14 @@ struct Field {
   std::string enumerationName;
   Enumeration const* enumeration = nullptr;
   std::vector<ClassName> classes;
-  std::vector<std::string> allowed;  ///< Where the field takes other values than its enumeration has.
+  std::vector<std::string> allowed;  ///< The field's values, if they differ from the enumeration's.
 
   std::string defaultText;
   bool isRequired = false;
   bool isDeprecated = false;
   bool isWithoutId = false;  ///< The child is written without its id.
   bool isStored = false;     ///< Constructors store the default as a value.
-  std::string singleName;    ///< Where the list also has the accessors of a single child: what they call it.
+  std::string singleName;    ///< For a list with accessors of a single child: its name in messages.
   std::string accessorName;  ///< Overrides of the names that the rule gives.
   std::string accessorPlural;
 };
@@ -101,7 +101,7 @@ struct Class {
 
 /// One schema file.
 struct Module {
-  std::string name;  ///< Of the file, without its ending: that of the header, too.
+  std::string name;  ///< Of the file and of the header, without the ending.
   std::string file;
   std::string about;
   std::string schemaFile;  ///< Empty for a module that no XML Schema file describes.

@@ -27,8 +27,8 @@ std::string EnumerationClass(Enumeration const& enumeration);
 std::string Qualify(std::string const& name, Module const& owner, Module const& user);
 std::string TargetClass(ClassName const& name, Module const& user);
 
-/// The XML namespace that a schema file's word for it stands for: none is the file's own, "format" the
-/// format's, which has an empty name.
+/// The XML namespace that a word in a schema file stands for: no word means the file's own, "format" that of
+/// the format, whose name is empty.
 std::string XmlNamespace(std::string const& word, Module const& user);
 
 /// "orvane/schema60/main.h"

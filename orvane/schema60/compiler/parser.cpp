@@ -209,7 +209,7 @@ class Parser {
     CheckOptions(field);
   }
 
-  /// What means nothing for a type would come out as odd C++, or get lost.
+  /// Refuses options that the field's type doesn't support: they would give wrong C++ or get lost.
   void CheckOptions(Field const& field) const {
     Kind const kind = field.kind;
     bool const isChild = HoldsChildren(kind);

@@ -50,7 +50,7 @@ std::string NamespaceConstant(std::string const& xmlNamespace) {
   return xmlNamespace.empty() ? "kMainNamespace" : "k" + Raise(xmlNamespace) + "Namespace";
 }
 
-/// Classes are registered under their XML namespace, but `Object` and what files without a schema file name.
+/// Classes are registered with their XML namespace, except `Object` and in modules without a schema file.
 bool HasNamespace(ClassName const& name, Module const& user) {
   return name.name != "Object" && !user.schemaFile.empty();
 }
@@ -81,7 +81,7 @@ class SourceWriter {
  private:
   void Title(std::string const& name) { out_ << "\n// --- " << name << " ---\n\n"; }
 
-  /// The XML namespaces that the tables below name, but for the format's own.
+  /// The XML namespaces that the tables below use, except the format's own.
   void DefineNamespaces() {
     std::map<std::string, std::string> prefixes;
     auto const add = [&](ClassName const& name) {
@@ -107,7 +107,7 @@ class SourceWriter {
 
   static std::string TableName(Enumeration const& enumeration) { return "k" + enumeration.name + "Table"; }
 
-  /// Other files define the tables of some enumerations that fields of this file take.
+  /// Fields of this file may use enumerations whose tables other files define.
   void DeclareEnumerations() {
     std::map<std::string, std::set<std::string>> names;
     for (Enumeration const* own : enumerations_) names[own->module->cppNamespace].insert(TableName(*own));
@@ -304,7 +304,7 @@ class SourceWriter {
   std::ostringstream out_;
 };
 
-/// What a class costs the C++ compiler, about.
+/// Roughly, how much work a class is for the C++ compiler.
 std::size_t WeightOf(Class const& written) { return 2 + written.fields.size(); }
 
 }  // namespace

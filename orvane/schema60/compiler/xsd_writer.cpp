@@ -11,7 +11,7 @@ namespace {
 constexpr char kSchemas[] = "http://www.orvane.example/Schemas/ORVANE";
 constexpr char kMainFile[] = "ORVANESchema.xsd";
 
-/// What all files use, in the main one.
+/// The definitions that all files use. They are in the main file.
 constexpr char kCommonTypes[] = R"(
   <xsd:attributeGroup name="idGroup">
     <xsd:attribute name="id" type="xsd:ID"/>
@@ -44,7 +44,7 @@ std::string Attribute(std::string const& name, std::string value) {
   return value.empty() ? "" : " " + name + "=\"" + value + "\"";
 }
 
-/// What the file says to the library alone.
+/// An annotation that only this library reads.
 std::string Annotation(std::string const& text) {
   return "<xsd:annotation><xsd:appinfo source=\"ORVANESchemaGenerator\">" + text +
          "</xsd:appinfo></xsd:annotation>";
@@ -75,7 +75,7 @@ bool HoldsValue(Class const& written) {
                           : HoldsValue(*written.base.target);
 }
 
-/// Whether an attribute's name says what it refers to.
+/// Whether an attribute's name begins with a small letter and, for references, ends in "Ref" or "Refs".
 bool FollowsRules(Field const& field) {
   bool const isList = field.kind == Kind::kIdRefs || field.kind == Kind::kUris;
   bool const endsRight = !HoldsReferences(field.kind) || field.name.ends_with(isList ? "Refs" : "Ref");
@@ -124,7 +124,7 @@ class XsdWriter {
            "/></xsd:appinfo></xsd:annotation>\n" + imports;
   }
 
-  /// A name of another module, whose file this one then needs.
+  /// The qualified name of a definition. Notes that this file needs the one of that module.
   std::string Use(Module const& owner, std::string const& name) {
     used_.insert(&owner);
     return PrefixOf(owner) + ":" + name;
@@ -149,7 +149,7 @@ class XsdWriter {
     return item + "List" + (field.length == 0 ? "" : std::to_string(field.length)) + "Type";
   }
 
-  /// Of all lists of values that the vocabulary has.
+  /// Writes the types for all lists of values in the vocabulary.
   void WriteListTypes() {
     std::set<std::string> written;
     for (std::string const item : {"boolean", "double", "int"}) {
@@ -203,7 +203,7 @@ class XsdWriter {
     return name.target ? Use(*name.target->module, name.target->typeName) : "ovx:" + name.name + "Type";
   }
 
-  /// Documents may name such elements, but no class has them.
+  /// Documents may refer to such classes, but no module registers them.
   void WriteUnregistered(std::string const& name) {
     auto const isInMain = [&](Module const& other) {
       auto const& names = other.unregistered;
@@ -228,8 +228,8 @@ class XsdWriter {
     std::ranges::any_of(written.fields, IsHeader) ? WriteDocumentType(written) : WriteType(written);
   }
 
-  /// The header of a document stands before what it has from its bases. An extension can't say that, so the
-  /// type has no base, and the library is told which class it means.
+  /// The header of a document comes before the children from its bases, which an extension can't express. So
+  /// the type has no base, and an annotation tells the library which class it means.
   void WriteDocumentType(Class const& written) {
     std::vector<Class const*> parts;  // the farthest base first
     for (Class const* part = &written; part; part = part->base.target) parts.insert(parts.begin(), part);

@@ -21,8 +21,8 @@ bool IsInside(int index, std::size_t size) { return index >= 0 && static_cast<st
 
 }  // namespace
 
-/// An object's store, opened for one field. A class that lacks the field is asked for it by name, which gives
-/// the caller the error for that: it has lost the field, or the object isn't what the caller took it for.
+/// An object's store, opened for one field. If the object's class lacks the field, it is looked up by name,
+/// for the right error: a newer class has lost the field, or the caller cast the object to a wrong class.
 class Access {
  public:
   Access(Object const& object, Field const& field)
@@ -34,7 +34,7 @@ class Access {
     if (field_ && (store_->FindValue(field_) || HasClassOf(*field_))) return field_;
     return GetKeyByName();
   }
-  /// Callers cast, so a child needn't be what its type says.
+  /// Callers may cast wrongly, so a child's class can differ from its C++ type.
   FieldKey GetKeyFor(Object const& child) {
     ClassDescriptorImpl* const childClass = ObjectAccessGuard(&child)->GetClass();
     ClassDescriptorImpl* const fieldClass = field_ ? field_->GetFieldClass() : nullptr;
@@ -77,7 +77,7 @@ Result Field::Unset(Object& object) const {
   return ResetValue(*access, access.GetKey());
 }
 
-// A newer version of a class may hold a field's values in another way than the accessor was made for.
+// A newer version of a class may store a field's values in another form than the accessor expects.
 
 static bool ReadNumber(FieldData const& data, int& value) {
   if (data.GetValueForm() != ValueForm::kInt) return false;
@@ -263,7 +263,7 @@ Result AddReference(Object& object, Field const& field, Reference const& referen
   return AddReference(*access, access.GetKey(), reference);
 }
 
-/// What reading a list reports, and that it lacks an index.
+/// The messages of reading a list, and the error for an index outside it.
 Result OutOfRange(Access& access) {
   Array<Reference> references;
   Result result = GetValue(*access, access.GetKey(), references);
@@ -316,8 +316,8 @@ namespace {
 
 using Indexes = VectorOf<std::uint32_t>;
 
-/// The references of a list that have no target. Callers ask for one entry after the other, so each thread
-/// remembers some lists in which these are few.
+/// The references of a list that have no target yet. Callers resolve one entry after the other, so each
+/// thread caches some lists in which these are few.
 Indexes FindOpen(Object const& object, std::span<ExternalRep* const> uris) {
   constexpr std::size_t kFew = 8;
   struct Known {
@@ -356,7 +356,7 @@ Indexes FindOpen(Object const& object, std::span<ExternalRep* const> uris) {
 Result Uris::Resolve(Object& object, int index, Handle& handle, Configuration* configuration) const {
   Access const access(object, *this);
   Result result;
-  // A call resolves whatever it can of the list.
+  // Each call resolves all references of the list that it can.
   for (std::uint32_t const open : FindOpen(object, GetURIs(access))) {
     ExternalRep& uri = *GetURIs(access)[open];  // loading documents may have moved the list
     auto const resolve = GetDocumentServices().resolve;

@@ -14,8 +14,8 @@ namespace orvane60 {
 class IdObject;
 }
 
-/// What the accessors of generated classes do, once for each kind of field. Such a class has one of the
-/// objects below for each of its fields, and each accessor is one call of it.
+/// Implements the accessors of generated classes, once for each kind of field. A generated class has one of
+/// the objects below for each of its fields, and each accessor is one call of that object.
 namespace orvane_api::access {
 
 /// A field of a generated class.
@@ -27,7 +27,7 @@ class Field {
   Result Unset(Object& object) const;
 
  protected:
-  /// Null when the class has lost the field to a newer version of itself.
+  /// Null when a newer version of the class no longer has the field.
   FieldDescriptor* GetDescriptor() const { return place_.load(std::memory_order_relaxed); }
   char const* GetName() const { return table_.name; }
 
@@ -54,7 +54,7 @@ class Text : public Field {
   Result Set(Object& object, String const& text) const;
 };
 
-/// A value that goes through an object of the caller's: an array of numbers, a vector or a transform.
+/// A value that callers pass and get as an object: an array of numbers, a vector or a transform.
 template <class Value>
 class Compound : public Field {
  public:
@@ -124,9 +124,9 @@ class Children : public Elements {
   void Delete(Object& object, int index) const { DeleteAt(object, index); }
   void Delete(Object& object, T* child) const { Elements::Delete(object, child); }
 
-  // The list as a single child.
+  // For a list in which most objects have only one child.
 
-  /// Refuses a second child, and calls it by the given name then.
+  /// Refuses a second child. `name` is what the message calls it.
   Result SetOnly(Object& object, T* child, char const* name) const {
     return Count(object) == 0 ? Attach(object, child) : Refuse(object, name);
   }
@@ -157,7 +157,7 @@ class Uris : public Field {
   Result Get(Object const& object, int index, Handle& handle) const;
   String Get(Object const& object, int index) const;
   Result Set(Object& object, int index, Reference const& reference) const;
-  /// Leaves this reference alone in the list; a refused one changes nothing.
+  /// Makes this the only reference in the list; a refused one changes nothing.
   Result SetOnly(Object& object, Reference const& reference) const;
   Result Delete(Object& object, int index) const;
   Result DeleteAll(Object& object) const { return Unset(object); }
@@ -165,7 +165,7 @@ class Uris : public Field {
   Result Resolve(Object& object, int index, Handle& handle, Configuration* configuration) const;
 };
 
-/// A reference by id. Numbers answer 1 for success and 0 for failure.
+/// A reference by id. Functions that return an `int` return 1 for success and 0 for failure.
 class IdRef : public Field {
  public:
   using Field::Field;
@@ -176,7 +176,7 @@ class IdRef : public Field {
   orvane60::IdObject* Resolve(Object& object) const;
 };
 
-/// References by id. Where there is nothing else to answer, an index outside the list throws `Exception` 16.
+/// References by id. Functions that can't return a failure throw `Exception` 16 for an index outside.
 class IdRefs : public Field {
  public:
   using Field::Field;
@@ -195,8 +195,8 @@ class IdRefs : public Field {
   void Resolve(Object& object, Array<orvane60::IdObject*>& targets) const;
 };
 
-/// The reference to a document that holds the object's data: its URI, what was loaded from there, and whether
-/// to load it with the object. Data in another format than the library's own is known by pointers.
+/// The reference to a document that holds the object's data: its URI, the data loaded from there, and whether
+/// to load it with the object. Data in a format other than the library's own is passed by pointers.
 class ExternalReference : public Field {
  public:
   using Field::Field;
@@ -236,7 +236,7 @@ using orvane_api::ModuleTable;
 using orvane_api::NamespaceTable;
 using enum orvane_api::FieldKind;
 
-/// What the variable with a class's value holds until the class is registered.
+/// The value of a class's variable until the class is registered.
 inline constexpr short kUnregisteredClass = -999;
 
 template <class T>

@@ -78,10 +78,10 @@ TEST(Accessors, AFieldOfAnotherFormHasNoSingleNumber) {
   EXPECT_EQ(circle.GetRadius(), 2.0);
 }
 
-/// Does what no program should, so the sanitizer must not look.
+/// Casts objects to wrong classes on purpose, so the sanitizer must not look.
 __attribute__((no_sanitize("vptr"))) void UseAsAnotherClass() {
   Product product;
-  Object* const found = &product;  // as a reference's target comes
+  Object* const found = &product;  // like the target of a reference
   auto* const circle = static_cast<Circle*>(found);
   EXPECT_EQ(circle->SetRadius(2).GetCode(), 525);
   EXPECT_EQ(circle->GetRadius(), 0.0);
@@ -324,7 +324,7 @@ TEST(Accessors, AskingForOneURIResolvesAllThatHaveNoTarget) {
   target = &second;
   EXPECT_GT(countAfter(managed, [&] { first.reset(); }), 0);
 
-  // Where one is missing, it is tried each time, and so is another that comes later.
+  // A missing target is searched for on each call. References that are added later are resolved, too.
   managed.SetAccessURI(1, u"missing");
   count = 0;
   Handle handle;

@@ -7,10 +7,10 @@ namespace {
 String const kLocation = u"location";
 String const kLoad = u"load";
 
-/// What callers have always got for a set load flag.
+/// `GetLoad` has always returned this number for a set flag.
 constexpr int kToBeLoaded = 32;
 
-/// How the object calls the format of its data.
+/// The object's own name for the format of its data.
 String GetFormat(Object const& object) {
   String format;
   object.GetAttributeValue(u"format", format);
@@ -99,7 +99,7 @@ void ExternalReference::Detach(Object& object, Array<Handle>& handles) const {
     Set(object, Reference(reference.GetString()));
     return;
   }
-  // Without a URI there is nothing to keep but the wish to load it.
+  // Without a URI there is nothing to keep but the load flag.
   int const load = GetLoad(object);
   Delete(object);
   if (load) SetLoad(object, load);
