@@ -56,7 +56,7 @@ struct Case {
 TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
   Case const cases[] = {
       {"", ""},
-      // Deleting takes references along, also when an element is deleted twice.
+      // Deleting an element removes the references to it, also when it is deleted twice.
       {"<Delete targetRefs='#bolt #use #place'/>",
        "-Bound -Content=1 2 3 -ProductInstance -ProductRevisionView -Transform -id=bolt -id=place -id=size "
        "-id=use -instanceRefs=use -name=bolt -partRef=#bolt -rootRefs=top bolt -type=translate -values=0 0 0 "
@@ -68,7 +68,7 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
       {"<Delete targetRefs='#bolt'/><Modify targetRef='#use' attributeName='partRef' values='#top'/>",
        "-Bound -ProductRevisionView -id=bolt -id=size -name=bolt -partRef=#bolt -rootRefs=top bolt -values=0 "
        "0 0 1 1 1 +partRef=#top +rootRefs=top"},
-      // The receiver has deleted what the delta refers to.
+      // The receiver has deleted the element that the delta refers to.
       {"<Add parentRef='#graph'><ProductInstance id='use2' partRef='#gone'/></Add><Modify targetRef='#top' "
        "op='add' attributeName='instanceRefs' values='use2 gone'/>",
        "-instanceRefs=use +ProductInstance +id=use2 +instanceRefs=use use2 gone +partRef=#gone",
@@ -87,11 +87,11 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
       {"<Delete targetRefs='#ORVANE(ORVANE-doc/.)'/>", "", "!2 The target itself must stay."},
       {R"x(<Delete targetRefs="#ORVANE(ORVANE-doc///*[@id='data']/UserValue[2])"/>)x",
        "-UserValue -title=b -value=2"},
-      // Where the element has gone by itself, a new one has its id.
+      // The element to delete is gone already. A new one with its id stays.
       {"<Add parentRef='#use'><UserData id='gone'/></Add><Delete targetRefs='#gone'/>", "+UserData +id=gone",
        "526 No objects selected: #gone"},
-      // References follow ids, but those of a delta by labels may only do so when the library's first one
-      // made it.
+      // References lead to a new element with the same id. With labels, they do so only for deltas of the
+      // library's first versions.
       {"<Add parentRef='#graph'><ProductRevisionView id='top'/></Add><Delete targetRefs='#id1'/>"
        "<ExternalReference id='id1'><ApplicationRef application='cad' label='7'/></ExternalReference>",
        "-ApplicationRef -application=cad -instanceRefs=use -label=7 -name=top -version=1"},
@@ -99,14 +99,14 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
        "<ExternalReference id='master1'><ApplicationRef application='cad' label='7'/></ExternalReference>",
        "-ApplicationRef -application=cad -instanceRefs=use -label=7 -name=top -rootRefs=top bolt -version=1 "
        "+rootRefs=bolt"},
-      // The receiver has moved the owner of the new element into what goes.
+      // The receiver has moved the new element's owner into an element that the delta deletes.
       {"<Add parentRef='#place'><UserData id='new'/></Add><Add parentRef='#use'><UserData id='new2'/></Add>"
        "<Delete targetRefs='#use'/>",
        "-Content=1 2 3 -ProductInstance -Transform -id=place -id=use -instanceRefs=use -partRef=#bolt "
        "-type=translate",
        "!2 Cannot add child of type: UserData to parent of type: Transform.|!2 The new owner isn't in the "
        "target."},
-      // What has an id, or lies in such an element, isn't found by its place when it is to go.
+      // If a position leads to an element with an id, or through one, nothing is deleted or replaced.
       {R"x(<Delete targetRefs="#ORVANE(ORVANE-doc///*[@id='graph']/ProductInstance[1])"/>)x", "",
        "!2 Another element has come to this place: "
        "#ORVANE(ORVANE-doc///*[@id='graph']/ProductInstance[1])"},
@@ -122,7 +122,7 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
        "#ORVANE(ORVANE-doc/ProductDef[1]/UserData[1]/UserValue[2])"},
       {"<Delete targetRefs='#ORVANE(ORVANE-doc///UserData[@type=&quot;sizes&quot;]/UserValue[1])'/>",
        "-UserValue -title=a -value=1"},
-      // What can't be put in is missing in the target, not in a document of the delta's.
+      // A reference to a refused element leads nowhere, not into the delta.
       {"<Add parentRef='#graph'><ProductInstance id='new' partRef='#part'/></Add><Add parentRef='#use'>"
        "<ProductRevisionView id='part'/></Add>",
        "+ProductInstance +id=new +partRef=#part",
@@ -157,11 +157,11 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
        "!2 Cannot add child of type: Transform to parent of type: ProductInstance."},
       {"<Add><ProductDef id='def2'/><ProductDef id='def3'/></Add>",
        "+ProductDef +ProductDef +id=def2 +id=def3"},
-      // A "ValueList" could be one, too.
+      // The class `UserList` also fits the field "ValueList".
       {"<Add><TypeSearchCriteria id='new'/></Add><Add parentRef='#new'><UserList id='list'/></Add>",
        "+TypeSearchCriteria +UserList +id=list +id=new"},
       {"<Add parentRef='#use'><c:Coat xmlns:c='urn:coats' id='coat' c:depth='1'><c:Layer/></c:Coat></Add>",
-       "+Coat +Layer +id=coat +{urn:coats}depth=1"},  // nobody has described it
+       "+Coat +Layer +id=coat +{urn:coats}depth=1"},  // no class describes it
       {"<Add parentRef='#use'><c:Film xmlns:c='urn:coats' id='film'/></Add><Modify targetRef='#film' "
        "attributeName='colour' values='red'/><Modify targetRef='#film' attributeName='{urn:nowhere}gloss' "
        "values='2'/>",
@@ -169,18 +169,18 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
       {"<Add parentRef='#ORVANE(ORVANE-doc///*[@id=&quot;data&quot;]/UserValue[1])'>"
        "<c:Odd xmlns:c='urn:coats'/><c:Odd xmlns:c='urn:coats'/></Add>",
        "+Odd +Odd"},
-      // An id that is taken gives way, and references follow.
+      // A new element gets another id if its own is taken, and references follow.
       {"<Add parentRef='#graph'><ProductInstance id='top' partRef='#bolt'/><ProductRevisionView id='bolt' "
        "instanceRefs='top use'/></Add>",
        "+ProductInstance +ProductRevisionView +id=id1 +id=id2 +instanceRefs=id1 use +partRef=#id2"},
-      // An element that has got an id since keeps that.
+      // An element that has got an id since the delta was made keeps it.
       {"<Modify targetRef='#bolt' op='add' attributeName='id' values='use'/><Add parentRef='#graph'>"
        "<ProductInstance id='new' partRef='#use'/></Add>",
        "+ProductInstance +id=new +partRef=#bolt"},
       // Values
       {"<Modify targetRef='#top' attributeName='name' values='bottom'/>", "-name=top +name=bottom"},
       {"<Modify targetRef='#top' op='add' attributeName='name' values='2'/>", "-name=top +name=top 2"},
-      {"<Modify targetRef='#top' op='add' attributeName='name' values='top'/>", ""},  // it was made already
+      {"<Modify targetRef='#top' op='add' attributeName='name' values='top'/>", ""},  // it has this value
       {"<Modify targetRef='#top' op='delete' attributeName='name'/>", "-name=top"},
       {"<Modify targetRef='#top' op='remove' attributeName='name'/>", "",
        "!2 Remove non-reference not implemented"},
@@ -195,7 +195,7 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
        "-rootRefs=top bolt"},
       {"<Modify targetRef='#graph' op='add' attributeName='rootRefs' valueRefs='#use' values='top data'/>",
        "-rootRefs=top bolt +rootRefs=top bolt use data"},
-      // User data goes by type and title.
+      // User data is identified by type and title.
       {"<Modify targetRef='#def' op='modifyUserData'><UserData type='sizes'><UserValue title='b' "
        "value='9'/><UserValue title='c' value='4'/></UserData></Modify>",
        "-title=b -value=2 -value=3 +title=c +value=4 +value=9"},
@@ -302,7 +302,7 @@ TEST(ApplyDeltaTest, MovesElements) {
        "def2"},
       {"place", "<Delete targetRefs='#use'/><Modify targetRef='#place' op='setOwner' valueRefs='#graph'/>",
        "graph"},
-      // What isn't possible leaves the old state.
+      // An impossible move changes nothing.
       {"data", "<Modify targetRef='#data' op='setOwner' valueRefs='#nobody'/>", "def",
        "526 No objects selected: #nobody"},
       {"place", "<Modify targetRef='#place' op='setOwner' valueRefs='#data'/>", "use",
@@ -323,7 +323,7 @@ TEST(ApplyDeltaTest, MovesElements) {
        "<Delete targetRefs='#use'/><Modify targetRef='#place' op='setOwner' valueRefs='#nobody'/>"
        "<Add parentRef='#graph'><ProductInstance id='use'/></Add>",
        "use", "526 No objects selected: #nobody|!2 The new owner isn't in the target."},
-      // The graph has gone back when it is deleted, and comes again.
+      // The graph can't be moved, and is deleted. It comes back for "size", which was moved inside it.
       {"size",
        "<Delete targetRefs='#graph'/><Modify targetRef='#graph' op='setOwner' valueRefs='#data'/>"
        "<Modify targetRef='#size' op='setOwner' valueRefs='#top'/>",

@@ -44,7 +44,7 @@ TEST(CreateDeltaTest, WritesTheDifference) {
        "<ProductDef id='d'><InstanceGraph id='g'><Transform id='t' "
        "type='general'>1</Transform></InstanceGraph></ProductDef>",
        ""},
-      // A number without a default can become 0, and 1 can go.
+      // A number without a default can change from unset to 0, and from 1 to unset.
       {"<ProductDef id='d'><UserData id='u'><UserValue title='a' value='1' "
        "minInclusive='1'/></UserData></ProductDef>",
        "<ProductDef id='d'><UserData id='u'><UserValue title='a' value='1' "
@@ -55,7 +55,7 @@ TEST(CreateDeltaTest, WritesTheDifference) {
        "attributeName='minInclusive'></Modify>"},
       {"<ProductDef id='d' name='x' catalogueId='1'/>", "<ProductDef id='d' name='y' subType='2'/>",
        "<Modify targetRef='#d' attributeName='name' values='y'></Modify>"},
-      // Whole trees, and what comes out of them or into them.
+      // Whole trees, and elements that move out of them or into them.
       {"<ProductDef id='d'/>",
        "<ProductDef id='d'><UserData id='u'><UserValue title='a' value='1'/></UserData></ProductDef>",
        "<Add parentRef='#d'><UserData id='u'><UserValue title='a' value='1'></UserValue></UserData></Add>"},
@@ -65,12 +65,12 @@ TEST(CreateDeltaTest, WritesTheDifference) {
        "<ProductDef id='e'><UserData id='u'/></ProductDef>",
        "<Add><ProductDef id='e'></ProductDef></Add><Delete targetRefs='#d'></Delete><Modify op='setOwner' "
        "targetRef='#u' valueRefs='#e'></Modify>"},
-      // Nothing can name the new owner here.
+      // Nothing can name the new owner here, so the element is deleted and added anew.
       {"<ProductDef id='d'><UserData id='u'/></ProductDef>",
        "<ProductDef id='d'/><ProductDef name='new'><UserData id='u'/></ProductDef>",
        "<Add><ProductDef name='new'><UserData id='u'></UserData></ProductDef></Add><Delete "
        "targetRefs='#u'></Delete>"},
-      // References go with their targets. Otherwise all that a field holds is compared.
+      // Deleting an element removes the references to it. Any other change writes the whole list.
       {"<ProductDef id='d'><InstanceGraph id='g' rootRefs='a b'><ProductRevisionView "
        "id='a'/><ProductRevisionView id='b'/></InstanceGraph></ProductDef>",
        "<ProductDef id='d'><InstanceGraph id='g' rootRefs='b'><ProductRevisionView "
@@ -81,7 +81,7 @@ TEST(CreateDeltaTest, WritesTheDifference) {
        "<ProductDef id='d'><InstanceGraph id='g' rootRefs='b a'><ProductRevisionView "
        "id='a'/><ProductRevisionView id='b'/></InstanceGraph></ProductDef>",
        "<Modify targetRef='#g' attributeName='rootRefs' values='b a'></Modify>"},
-      // The type says what the content means, so that is set again.
+      // The type tells how to read the content, so the content is set again.
       {"<ProductDef id='d'><InstanceGraph id='g'><Transform id='t' type='translate'>1 2 "
        "3</Transform></InstanceGraph></ProductDef>",
        "<ProductDef id='d'><InstanceGraph id='g'><Transform id='t' type='scale'>1 2 "
@@ -97,7 +97,7 @@ TEST(CreateDeltaTest, WritesTheDifference) {
        "attributeName='load' values='true'></Modify><Modify op='delete' targetRef='#s' "
        "attributeName='load'></Modify><Modify op='add' targetRef='#t' attributeName='location' "
        "values='a.stl'></Modify>"},
-      // Elements without an id go by their places.
+      // Elements without an id are named by their positions.
       {"<ProductDef id='d'><UserData><UserValue title='a' value='1'/><UserValue title='b' "
        "value='2'/></UserData></ProductDef>",
        "<ProductDef id='d'><UserData><UserValue title='a' value='1'/><UserValue title='b' "
@@ -181,7 +181,7 @@ TEST(CreateDeltaTest, WritesTheDifference) {
        "values='x'></Modify>",
        "",
        {}},
-      // Of several labels, others can have come first in a copy
+      // In a copy, other labels may come first, so none is named by its position.
       {"<ProductDef id='d'><ApplicationRef application='a' label='1/2' version='3'/><ApplicationRef "
        "label='4'/></ProductDef>",
        "<ProductDef id='d'><ApplicationRef application='a' label='1/2' version='3'/></ProductDef>",
@@ -190,7 +190,7 @@ TEST(CreateDeltaTest, WritesTheDifference) {
        "Delete>",
        "",
        {}},
-      // XPath can't quote this one.
+      // XPath can't quote this label.
       {"<ProductDef id='d'><ApplicationRef application='a' label='5&apos;-3&quot;'/></ProductDef>",
        "<ProductDef id='d'/>",
        "<Delete targetRefs='#ORVANE(ORVANE-doc///*[@id='d']/ApplicationRef[1])'></Delete>",
@@ -210,7 +210,7 @@ TEST(CreateDeltaTest, WritesTheDifference) {
        "label='1'></ApplicationRef></ExternalReference>",
        "",
        {.labels = "element"}},
-      // Two uses of one part. In a copy, what is new comes last.
+      // Two uses of one part. In a copy, new elements come last.
       {"<ProductDef><InstanceGraph><ApplicationRef label='g'/><ProductInstance><ApplicationRef "
        "label='1'/></ProductInstance>"
        "<ProductInstance quantity='2'><ApplicationRef "
@@ -226,7 +226,7 @@ TEST(CreateDeltaTest, WritesTheDifference) {
        "label='g'></ApplicationRef></ExternalReference>",
        "",
        {.labels = "element"}},
-      // What lies in the first use goes by that, where nothing around it has a label.
+      // An element in the first use is named by the use's label if no outer element has a label.
       {"<ProductDef><InstanceGraph><ProductInstance><ApplicationRef "
        "label='1'/><Transform>1 0 0</Transform></ProductInstance>"
        "<ProductInstance><ApplicationRef label='1'/></ProductInstance></InstanceGraph></ProductDef>",
@@ -237,7 +237,7 @@ TEST(CreateDeltaTest, WritesTheDifference) {
        "select='Transform[1]'><ApplicationRef label='1'></ApplicationRef></ExternalReference>",
        "",
        {.labels = "element"}},
-      // So does user data with a label, which is known by its type then.
+      // So is the first `UserData` with a label: its own step names the type instead.
       {"<ProductDef><ApplicationRef label='d'/><UserData type='t'><ApplicationRef label='1'/></UserData>"
        "<UserData type='t'><ApplicationRef label='1'/></UserData></ProductDef>",
        "<ProductDef><ApplicationRef label='d'/></ProductDef>",
@@ -247,7 +247,7 @@ TEST(CreateDeltaTest, WritesTheDifference) {
        "label='d'></ApplicationRef></ExternalReference>",
        "",
        {.labels = "element", .userData = "single"}},
-      // In a copy, a new version of the labelled one comes last.
+      // In a copy, the labelled `UserData` may come last, so only those without labels are counted.
       {"<ProductDef id='d'><ApplicationRef label='1'/><UserData type='t'><ApplicationRef "
        "label='2'/></UserData><UserData type='t'><UserValue title='a' value='1'/></UserData></ProductDef>",
        "<ProductDef id='d'><ApplicationRef label='1'/><UserData type='t'><ApplicationRef "
@@ -342,7 +342,7 @@ TEST(CreateDeltaTest, GoesByPlacesToWhatLacksALabel) {
            "' name='nut'/><ProductInstance partRef='" + partRef +
            "'><ApplicationRef label='use'/></ProductInstance>";
   };
-  // Others don't count, wherever they lie.
+  // Elements with labels aren't counted, wherever they lie.
   std::string const labelled =
       "<ProductRevisionView id='w'><ApplicationRef label='washer'/></ProductRevisionView>";
   for (std::string const nut : {"b", "5/8"}) {

@@ -23,7 +23,7 @@ struct Mode {
   bool usesLabels = false;
   bool isSaved = true;
   bool groupsUserData = false;
-  bool hasUnknown = false;  // elements
+  bool hasUnknown = false;  // elements that no class describes
 };
 
 /// Applies the delta of two documents to the first, and compares that with the second.
@@ -50,7 +50,7 @@ void Check(std::string const& textOfA, std::string const& textOfB, Mode mode) {
   for (int i = 0; i < applied.NumberOfErrors(); ++i) {
     Error const& error = *applied.GetError(i);
     if (error.GetSeverity() == ErrorSeverity::Warning) continue;        // the document itself has no label
-    EXPECT_EQ(ToUtf8(error.GetMessage().View()), "Invalid reference");  // some lead nowhere
+    EXPECT_EQ(ToUtf8(error.GetMessage().View()), "Invalid reference");  // some references lead nowhere
   }
   auto const ids = mode.usesLabels ? CanonicalForm::kHideIds : CanonicalForm::kKeepIds;
   EXPECT_EQ(CanonicalForm::Of(*LoadText(WriteText(*master), KeepUnknown()), ids),
@@ -60,7 +60,7 @@ void Check(std::string const& textOfA, std::string const& textOfB, Mode mode) {
       << textOfDelta;
 }
 
-/// One seed when the environment names it in SEED, else as many as SEEDS says there.
+/// Runs `check` with the seed that the environment variable SEED names, else with as many as SEEDS says.
 template <class Check>
 void ForEachSeed(Check check, Generator::Extras const& extras = {}) {
   char const* const only = std::getenv("SEED");
@@ -79,7 +79,7 @@ void CheckSeeds(Mode mode) {
       [&](Generator& generator) {
         std::unique_ptr<Node> const a = generator.MakeDocument();
         std::unique_ptr<Node> const b = generator.Change(*a);
-        // Without ids to go by, a text that leads nowhere can come to lead somewhere.
+        // With labels, ids may change, and then a reference that led nowhere could find a target.
         if (mode.usesLabels) generator.DropLostReferences(*b);
         std::string textOfA, textOfB;
         a->Write(textOfA);
@@ -164,7 +164,7 @@ TEST(RandomDeltaTest, GivesTheOtherDocumentBesideOthers) {
     options.Set("adapters/ORVANE/references", "off");
     auto const getForm = [&](Object const& document) {
       std::string text = Replace(WriteText(document), "../../shared", "../shared");
-      text = Replace(text, "#ORVANE(ORVANE-doc)", "");  // says what most fields know
+      text = Replace(text, "#ORVANE(ORVANE-doc)", "");  // most fields mean the whole document without it
       return CanonicalForm::Of(*load(text), CanonicalForm::kHideIds);
     };
     EXPECT_EQ(getForm(*master), getForm(*modified)) << textOfA << "---- B\n"
@@ -235,7 +235,7 @@ TEST(RandomDeltaTest, GivesTheOtherDocumentThatAProgramMade) {
   });
 }
 
-/// All elements that no operation deletes or replaces, nor what they lie in.
+/// All elements that no operation deletes or replaces, neither alone nor with an owner.
 std::set<Object*> GetLasting(Object& document, std::string const& operations) {
   std::set<Object*> gone, lasting;
   std::regex const removal("<(?:Delete targetRefs|Replace targetRef)='#([^']*)'");
@@ -259,7 +259,7 @@ TEST(RandomDeltaTest, LeavesDocumentsWholeWhateverADeltaSays) {
     std::unique_ptr<Object> const document = LoadText(text);
     std::string const operations = generator.MakeOperations();
     SCOPED_TRACE(text + "---- delta\n" + operations);
-    Object* delta = nullptr;  // its ids may come twice
+    Object* delta = nullptr;  // the load may report ids that occur twice
     LoadDocument(
         ("<ORVANEDelta xmlns=\"" ORVANE_SCHEMAS "ORVANESchema\">" + operations + "</ORVANEDelta>").c_str(),
         Configuration(), delta);

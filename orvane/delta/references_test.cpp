@@ -27,7 +27,7 @@ TEST(ReferencesTest, LeadToEachElement) {
     Result result;
     EXPECT_EQ(reader.Find(Reference(text), ReferenceReader::kChange, result), element);
     EXPECT_EQ(JoinMessages(result), "");
-    // Others read them as XPath expressions.
+    // Other programs read paths as XPath expressions.
     if (element->GetOwner() && text.StartsWith("#ORVANE(")) {
       Array<Object*> selected;
       document->SelectElements(Pointer(text).GetLocatorString(), selected);

@@ -66,7 +66,7 @@ TEST(VocabularyDeltaTest, AddsEveryChildToEveryClass) {
       EXPECT_EQ(CanonicalForm::Of(*before), CanonicalForm::Of(*after)) << text;
     }
   }
-  // Both its name and its class mean something else in an operation.
+  // In an operation, both the name and the class of this element mean something else.
   EXPECT_EQ(refused, "Locator.Note: !2 Cannot add child of type: Ann3DText to parent of type: DeltaAdd.");
 }
 

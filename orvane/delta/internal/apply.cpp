@@ -26,7 +26,7 @@ using orvane60::DeltaModify;
 using orvane60::ORVANEDelta;
 using Arrival = Operations::Arrival;
 
-/// Adds what a value refers to in other documents.
+/// Adds the references of a value that lead to other documents.
 void AddReferencesOut(Object* element, FieldData const& value, ReferenceList& references) {
   if (!value.HoldsURIs()) return;
   int index = 0;
@@ -38,9 +38,9 @@ void AddReferencesOut(Object* element, FieldData const& value, ReferenceList& re
   }
 }
 
-/// Applies a delta in five steps: it finds the elements that all operations mean; takes out what is deleted,
-/// replaced or moved; puts in what is new or moved; sets values; and loads other documents to which these
-/// refer.
+/// Applies a delta in five steps: it finds the elements that the operations refer to, detaches those that are
+/// deleted, replaced or moved, attaches new and moved ones, sets values, and loads the other documents to
+/// which new values and elements refer.
 class Application {
  public:
   Application(Object* target, ORVANEDelta& delta)
@@ -94,7 +94,7 @@ class Application {
 
   void TakeOut() {
     ForgetPlace(&delta_);
-    // Inner elements mostly come last: taken out first, they don't go through each outer one's departure.
+    // In reverse: inner elements mostly come last, and detaching them first keeps the outer trees small.
     for (auto arrival = operations_.arrivals.rbegin(); arrival != operations_.arrivals.rend(); ++arrival) {
       if (arrival->replaced) formerPlaces_.TakeOut(arrival->replaced);
       arrival->isNew ? loose_.TakeOut(arrival->element) : formerPlaces_.TakeOut(arrival->element);
@@ -103,7 +103,7 @@ class Application {
   }
 
   void PutIn() {
-    for (bool const isNew : {true, false}) {  // moved ones can lie below new ones
+    for (bool const isNew : {true, false}) {  // a moved element can have a new owner
       for (Arrival const& arrival : operations_.arrivals) {
         if (arrival.isNew == isNew) PutIn(arrival);
       }
@@ -119,7 +119,7 @@ class Application {
 
   void PutIn(Arrival const& arrival) {
     Object* element = placer_.GetPlaced(arrival.element);
-    formerPlaces_.TakeOut(element);  // it can come to two places
+    formerPlaces_.TakeOut(element);  // it is attached already if two operations move it
     newIds_.HandOver(element);
     Object* const owner = arrival.owner ? placer_.GetPlaced(arrival.owner) : nullptr;
     if (!owner) {
@@ -135,7 +135,7 @@ class Application {
     if (!element->GetOwner() && formerPlaces_.Has(element)) PutBack(element);
   }
 
-  /// Where the former place goes, the element would go with it. So that stays, too.
+  /// Returns an element to its former place. Owners there that were to be deleted stay, too.
   void PutBack(Object* element) {
     formerPlaces_.Return(element, result_);
     for (Object* top = element->GetRoot(); operations_.deleted.contains(top); top = element->GetRoot()) {
@@ -151,8 +151,8 @@ class Application {
     if (!deleted->GetOwner()) formerPlaces_.Return(deleted, result_);
   }
 
-  /// What was moved into an element that goes, or found no place itself, doesn't go with that. New elements
-  /// can have to go for it, and others to go back.
+  /// Returns elements that were moved to an owner that is deleted, or isn't in the target itself. This can
+  /// detach new elements and return others, so it goes on until nothing changes.
   void ReturnLost() {
     for (bool isDone = false; !isDone;) {
       isDone = true;
@@ -175,7 +175,7 @@ class Application {
     return element->GetOwner() && element->GetRoot() != target_->GetRoot();
   }
 
-  /// New elements may have got the ids of what was to go, and stays. They give way.
+  /// Gives other ids to new elements that have the id of an element that was to be deleted, but stays.
   void SeparateIds() {
     if (kept_.empty()) return;
     IdTable taken;
@@ -191,9 +191,9 @@ class Application {
     newIds_.GiveWay(added, taken);
   }
 
-  /// Whether references to a deleted element lead to a new one that has its id. A delta by labels says itself
-  /// where they lead, since ids can be the same by chance. Only those of the library's first versions leave
-  /// it to the ids: one knows them by their `ExternalReference`s, whose own ids are numbers.
+  /// Whether references to a deleted element lead to a new one that has its id. A delta with labels sets
+  /// these references itself, since ids can be equal by chance. Only deltas of the library's first versions
+  /// rely on the ids: their `ExternalReference`s have ids like "id1".
   bool FollowsIds() const {
     Array<orvane60::ExternalReference*> externals;
     delta_.GetExternalReferences(externals);
@@ -213,7 +213,7 @@ class Application {
     }
   }
 
-  /// The receiver may use what the delta deletes in further places, and has no other reference for these.
+  /// Warns that an attribute has lost its only target: the receiver may have added this reference.
   void WarnOfLoss(EmptiedAttribute const& emptied) {
     ObjectAccessGuard const owner(emptied.owner);
     if (owner->FindValue(emptied.field)->IsSet() || owner->GetRoot() != target_->GetRoot()) return;
@@ -222,10 +222,10 @@ class Application {
         NameAttribute(*owner, emptied.field) + " is gone: the delta deletes \"" + emptied.reference + "\".");
   }
 
-  /// As a load of the target would. So the references still lead there when that is saved in another folder.
+  /// Resolves references as a load does, so that they stay right when the target is saved in another folder.
   void FollowReferences(Configuration* options) {
     ReferenceList references;
-    SetOf<std::pair<Object*, FieldDescriptor*>> known;  // a list may have got each entry by itself
+    SetOf<std::pair<Object*, FieldDescriptor*>> known;  // several operations may change one list
     for (Operations::Modification const& modification : operations_.modifications) {
       Object* const element = placer_.GetPlaced(modification.element);
       if (element->GetRoot() != target_->GetRoot()) continue;
@@ -254,8 +254,8 @@ class Application {
   FormerPlaces formerPlaces_{loose_};
 
   Operations operations_;
-  VectorOf<Object*> kept_;  // of those that were to go
-  ElementSet new_;          // filled in when something is deleted
+  VectorOf<Object*> kept_;  // elements that were to be deleted, but stay
+  ElementSet new_;          // new elements; filled in only when something is deleted
 };
 
 }  // namespace

@@ -33,7 +33,7 @@ FieldDescriptor* FindField(ClassDescriptorImpl& ownerClass, ClassDescriptorImpl&
   return nullptr;
 }
 
-/// Where documents keep an element when a class doesn't describe it, or its owner; null for any other.
+/// The field for an element if no class describes the element or its owner; null for any other.
 FieldDescriptor* UseFieldForUnknown(ClassDescriptorImpl& ownerClass, String const& name,
                                     ClassDescriptorImpl& elementClass) {
   if (ownerClass.IsGeneric()) return UseChildField(ownerClass, name.View(), elementClass);
@@ -65,7 +65,7 @@ Object* AppendGeneral(std::unique_ptr<Object> element, String const& name, Objec
   return Append(std::move(element), owner, field, ids);
 }
 
-/// A copy whose class tells nothing but the element's name: it takes whatever it gets.
+/// A copy of a generic class, which has only the element's name, and takes any attribute and child.
 std::unique_ptr<Object> CopyAsGeneral(Object* element, String const& name, Namespace const& space,
                                       IdTable& ids) {
   std::unique_ptr<Object> copy = MakeGeneral(name, space);
@@ -92,14 +92,14 @@ std::unique_ptr<Object> CopyAsGeneral(Object* element, String const& name, Names
   return copy;
 }
 
-/// Whether elements of the name are of a class that somebody described.
+/// Whether the name belongs to a class that was described, not to a generic one.
 bool IsTaken(String const& name, Namespace const& space) {
   ClassDescriptorImpl* const named = ClassRegistry::Get().Find(name.View(), space);
   return named && !named->IsGeneric();
 }
 
-/// A copy that is known by its name. Null when its name means something else, and its class doesn't tell its
-/// place.
+/// A copy that is identified by its name. Null when the name means another class, and the element's class
+/// doesn't select its field.
 std::unique_ptr<Object> CopyByName(Object* element, FieldDescriptor* field, IdTable& ids, String& name,
                                    Result& result) {
   String prefix;
@@ -114,7 +114,7 @@ std::unique_ptr<Object> CopyByName(Object* element, FieldDescriptor* field, IdTa
   return CopyAlone(element, result);
 }
 
-/// One without an id gets none.
+/// Attaches an element. If it has no id, it doesn't get one.
 Result AttachAsItIs(Object* element, Object* owner, FieldKey field) {
   bool const lacksId = ObjectAccessGuard(element)->GetStoredId().IsEmpty();
   if (lacksId) ObjectAccessGuard(element)->SetIdAlone(StoredId());
@@ -187,8 +187,8 @@ Object* ElementPlacer::Place(Object* element, String const& name, Object* owner,
       tasks.push_back({child, child->GetElementName(), placement.element});
   }
 
-  // The innermost come first, so that no more than one element has to change its tree at a time. The last
-  // children came first above.
+  // In reverse, inner elements are attached before their owners, so that only one element at a time changes
+  // its tree. Siblings get their own order back, which the stack has reversed.
   bool isPlaced = false;
   for (auto placement = placements.rbegin(); placement != placements.rend(); ++placement) {
     isPlaced = Attach(*placement, result);
@@ -206,13 +206,13 @@ bool ElementPlacer::Attach(Placement const& placement, Result& result) {
   Result const attached = AttachAsItIs(element, owner, field ? FieldKey(field) : String::EmptyString());
   result.Merge(attached);
   if (!attached.Ok()) return false;
-  // Nothing but its class tells the name of an element that no class describes.
+  // A generic element has its name from its class alone.
   if (GetClass(element).IsGeneric() && !GetClass(owner).IsGeneric())
     ObjectAccessGuard(element)->SetElementName(ElementName::kOutputNameOfClass);
   return true;
 }
 
-/// Null for the first that takes the element.
+/// Returns null for the first field that takes the element.
 FieldDescriptor* ElementPlacer::ChooseField(Object* element, String const& name, Object* owner) {
   ClassDescriptorImpl& elementClass = GetClass(element);
   ClassDescriptorImpl& ownerClass = GetClass(owner);
@@ -222,7 +222,7 @@ FieldDescriptor* ElementPlacer::ChooseField(Object* element, String const& name,
   return isDescribed ? nullptr : UseFieldForUnknown(ownerClass, name, elementClass);
 }
 
-/// Answers no element for a text that went into the owner, and for one that can't be made.
+/// Returns no element if its text went into the owner, or if it can't be rebuilt.
 ElementPlacer::Placement ElementPlacer::Choose(Task const& task, Result& result) {
   FieldDescriptor* const field = ChooseField(task.element, task.name, task.owner);
   FieldDescriptor* const named = GetClass(task.owner).FindExactField(task.name.View(), kAllFields);
@@ -247,7 +247,7 @@ Object* ElementPlacer::Rebuild(Object* element, ClassDescriptorImpl& elementClas
   ObjectAccessGuard from(element), to(made);
   if (!from->GetStoredId().IsEmpty()) to->SetIdAlone(from->GetStoredId().Share());
   to->TakeReferencesTo(*from);
-  // What a content means can depend on attributes.
+  // Attributes come first, since they can tell how to read the content.
   for (bool const isContent : {false, true}) {
     for (FieldData const& value : from->GetValues()) {
       if (!value.IsSet() || value.HoldsElements() || value.GetField()->IsContent() != isContent) continue;

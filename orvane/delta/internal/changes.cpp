@@ -11,7 +11,7 @@
 namespace orvane_api {
 namespace {
 
-/// Whether two values are the same at a glance. Others can still have the same text.
+/// A quick check whether two values are equal. If it returns false, their texts can still be equal.
 bool IsIdentical(FieldData const* a, FieldData const* b) {
   if (!a || !b || !a->IsSet() || !b->IsSet()) return (!a || !a->IsSet()) && (!b || !b->IsSet());
   switch (a->GetValueForm()) {
@@ -33,7 +33,7 @@ bool IsIdentical(FieldData const* a, FieldData const* b) {
 /// Whether both have the same numbers, also where one has them by default.
 bool HaveSameNumbers(ClassData& a, ClassData& b, FieldDescriptor* field) {
   if (field->GetValueForm() == ValueForm::kDouble) {
-    double ofA = std::numeric_limits<double>::quiet_NaN(), ofB = ofA;  // equal to nothing while unset
+    double ofA = std::numeric_limits<double>::quiet_NaN(), ofB = ofA;  // an unset value equals no other
     GetValue(a, field, ofA);
     GetValue(b, field, ofB);
     return ofA == ofB;
@@ -81,7 +81,7 @@ VectorOf<Change> const& ChangeFinder::Find(Object* master, Object* modified) {
     if (!after->FindValue(value.GetField())) compare(value.GetField(), &value, nullptr);
   }
 
-  // Attributes can say how the content is to be read, so it comes last, and again after any change of these.
+  // Attributes can tell how to read the content. So it is set last, also if only attributes have changed.
   if (!content && !changes_.empty()) content = after->GetClass()->GetContentField();
   if (!content) return changes_;
   String const text = GetText(*after, content);
@@ -101,7 +101,7 @@ void ChangeFinder::Add(String const& name, String const& before, String const& a
   changes_.push_back({name, after, kind});
 }
 
-/// A reference to an external document shows itself as two attributes.
+/// A reference to an external document has two attributes, "location" and "load".
 void ChangeFinder::AddExternal(Object const* owner, FieldData const* master, FieldData const* modified) {
   auto const getURI = [](FieldData const* value) {
     return value && value->IsSet() ? value->GetURIs()[0] : nullptr;

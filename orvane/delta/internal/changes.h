@@ -5,7 +5,7 @@
 
 namespace orvane_api {
 
-/// What became of one value of an element.
+/// The change of one value of an element.
 struct Change {
   enum Kind { kAdded, kReplaced, kRemoved };
 
@@ -14,13 +14,13 @@ struct Change {
   Kind kind;
 };
 
-/// Finds the changes between the values of partners.
+/// Finds the changes between the values of two paired elements.
 class ChangeFinder {
  public:
   explicit ChangeFinder(StandIns& standIns) : standIns_(standIns) {}
 
-  /// The changes that make the values of the first those of the second, in an order in which they can be
-  /// made. Valid until the next call.
+  /// Returns the changes that turn the values of `master` into those of `modified`, in the order in which to
+  /// apply them. Valid until the next call.
   VectorOf<Change> const& Find(Object* master, Object* modified);
 
  private:

@@ -17,14 +17,14 @@ namespace {
 
 using orvane60::ORVANEDelta;
 
-/// Writes a delta from the pairs of two trees. In all that it writes, an element of the modified tree goes by
-/// its stand-in: its partner in the master, or its copy in the delta.
+/// Writes a delta from the pairs of two trees. All that it writes refers to an element of the modified tree
+/// by its stand-in: its partner in the master, or its copy in the delta.
 class DeltaMaker {
  public:
   DeltaMaker(Object* master, Object* modified, ORVANEDelta& delta, Configuration const* options)
       : master_(master), modified_(modified), delta_(delta), freeIds_{master, modified, &delta} {
     bool const writesTypes = IsOn(options, "delta/create/modify/external_reference_type");
-    // Others can have put further values before these, so places would lead to the wrong ones.
+    // By position, an operation could change the wrong value: others may have inserted some before it.
     bool const hasNamedUserData = GetOption(options, "delta/create/modify/user_data").LowerCase() == "single";
     if (GetOption(options, "delta/compare/label/type") == "element") {
       auto labels = std::make_unique<ApplicationLabels>(master);
@@ -58,13 +58,13 @@ class DeltaMaker {
   }
 
  private:
-  /// The stand-in of an element that others lie in.
+  /// The stand-in of an element's owner.
   struct Owner {
     Object* element = nullptr;
     bool isCopy = false;
   };
 
-  /// What is new, and what lies elsewhere now.
+  /// Writes the new elements and the moved ones.
   void WritePlaces() {
     PairWalk walk(standIns_->GetPairs());
     Object* holder = nullptr;
@@ -85,7 +85,7 @@ class DeltaMaker {
     }
   }
 
-  /// Answers false when nothing can name the new owner. Then the element is another one from now on.
+  /// Returns false when nothing can name the new owner. Then the delta deletes the element and adds it anew.
   bool Move(Object* element, Object* partner, Owner owner) {
     if (owner.isCopy && !IsFoundById(owner.element)) {
       standIns_->GetPairs().Separate(element);
@@ -146,7 +146,7 @@ class DeltaMaker {
     change.name.IsEmpty() ? modify->SetContent(change.text) : modify->SetValues(change.text);
   }
 
-  /// The outermost of the elements that are gone, and whatever else doesn't go with these.
+  /// Deletes each element that has no partner but whose owner has one. Those below go with it.
   void WriteDeletions() {
     Pairs const& pairs = standIns_->GetPairs();
     PairWalk walk(pairs);
@@ -178,7 +178,7 @@ class DeltaMaker {
   std::unique_ptr<StandIns> standIns_;
   std::unique_ptr<Labels> labels_;
   std::unique_ptr<ReferenceWriter> references_;
-  std::unique_ptr<UserDataGroups> userData_;  // null when each value is changed by itself
+  std::unique_ptr<UserDataGroups> userData_;  // null when each value gets an operation of its own
   Result result_;
 };
 

@@ -10,17 +10,17 @@
 
 namespace orvane_api {
 
-/// By what names two versions of a document find others. A name is the text of a reference without the
-/// locator of an element.
+/// The names by which two versions of a document refer to other documents. A name is the text of a reference
+/// without the locator of an element.
 class DocumentNames {
  public:
   DocumentNames(Object* master, Object* modified);
 
-  /// Whether the master calls the one document as the modified version calls the other: each version may have
-  /// its own beside it. All are given by their roots.
+  /// Whether the versions refer to these two documents by the same name: each version may have its own copy
+  /// beside it. All documents are given by their roots.
   bool AreSame(Object* ofMaster, Object* ofModified);
-  /// The name by which the master finds a document of the modified version, or rather the one that lies there
-  /// for itself. Empty for a document that lies nowhere.
+  /// The name by which the master refers to a document of the modified version, or to its own copy of that,
+  /// if there is one. Empty for a document without a location.
   String const& GetForMaster(Object* ofModified);
 
  private:
@@ -30,10 +30,10 @@ class DocumentNames {
     Object* root;
     Pointer place;
     Names names = {};
-    std::optional<AdapterRef> chain = {};  // to the version; made for the first member of its package
+    std::optional<AdapterRef> chain = {};  // the version's adapters; made when its package is first searched
 
     String const& GetName(Object* document);
-    /// Whether there is a document that references would find by the name.
+    /// Whether a reference with this name would find a document.
     bool Finds(String const& name);
   };
 

@@ -18,7 +18,7 @@ std::u16string GetName(Object const* owner, Object const* child) {
   return written += name.View();
 }
 
-/// What finds an element by an attribute, or by having none. Empty for a text that XPath can't quote.
+/// The XPath condition for an attribute's value, or for its absence. Empty for a text that XPath can't quote.
 std::u16string MakeCondition(std::u16string const& attribute, String const& value) {
   std::u16string const text(value.View());
   if (text.empty()) return u"[not(@" + attribute + u")]";
@@ -26,8 +26,8 @@ std::u16string MakeCondition(std::u16string const& attribute, String const& valu
   return text.find(quote) == text.npos ? u"[@" + attribute + u"=" + quote + text + quote + u"]" : u"";
 }
 
-/// What finds user data by its name, and an `ApplicationRef` by its application and label. Empty for others,
-/// and where XPath can't quote one of these.
+/// The condition that finds user data by its name, or an `ApplicationRef` by its application and label. Empty
+/// for other elements, and for texts that XPath can't quote.
 std::u16string GetCondition(Object* element) {
   if (IsApplicationRef(element)) {
     ApplicationLabels::Label const label(element);
@@ -50,10 +50,10 @@ std::size_t GetStepLength(std::u16string_view path) {
   return std::min(end, path.size());
 }
 
-/// Behind the name of an element in a step that counts those without labels alone.
+/// Follows the element name in a step that counts only elements without labels.
 constexpr std::u16string_view kUnlabelled = u"[not(ApplicationRef)]";
 
-/// Behind that name in a step that counts those with a label alone.
+/// Follows the element name in a step that counts only elements with a certain label.
 constexpr std::u16string_view kLabelled = u"[ApplicationRef[";
 
 /// The length of what `MakeCondition` writes for an attribute, if a text starts with that; else 0.
@@ -65,7 +65,7 @@ std::size_t GetConditionLength(std::u16string_view text, std::u16string const& a
   return end != text.npos && text.substr(end + 1).starts_with(u']') ? end + 2 : 0;
 }
 
-/// Where a step's name tells the version of a label; at its end for any other condition.
+/// The position of the label's version in a step's name; the end of the name if it has no such condition.
 std::size_t FindVersion(std::u16string_view name) {
   std::size_t place = name.find(kLabelled);
   if (place == name.npos) return name.size();
@@ -89,7 +89,7 @@ std::u16string MakeStep(std::u16string const& name, std::size_t place) {
   return (name + u'[').append(digits.begin(), digits.end()) += u']';
 }
 
-/// Splits "UserValue[3]", where the name can have conditions; answers false for anything else.
+/// Splits "UserValue[3]", where the name can have conditions; returns false for anything else.
 bool ReadStep(std::u16string_view step, std::u16string& name, std::size_t& place) {
   std::size_t const bracket = step.rfind(u'[');
   if (bracket == 0 || bracket == step.npos || step.back() != u']') return false;
@@ -102,7 +102,7 @@ bool ReadStep(std::u16string_view step, std::u16string& name, std::size_t& place
   return place > 0;
 }
 
-/// Whether a step's name says no more of an element than what it is called, and that it has no label.
+/// Whether a step's name has no condition, except that the element has no label.
 bool IsPlain(std::u16string_view name) {
   std::size_t const condition = name.find(u'[');
   return condition == name.npos || name.substr(condition) == kUnlabelled;
@@ -138,7 +138,7 @@ ElementPaths::Children& ElementPaths::GetChildren(Object* owner) {
     if (!hasNamedUserData_ && !IsApplicationRef(elements[0])) continue;
     for (std::size_t i = 0; i < elements.size(); ++i) {
       std::u16string& ownStep = children.steps[elements[i]];
-      // What has no label may have a place that labelled elements don't shift.
+      // Keep a step that counts only elements without labels: labelled ones don't shift its position.
       bool const isApart = ownStep.find(kUnlabelled) != ownStep.npos;
       if (elements.size() == 1) {
         ownStep = step;
@@ -173,7 +173,7 @@ ElementPaths::Index& ElementPaths::GetNamed(Children& children) {
 ElementPaths::Index& ElementPaths::GetLabelled(Children& children) {
   if (children.labelled) return *children.labelled;
   Index& labelled = children.labelled.emplace();
-  VectorOf<std::u16string> mixed;  // labels of several versions
+  VectorOf<std::u16string> mixed;  // labels that elements have in several versions
   auto const add = [&](std::u16string const& step, Object* element) {
     VectorOf<Object*>& namesakes = labelled[step];
     if (namesakes.empty() || namesakes.back() != element) namesakes.push_back(element);
@@ -243,12 +243,12 @@ Object* ElementPaths::FindNamed(Object* owner, std::u16string_view step, Object*
   std::size_t const version = FindVersion(name);
   bool const isLabelled = version < name.size();
   Index& index = isLabelled ? GetLabelled(children) : GetNamed(children);
-  // As elsewhere, a label of another version does where none has this one. But they must have one in common,
-  // or another element would be counted.
+  // As in `ApplicationLabels`, a label of another version fits if no element has this one. But all elements
+  // with the label must have the same version, or the number would count the wrong ones.
   if (isLabelled && isCounted && index[name].empty()) name.replace(version, name.npos, u"]");
   VectorOf<Object*> const& found = index[name];
   if (isCounted) {
-    isPath = isLabelled || !found.empty();  // an expression finds no more than that
+    isPath = isLabelled || !found.empty();  // an XPath expression finds no more either
     Object* const element = place <= found.size() ? found[place - 1] : nullptr;
     if (isLabelled && element) start = element;
     return element;

@@ -44,8 +44,8 @@ void FormerPlaces::ReturnAll() noexcept {
   }
 }
 
-/// What was moved to a place below the element together with its former owner, or has come into the only
-/// place there. Null when nothing has.
+/// The element that blocks the way back: it was moved below `element` and has the former owner in it, or it
+/// has taken the only place there. Null when nothing does.
 Object* FormerPlaces::FindInTheWay(Place const& place, Object* element) const {
   if (place.owner->GetRoot() == element) {
     Object* carrier = place.owner;

@@ -6,19 +6,19 @@
 
 namespace orvane_api {
 
-/// Where elements of a document lay before operations took them out: what finds no new place goes back.
+/// The places of elements before operations detached them. An element without a new place goes back.
 class FormerPlaces {
  public:
   explicit FormerPlaces(LooseElements& loose) : loose_(loose) {}
 
-  /// Takes an element out of its owner. Only the first time counts.
+  /// Detaches an element from its owner. If that happens several times, only the first place is remembered.
   void TakeOut(Object* element);
-  /// Whether it was taken out, and didn't go back.
+  /// Whether the element was taken out, and hasn't gone back.
   bool Has(Object* element) const {
     auto const place = places_.find(element);
     return place != places_.end() && place->second.owner;
   }
-  /// Puts an element back. What has come in its way since then goes back first; new elements get loose.
+  /// Puts an element back. If a moved one has taken its place, that goes back first; a new one is detached.
   void Return(Object* element, Result& result);
   /// Puts all elements back that have no owner, as far as there is memory.
   void ReturnAll() noexcept;
@@ -27,7 +27,7 @@ class FormerPlaces {
   Object* FindInTheWay(Place const& place, Object* element) const;
 
   LooseElements& loose_;
-  HashMapOf<Object*, Place> places_;  // without an owner once the element went back
+  HashMapOf<Object*, Place> places_;  // `owner` is null once the element is back
 };
 
 }  // namespace orvane_api

@@ -21,7 +21,7 @@ Object* IdLabels::Find(Object* element, Test const& test) {
 bool IdLabels::IsLabelled(Object* element) const {
   ObjectAccessGuard store(element);
   StoredId const id = store->GetStoredId();
-  // Of several elements with one id, only the first has it for a label.
+  // If several elements have the same id, it identifies only the first.
   return !id.IsEmpty() && !id.IsGenerated() && store->ResolveId(id) == element;
 }
 
@@ -57,7 +57,7 @@ VectorOf<Object*> GetApplicationRefs(Object* element) {
   for (FieldData const& value : store->GetValues()) {
     if (!value.HoldsElements()) continue;
     for (Object* child : value.GetElements()) {
-      if (!IsApplicationRef(child)) break;  // all children of a field are of one kind, or of any
+      if (!IsApplicationRef(child)) break;  // a field for `ApplicationRef`s holds nothing else
       found.push_back(child);
     }
   }

@@ -11,22 +11,22 @@
 
 namespace orvane_api {
 
-/// How elements say which ones they are, whatever else changes between two versions of a document. This is
-/// about the elements of one of them.
+/// Finds the elements of one version of a document by labels. A label identifies an element in every version,
+/// whatever else changes.
 class Labels {
  public:
-  enum class Answer { kYes, kNo, kNever };  ///< The last one holds for every other element, too.
+  enum class Answer { kYes, kNo, kNever };  ///< `kNever`: nor does the candidate fit any other element.
   using Test = std::function<Answer(Object* candidate)>;
 
   virtual ~Labels() = default;
-  /// The first element for which the answer is yes, of those that have a label of the given one, which
-  /// belongs to another version. Null when there is none.
+  /// Returns the first element that shares a label with `element`, which belongs to another version, and for
+  /// which `test` returns yes. Null when there is none.
   virtual Object* Find(Object* element, Test const& test) = 0;
-  /// Whether an element, of any version, is another one than all whose labels differ.
+  /// Whether `element`, of any version, has a label that identifies it.
   virtual bool IsLabelled(Object* element) const = 0;
 };
 
-/// The ids, except that the library may have given different ones to the same element.
+/// Ids as labels. Generated ids don't tell elements apart, since they can differ between versions.
 class IdLabels : public Labels {
  public:
   explicit IdLabels(Object* tree) : tree_(tree) {}
@@ -37,8 +37,8 @@ class IdLabels : public Labels {
   Object* tree_;
 };
 
-/// The `ApplicationRef`s below the elements: each has the name of an application, and a label and a version
-/// there.
+/// `ApplicationRef`s as labels: each holds the name of an application, and the label and version that the
+/// element has there.
 class ApplicationLabels : public Labels {
  public:
   struct Label {
@@ -54,21 +54,21 @@ class ApplicationLabels : public Labels {
   Object* Find(Object* element, Test const& test) override;
   bool IsLabelled(Object* element) const override;
 
-  /// The element that a label means, whatever its version. Of several, one of the class is preferred, then
+  /// Returns the element with the label, whatever its version. Of several, it prefers one of the class, then
   /// one with the same version. Null when there is none.
   Object* Find(Label const& label, String const& className) const;
-  /// Whether the first label of an element leads to it.
+  /// Whether `Find` returns this element for its first label.
   bool IsFound(Object* element) const;
-  /// Whether no other element of its class has the first label of an element.
+  /// Whether no other element of the same class has this element's first label.
   bool IsAlone(Object* element) const;
-  /// Whether an element of another class has a label of the given one, whatever its version.
+  /// Whether an element of another class shares a label with this one, whatever the version.
   bool NeedsType(Object* element) const;
 
  private:
   struct Key {
     Label label;
     String className;
-    /// By what differs most first: that is compared most often.
+    /// The member that differs most often comes first, so that most comparisons end there.
     auto GetOrder() const {
       return std::tuple(label.label.View(), label.application.View(), label.version.View(), className.View());
     }
@@ -76,20 +76,20 @@ class ApplicationLabels : public Labels {
   };
   /// Elements of one class with one label.
   struct Namesakes {
-    std::size_t place;  // of the first, among all
+    std::size_t place;  // of the first element, among all labels in the tree
     VectorOf<Object*> elements;
-    std::size_t firstFree = 0;  // those before it are nothing for a test
+    std::size_t firstFree = 0;  // elements before it match no further test
   };
   static Object* Find(Namesakes& namesakes, Test const& test);
-  /// The first that has a label, of any class.
+  /// Of the classes that have elements with the label, returns the one whose first element comes first.
   static Namesakes const* FindFirst(MapOf<Key, Namesakes> const& labelled, Label const& label);
 
   MapOf<Key, Namesakes> labelled_;
-  MapOf<Key, Namesakes> ofAnyVersion_;  // the first alone, by labels without versions
+  MapOf<Key, Namesakes> ofAnyVersion_;  // only the first element of each, by its label without the version
 };
 
-/// Makes ids that no element of some trees has or, while there are enough numbers, had before: a reference to
-/// an element that is gone shall not lead to another one.
+/// Makes ids that no element of the given trees has. While there are enough numbers, no earlier element had
+/// them either: a reference to a deleted element must not lead to a new one.
 class FreeIds {
  public:
   explicit FreeIds(std::initializer_list<Object const*> trees);
@@ -103,7 +103,7 @@ class FreeIds {
 /// The `ApplicationRef`s of an element.
 VectorOf<Object*> GetApplicationRefs(Object* element);
 bool IsApplicationRef(Object const* element);
-/// The title of a user value, the type of user data as a whole; empty for any other element.
+/// The title of a `UserValue`, or the type of a `UserData`; empty for any other element.
 String GetUserDataName(Object* element);
 
 }  // namespace orvane_api

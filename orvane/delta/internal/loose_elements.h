@@ -8,15 +8,15 @@
 
 namespace orvane_api {
 
-/// Holds all that operations take out of its place, or make, on its way to another one. Operations can mean
-/// these elements until all are carried out. Then those go that have no owner.
+/// Holds the elements that operations detach or make, until they are attached. Operations can refer to them
+/// until all are carried out. The destructor deletes those that have no owner.
 class LooseElements {
  public:
   LooseElements() = default;
   LooseElements(LooseElements const&) = delete;
   LooseElements& operator=(LooseElements const&) = delete;
   ~LooseElements() {
-    // Some lie below others by now, and go with these.
+    // Elements that have an owner by now belong to it.
     std::erase_if(elements_, [](Object* element) { return element->GetOwner() != nullptr; });
     std::sort(elements_.begin(), elements_.end());
     elements_.erase(std::unique(elements_.begin(), elements_.end()), elements_.end());

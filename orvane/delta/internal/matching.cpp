@@ -69,7 +69,7 @@ Pairs::Pair PairWalk::Find(Pairs::Index const& index, Object const* object) {
 
 namespace {
 
-/// Whether two elements have the same class and stand under the same name: others are never the same element.
+/// Whether two elements have the same class and element name. Only such elements can be paired.
 bool IsSameKind(Object const* a, Object const* b) {
   ElementName nameOfA, nameOfB;
   {
@@ -99,7 +99,7 @@ class Matching {
       PairByLabel(element);
       walker.Enter(element);
     }
-    // Pairs that are made here have their own turn.
+    // `PairChildren` adds further pairs at the end, so the loop reaches their children, too.
     PairWalk walk(pairs_);
     for (std::size_t i = 0; i < pairs_.GetSize(); ++i) {
       Pairs::Pair const pair = pairs_.GetAt(i);
@@ -121,7 +121,7 @@ class Matching {
     return candidate != nullptr;
   }
 
-  /// Whether an element of the modified tree has no partner, and may have one that its label doesn't tell.
+  /// Whether an element of the modified tree has neither partner nor label, so that its order can pair it.
   bool IsLoose(Object* element) const { return !pairs_.FindMaster(element) && !labels_.IsLabelled(element); }
 
   bool HasLooseChild(Object* owner, PairWalk& walk) const {
@@ -136,7 +136,7 @@ class Matching {
   }
 
   void PairChildren(Object* master, Object* modified) {
-    // By class and element name: the elements that are left, and how many were taken.
+    // The master's unpaired children with one class and element name. Those before `next` are paired by now.
     struct Row {
       VectorOf<Object*> elements;
       std::size_t next = 0;
@@ -159,7 +159,7 @@ class Matching {
     });
   }
 
-  /// An `ApplicationRef` is another one when it says anything else.
+  /// `ApplicationRef`s are paired only if this text is the same.
   static std::u16string GetText(Object* applicationRef) {
     ApplicationLabels::Label const label(applicationRef);
     std::u16string text;
@@ -184,7 +184,7 @@ class Matching {
   bool hasNamedUserData_;
 };
 
-/// Two documents are always versions of one. Other trees are unless their labels tell them apart.
+/// Two documents always count as versions of one. So do other trees, unless their labels differ.
 bool AreVersions(Object* master, Object* modified, Labels& masterLabels) {
   if (!IsSameKind(master, modified)) return false;
   if (IsDocument(master)) return true;

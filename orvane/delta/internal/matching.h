@@ -16,11 +16,11 @@ class Pairs {
     Object* modified;
   };
 
-  /// Each answers null for an element without a partner.
+  /// Both return null for an element without a partner.
   Object* FindMaster(Object const* modified) const { return GetPair(byModified_, modified).master; }
   Object* FindModified(Object const* master) const { return GetPair(byMaster_, master).modified; }
 
-  /// Answers false, and adds nothing, when the first has a partner already.
+  /// Returns false, and adds nothing, when `master` has a partner already.
   bool Add(Object* master, Object* modified);
   void Separate(Object const* modified);
 
@@ -31,10 +31,10 @@ class Pairs {
  private:
   friend class PairWalk;
 
-  /// Finds the pairs by one of their two objects, whose address chooses the place.
+  /// A hash table that finds pairs by the address of one of their two objects.
   struct Index {
     Object* Pair::*side;
-    VectorOf<std::uint32_t> places = {};  // numbers of pairs from 1 on
+    VectorOf<std::uint32_t> places = {};  // numbers of pairs from 1 on; 0 for a free place
   };
 
   /// The place where an object's pair is, or would be.
@@ -47,12 +47,12 @@ class Pairs {
   Index byModified_{&Pair::modified};
 };
 
-/// Finds partners in the course of a walk through one of the trees: they are mostly beside those found last.
+/// Finds partners during a walk through one of the trees. The next pair mostly follows the last one found.
 class PairWalk {
  public:
   explicit PairWalk(Pairs const& pairs) : pairs_(pairs) {}
 
-  /// As `Pairs` answers them. One walk is for one of the two.
+  /// Like the functions of `Pairs`. Each `PairWalk` serves only one of the two.
   Object* FindMaster(Object const* modified) { return Find(pairs_.byModified_, modified).master; }
   Object* FindModified(Object const* master) { return Find(pairs_.byMaster_, master).modified; }
 
@@ -60,14 +60,14 @@ class PairWalk {
   Pairs::Pair Find(Pairs::Index const& index, Object const* object);
 
   Pairs const& pairs_;
-  // Labelled elements and others were paired separately, so each has a place of its own.
+  // Two positions, since elements with labels were paired before the others.
   std::size_t next_[2] = {0, 0};
   int last_ = 0;
 };
 
-/// Pairs the elements of two trees: first those that their labels name, wherever they lie. The others pair
-/// below each pair, the first of a kind with the first, the second with the second. No pair is added when the
-/// two trees themselves don't match. User data can go by its types and titles instead of its places.
+/// Pairs the elements of two trees: first those that share a label, wherever they lie. Then, below each pair,
+/// it pairs the other children of the same kind in their order. Adds no pair when the two roots don't match.
+/// With `hasNamedUserData`, user data is paired by its types and titles instead of its order.
 void MatchTrees(Object* master, Object* modified, Labels& masterLabels, Pairs& pairs, bool hasNamedUserData);
 
 }  // namespace orvane_api

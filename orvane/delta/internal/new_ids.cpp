@@ -11,7 +11,7 @@
 namespace orvane_api {
 namespace {
 
-/// An element that no class describes may be the first of its kind with an id.
+/// The class of an element that nobody described may not have an id field yet.
 void SetId(Object& element, String const& id) {
   ClassDescriptorImpl& elementClass = *ObjectAccessGuard(&element)->GetClass();
   if (elementClass.IsGeneric()) UseAttributeField(elementClass, u"id", nullptr);
@@ -57,7 +57,7 @@ void NewIds::SettleAll(ReferenceReader& references, std::function<bool(Object*)>
   });
 }
 
-/// Others may have deleted what the delta refers to.
+/// Others may have deleted elements that the delta refers to.
 void NewIds::WarnOfMissing(Object* element) {
   ObjectAccessGuard const store(element);
   for (FieldData const& value : store->GetValues()) {
@@ -68,7 +68,7 @@ void NewIds::WarnOfMissing(Object* element) {
 void NewIds::Settle(Object* element, std::function<bool(Object*)> const& stays) {
   String const id = element->GetId();
   if (id.IsEmpty()) return;
-  bool const isMeant = delta_.ResolveId(id) == element;  // by references, of several that have it
+  bool const isMeant = delta_.ResolveId(id) == element;  // of several with this id, references mean this one
   auto const heir = heirs_.find(element);
   Object* const known = target_->ResolveId(id);
   if (heir != heirs_.end()) {

@@ -11,37 +11,38 @@
 
 namespace orvane_api {
 
-/// The ids that new elements have once a delta has brought them into a document: those that it has itself
-/// give way, and references follow. What the delta calls an `ExternalReference` goes by the id of its target
-/// then.
+/// Gives new elements the ids that they have in the target. An id that the target has already is replaced,
+/// and references follow. References to an `ExternalReference` of the delta get the id of the element that it
+/// means.
 class NewIds {
  public:
   NewIds(Object* target, orvane60::ORVANEDelta& delta, Result& result)
       : target_(target), delta_(delta), result_(result), freeIds_{target, &delta} {}
 
-  /// Gives an element the id by which other operations refer to it. With `isAdded`, one that has an id keeps
-  /// it, and these follow.
+  /// Gives an element the id by which other operations refer to it. With `isAdded`, an element that has an id
+  /// keeps it, and the references of these operations change.
   void Give(Object& element, String const& id, bool isAdded);
-  /// Says that a new element gets the id of one that it replaces.
+  /// Lets a new element inherit the id of the element that it replaces.
   void Inherit(Object* element, String const& id) {
     if (!id.IsEmpty()) heirs_[element] = id;
   }
-  /// Settles those of all new elements, while they still lie in the delta. The function tells whether an
-  /// element stays in the document, and keeps its id.
+  /// Decides the ids of all new elements, while they still lie in the delta. `stays` tells whether an element
+  /// of the target remains there, and keeps its id.
   void SettleAll(ReferenceReader& references, std::function<bool(Object* element)> const& stays);
-  /// Has a value lead to what the delta's `ExternalReference`s mean, if the attribute is one of references.
+  /// If `modify` sets references, finds the elements that they mean by `ExternalReference`s of the delta.
   void FindTargets(Object& element, orvane60::DeltaModify const& modify, ReferenceReader& references);
 
-  /// Gives a new element that has left the delta, where others can have it, the id that it inherits.
+  /// Gives a new element the id that it inherits. Must be called after the element has left the delta, where
+  /// others can have this id.
   void HandOver(Object* element);
-  /// Gives other ids to those new elements in the target that have one of these.
+  /// Gives other ids to those of the new elements in the target whose ids are in `taken`.
   void GiveWay(VectorOf<Object*> const& elements, IdTable const& taken);
 
   IdChanges const& GetChanges() const { return changes_; }
-  /// The text that a field of references has in the document, for an element that is made anew there.
+  /// The text that a reference field has in the document, for an element that is rebuilt there.
   String Translate(FieldDescriptor const& field, String const& text);
 
-  /// Reports the references of elements made anew that lead nowhere.
+  /// Reports the references of rebuilt elements that lead nowhere.
   void ReportLost();
 
  private:

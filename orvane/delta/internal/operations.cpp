@@ -121,7 +121,7 @@ class Finder {
     found_.arrivals.push_back({element, owner, element->GetElementName(), element->GetRoot() == &delta_});
   }
 
-  /// Whether it takes references out of the same list as the last one: both go through that together.
+  /// Whether `modify` removes references from the same list as the last operation: then one pass does both.
   bool ContinuesRemoval(DeltaModify const& modify, Object const* element) const {
     if (found_.modifications.empty() || found_.modifications.back().element != element) return false;
     DeltaModify const& last = *found_.modifications.back().modify;
@@ -129,7 +129,7 @@ class Finder {
            last.GetAttributeName() == modify.GetAttributeName();
   }
 
-  /// The target, and what it lies in, must stay.
+  /// Whether an element may be deleted or moved: the target and its owners must stay.
   bool MayGo(Object* element) {
     Object const* lasting = target_;
     while (lasting && lasting != element) lasting = lasting->GetOwner();

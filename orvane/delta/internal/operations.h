@@ -6,16 +6,16 @@
 
 namespace orvane_api {
 
-/// What the operations of a delta mean in the tree that it is applied to. They are found before any of them
-/// changes something there.
+/// The elements of the target tree that a delta's operations refer to. All are found before any operation
+/// changes the tree.
 struct Operations {
-  /// An element that comes to lie below another one.
+  /// A new or moved element, which an operation attaches to an owner.
   struct Arrival {
     Object* element;
-    Object* owner;  // null when a moved one has lost it
-    String name;    // of the element there
+    Object* owner;  // null when the new owner of a moved element isn't found
+    String name;    // of the element below `owner`
     bool isNew;
-    Object* replaced = nullptr;  // stays when the element is refused
+    Object* replaced = nullptr;  // the element that this one replaces; it stays when this one is refused
   };
   struct Modification {
     orvane60::DeltaModify* modify;
@@ -24,13 +24,13 @@ struct Operations {
   };
 
   VectorOf<Arrival> arrivals;
-  ElementSet deleted;   // the tops alone
-  ElementSet replaced;  // of these, those that have a successor
+  ElementSet deleted;   // only the elements that operations name, not their descendants
+  ElementSet replaced;  // those of `deleted` that a new element replaces
   ElementSet moved;
   VectorOf<Modification> modifications;
 
   bool IsDeleted(Object* element) const;
-  /// Whether an element of the target can still be there: a new one may not be able to replace it.
+  /// Whether an element of the target can stay in it: a replaced one does if the new one is refused.
   bool CanStay(Object* element) const;
 };
 

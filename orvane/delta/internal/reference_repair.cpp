@@ -110,7 +110,7 @@ class LostReferences {
   template <class Entry>
   void Drop(ClassData& store, FieldDescriptor* field, std::span<Entry> entries) {
     auto const stays = [&](Entry entry) { return !IsLost(store, entry); };
-    // They go from the end of the list, where nothing has to move up.
+    // Move the lost entries to the end of the list, where removing them shifts no others.
     auto const firstLost = std::stable_partition(entries.begin(), entries.end(), stays);
     if (firstLost != entries.end() && !field->IsReferenceList()) {
       emptied_.push_back({store.GetObject(), field, String()});
@@ -122,7 +122,7 @@ class LostReferences {
 
   bool IsDeleted(Object* element) const { return deleted_.contains(element->GetRoot()); }
 
-  /// About the id of a deleted element.
+  /// Whether another element has taken over the id of a deleted one.
   bool IsTakenOver(ClassData& store, StoredId id) const {
     Object* const heir = store.ResolveId(id);
     return heir && (!newElements_.contains(heir) || hasHeir_(ids_.Find(id)));

@@ -8,29 +8,29 @@
 #include "orvane/model/internal/objects/id_table.h"
 #include "orvane/model/object.h"
 
-/// How references follow when elements get other ids, or go.
+/// Updates references when elements get other ids or are deleted.
 namespace orvane_api {
 
 using ElementSet = HashSetOf<Object*>;
 
-/// By what other ids the references of a delta lead to their targets, once these lie in the document that it
-/// is applied to.
+/// Maps the ids in a delta's references to the ids that their targets have in the document that the delta is
+/// applied to.
 class IdChanges {
  public:
   void Add(String const& former, String const& id) { changes_[std::u16string(former.View())] = id; }
-  /// Adds changes of the ids that elements have got by these.
+  /// Adds changes that were made after these, also of ids that these have given.
   void Follow(IdChanges const& later);
 
-  /// The text of a reference, or of several, with the ids that they have now.
+  /// Returns the text of one or more references with the changed ids.
   String Translate(String const& text) const;
-  /// Has the references of an element follow.
+  /// Changes the ids in the references of an element.
   void Apply(Object* element) const;
 
  private:
   HashMapOf<std::u16string, String> changes_;
 };
 
-/// Enters an element that has an id.
+/// Adds the element to the table if it has an id.
 void EnterId(Object* element, IdTable& ids);
 
 /// An attribute that had one reference, and has none left.
@@ -40,10 +40,10 @@ struct EmptiedAttribute {
   String reference;
 };
 
-/// Drops the references in a tree that lead to deleted elements. These are the tops of trees of their own by
-/// now. A reference stays when another element has its id; for a new one, the function says of the deleted
-/// one whether it does. So do all of new elements: they mean what they say. The answer leaves out lists,
-/// which are meant to lose what is deleted.
+/// Drops the references in a tree that lead to deleted elements. `deleted` holds the roots of their trees,
+/// which are detached by now. A reference stays if another element has its id; if that is a new one, only if
+/// `hasHeir` returns true for the deleted one. All references of new elements stay. Returns the attributes
+/// that are empty now, except lists, which are meant to lose deleted elements.
 VectorOf<EmptiedAttribute> DropLostReferences(Object* root, ElementSet const& deleted,
                                               ElementSet const& newElements,
                                               std::function<bool(Object* deleted)> const& hasHeir);

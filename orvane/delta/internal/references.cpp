@@ -16,7 +16,7 @@ constexpr std::u16string_view kLocatorEnd = u")";
 constexpr std::u16string_view kIdStart = u"//*[@id='";
 constexpr std::u16string_view kIdEnd = u"']";
 
-/// Whether "#" and the id are a reference to it, also in a list and within a locator.
+/// Whether "#" and the id are read as a reference to this id, also in a list and within a locator.
 bool IsUnambiguous(std::u16string_view id) {
   return !id.empty() && id.find_first_of(u" \t\r\n%#/\\()[]'\"") == id.npos && id.find(u"-doc") == id.npos;
 }
@@ -32,14 +32,14 @@ bool ReadLocator(std::u16string_view text, std::u16string_view& path) {
   return true;
 }
 
-/// Whether the text of the element's document has the id, and that is no other element's.
+/// Whether the element's id is written into its document, and leads to no other element.
 bool HasOwnId(Object* element) {
   ObjectAccessGuard store(element);
   StoredId const id = store->GetStoredId();
   return !id.IsEmpty() && IsWrittenWithId(*store) && store->ResolveId(id) == element;
 }
 
-/// Whether a path can start at an element: it has the id in quotes, and a locator as it is.
+/// Whether a path can start at an element: its id must fit into quotes, and into a locator without escapes.
 bool CanStartPath(Object* element) {
   return HasOwnId(element) &&
          element->GetId().View().find_first_of(u" \t\r\n%#\\'") == std::u16string_view::npos;
@@ -59,7 +59,7 @@ void WarnOfMissingTargets(ClassData const& owner, FieldData const& value, Object
     String const text = "#" + id.ToString();
     std::u16string_view path;
     if (ReadLocator(text.View(), path)) return false;
-    // It may name another member of the document's package.
+    // The text may name another member of the document's package.
     return !IsInPackage(text) || !IsInPackage(GetPlacePointer(other->GetRoot()));
   };
   WarnOfMissing(owner, value, isMissing, result);
@@ -85,8 +85,8 @@ String IdReferenceWriter::Write(Object* element) {
 String LabelReferenceWriter::Write(Object* element) {
   String& text = written_[element];
   if (!text.IsEmpty()) return text;
-  // Programs that look for a number in the document would find another element. `Apply` knows by it as well
-  // that references don't follow ids.
+  // With an id like "id5", other programs could find an element of the document that has it by chance. The
+  // prefix also tells `Apply` that references don't follow ids.
   String const id = freeIds_.Take("master");
   Explain(id, element);
   return text = "#" + id;
@@ -104,7 +104,8 @@ void LabelReferenceWriter::Explain(String const& id, Object* element) {
     while (base != master_ && !isBase(base)) base = base->GetOwner();
     return base;
   };
-  // The first of several goes by its label alone where no step tells that, or nothing around it has its own.
+  // Of several elements with one label, the first is the base only if its step can't name the label, or if no
+  // owner has a label that is unique.
   Object* base = findBase([&](Object* each) {
     return labels_.IsAlone(each) || (labels_.IsFound(each) && !paths_.TellsLabel(each));
   });
@@ -139,8 +140,8 @@ Result NothingSelected(String const& reference) {
   return Result(kNothingSelected, ErrorSeverity::Warning, "No objects selected: " + reference);
 }
 
-/// Whether a delta can call an element so. Whoever doesn't have the same schemas has other names for what
-/// these describe.
+/// Whether an element can have the class that a delta names. It is generic if the schema that describes it
+/// isn't loaded here.
 bool CanBe(Object* element, String const& className) {
   return element->IsSubClass(className) || ObjectAccessGuard(element)->GetClass()->IsGeneric();
 }
@@ -184,8 +185,8 @@ Object* ReferenceReader::Find(Reference const& reference, Use use, Result& resul
   return Choose(found, use, reference, result, IsFoundById);
 }
 
-/// An operation calls an element by its name, if it has one. So what a path finds there isn't the element
-/// that was to go.
+/// An operation names an element by its id or label, if it has one. So if a path finds such an element by its
+/// position, it isn't the one to remove.
 template <class HasName>
 Object* ReferenceReader::Choose(Found found, Use use, Reference const& reference, Result& result,
                                 HasName hasName) {

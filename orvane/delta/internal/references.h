@@ -9,18 +9,18 @@
 #include "orvane/model/internal/objects/class_data.h"
 #include "orvane/schema60/delta.h"
 
-/// How operations say which elements of a document they mean: by "#" and an id, by a path, or by an
-/// `ExternalReference` of the delta, which holds labels.
+/// How operations refer to elements of a document: by "#" and an id, by a path, or by an `ExternalReference`
+/// of the delta, which holds labels.
 namespace orvane_api {
 
-/// Whether the text of the element's document has the id, and references by it lead to no other element.
+/// Whether the element's id is written into its document, and references by it lead to no other element.
 bool IsFoundById(Object* element);
 
-/// Warns of the ids that a value names, and that no element of its own tree has, nor of the other one.
+/// Warns of each id in `value` that no element has, neither in the owner's tree nor in that of `other`.
 void WarnOfMissingTargets(ClassData const& owner, FieldData const& value, Object const* other,
                           Result& result);
 
-/// Writes what leads to the elements of a master, into a delta.
+/// Writes a delta's references to elements of the master.
 class ReferenceWriter {
  public:
   virtual ~ReferenceWriter() = default;
@@ -28,7 +28,7 @@ class ReferenceWriter {
   virtual String Write(Object* element) = 0;
 };
 
-/// By id, else by a path from the nearest owner that has one.
+/// Refers to an element by its id, else by a path from the nearest owner that has one.
 class IdReferenceWriter : public ReferenceWriter {
  public:
   IdReferenceWriter(Object* master, bool hasNamedUserData) : master_(master), paths_(hasNamedUserData) {}
@@ -39,7 +39,7 @@ class IdReferenceWriter : public ReferenceWriter {
   ElementPaths paths_;
 };
 
-/// By the labels of the element, else of the nearest owner that has some.
+/// Refers to an element by its labels, else by a path from the nearest owner that has some.
 class LabelReferenceWriter : public ReferenceWriter {
  public:
   LabelReferenceWriter(Object* master, ApplicationLabels const& labels, orvane60::ORVANEDelta& delta,
@@ -51,12 +51,12 @@ class LabelReferenceWriter : public ReferenceWriter {
         freeIds_(freeIds),
         paths_(hasNamedUserData, true) {}
   String Write(Object* element) override;
-  /// The id of an element, for a value. It is the master's where it can be: whoever knows no better finds the
-  /// element there. An `ExternalReference` of that id says which element it means.
+  /// The id by which a value refers to an element. If possible it is the master's, so that programs that
+  /// ignore labels find the element. An `ExternalReference` with this id tells the element's labels.
   String WriteId(Object* element);
 
  private:
-  /// Says in the delta which element an id means there.
+  /// Adds an `ExternalReference` that tells which element the id means.
   void Explain(String const& id, Object* element);
 
   Object* master_;
@@ -66,22 +66,22 @@ class LabelReferenceWriter : public ReferenceWriter {
   FreeIds& freeIds_;
   ElementPaths paths_;
   HashMapOf<Object*, String> written_;
-  HashSetOf<Object*> explained_;  // whose own ids are
+  HashSetOf<Object*> explained_;  // elements whose own ids have an `ExternalReference`
 };
 
-/// Finds the elements that a delta's references mean in the tree that it is applied to. Both must stay as
-/// they are until all are found.
+/// Finds the elements of the target tree that a delta's references mean. Neither the tree nor the delta may
+/// change until all are found.
 class ReferenceReader {
  public:
   ReferenceReader(Object* target, orvane60::ORVANEDelta& delta) : target_(target), delta_(delta) {}
 
-  /// What is done with an element tells which one is meant. An id may belong to one of the target and to a
-  /// new one that the delta brings: a change means the first, a value the second. Only elements of the target
-  /// can go, and where a path leads past one that has an id or a label, another one has come to the place.
+  /// The use decides which element a reference means. An id may belong to an element of the target and to a
+  /// new one in the delta: `kChange` means the first, `kValue` the second. `kRemoval` finds only elements of
+  /// the target, and none with an id or a label by its position: that is another one.
   enum Use { kChange, kRemoval, kValue };
   /// Null when the reference leads nowhere.
   Object* Find(Reference const& reference, Use use, Result& result);
-  /// What an `ExternalReference` means; null when it is none, or leads nowhere.
+  /// The element that an `ExternalReference` means; null when it leads nowhere.
   Object* FindExternal(Object* externalReference, Result& result) {
     return FindByLabel(externalReference, result).element;
   }
@@ -89,7 +89,7 @@ class ReferenceReader {
  private:
   struct Found {
     Object* element = nullptr;
-    Object* start = nullptr;  // from where its place is counted; itself when that doesn't matter
+    Object* start = nullptr;  // the last element on the way that was found by more than its position
   };
   template <class HasName>
   static Object* Choose(Found found, Use use, Reference const& reference, Result& result, HasName hasName);

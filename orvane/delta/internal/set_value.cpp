@@ -30,8 +30,8 @@ bool HoldsLocation(Object& element, String const& name) {
   return field && field->GetType() == kExternalField;
 }
 
-/// Puts values behind those that an attribute has. What is there already isn't added: a delta may come a
-/// second time, or after the same change made by hand.
+/// Appends values to an attribute. Values that it has already aren't added: the delta may be applied twice,
+/// or after somebody made the same change by hand.
 void AddValues(Object& element, String const& name, bool areReferences, VectorOf<Object*> const& targets,
                String const& values, Result& result) {
   String present;
@@ -53,7 +53,7 @@ void AddValues(Object& element, String const& name, bool areReferences, VectorOf
                [&](std::u16string_view token) { add(GetNamedId(token), Reference(String(token))); });
 }
 
-/// An element that no class describes takes any attribute, and any text.
+/// Adds the field to a class that nobody described: its elements take any attribute, and any text.
 void UseField(Object& element, String const& name) {
   ClassDescriptorImpl& elementClass = *ObjectAccessGuard(&element)->GetClass();
   if (!elementClass.IsGeneric()) return;

@@ -7,8 +7,8 @@
 
 namespace orvane_api {
 
-/// Changes one attribute, or the content, of an element as an operation says. `targets` are the elements that
-/// it refers to as values.
+/// Changes one attribute of an element, or its content, as `modify` says. `targets` are the elements that
+/// `modify` refers to as values.
 void SetValue(Object& element, orvane60::DeltaModify const& modify, VectorOf<Object*> const& targets,
               IdChanges const& idChanges, Result& result);
 

@@ -9,11 +9,11 @@
 namespace orvane_api {
 namespace {
 
-// --- The element that an entry leads to in the document with a root, null for any other ---
+// `GetTarget` returns the element of the document `root` that an entry leads to, and null for any other.
 
 Object* GetTarget(Object* root, StoredId id) { return FindTarget(*ObjectAccessGuard(root), id); }
 
-/// What has an id there needs no search for its root, which can take long in a deep tree.
+/// Looks for the element's id first: the way up to its root can take long in a deep tree.
 bool IsIn(Object* root, Object* element) {
   ObjectAccessGuard const store(element);
   StoredId const id = store->GetStoredId();
@@ -28,7 +28,7 @@ Object* GetTarget(Object* root, ExternalRep const* uri) {
   return target != root ? target : nullptr;
 }
 
-/// Whether an entry leads to an element that no text can name. Then documents don't hold it either.
+/// Whether an entry leads to an element that can't have an id. Saved documents lack such references, too.
 template <class Entry>
 bool IsNameless(Object* root, Entry entry) {
   Object* const target = GetTarget(root, entry);
@@ -39,8 +39,7 @@ bool IsNameless(Object* root, Entry entry) {
   return targetStore->GetStoredId().IsEmpty() && !canHaveId;
 }
 
-/// The element, if it lies in the tree: all that the references of a document lead to does, but not of a
-/// part.
+/// Returns the element if it lies in `tree`, else null. If `tree` is a whole document, all targets lie in it.
 Object* GetWithin(Object const* tree, Object* element) {
   if (!tree->GetOwner()) return element;
   Object* owner = element;
@@ -79,7 +78,7 @@ Object* StandIns::FindCopy(Object const* modified) const {
 
 Object* StandIns::GetSuccessor(Object* master) const {
   if (pairs_.FindModified(master)) return master;
-  if (writer_) return nullptr;  // ids mean nothing then
+  if (writer_) return nullptr;  // with labels, equal ids don't mean the same element
   ObjectAccessGuard const store(master);
   StoredId const id = store->GetStoredId();
   return id.IsEmpty() ? nullptr : ObjectAccessGuard(&delta_)->ResolveId(id);
@@ -158,7 +157,7 @@ template <class Entry>
 String StandIns::GetAddition(std::span<Entry const> masterEntries, std::span<Entry const> modifiedEntries) {
   auto const rest = FindRest(masterEntries, modifiedEntries);
   if (masterEntries.empty() || !rest) return String();
-  HashSetOf<Object*> targets;  // what a list has already isn't added
+  HashSetOf<Object*> targets;  // an "add" operation skips targets that the list has already
   for (Entry const entry : modifiedEntries) {
     Object* const target = GetTarget(modifiedRoot_, entry);
     if (!target || !targets.insert(target).second) return String();
@@ -195,7 +194,7 @@ bool StandIns::LeadsElsewhere(ExternalRep const* uri) const {
   return target && !IsIn(modifiedRoot_, target);
 }
 
-/// The text by which the master finds what lies in another document. Empty when there is none.
+/// The text by which the master finds a target in another document. Empty when there is none.
 String StandIns::GetTextElsewhere(ExternalRep const* uri) {
   Object* const target = uri->GetObject();
   Object* const document = target->GetRoot();
@@ -228,7 +227,7 @@ String StandIns::GetText(std::span<Entry const> modifiedEntries, Place place) {
   return text;
 }
 
-String StandIns::GetText(FieldData const* modified, Place place) {  // of its two forms, a field has one
+String StandIns::GetText(FieldData const* modified, Place place) {  // one is empty: a field has ids or URIs
   return GetText(GetEntries<StoredId>(modified), place) + GetText(GetEntries<ExternalRep*>(modified), place);
 }
 

@@ -11,12 +11,11 @@
 
 namespace orvane_api {
 
-/// What stands for each element of the modified tree once a delta is applied: its partner in the master or,
-/// for a new element, its copy in the delta. References that the delta writes lead to the stand-ins of their
-/// targets.
+/// The stand-in of each element of the modified tree: its partner in the master or, for a new element, its
+/// copy in the delta. All references that the delta writes lead to the stand-ins of their targets.
 class StandIns {
  public:
-  /// With a writer, references lead to elements of the master by what it writes instead of their ids.
+  /// With `writer`, references name elements of the master by the texts that it writes, instead of by ids.
   StandIns(Object* master, Object* modified, Object& delta, FreeIds& freeIds,
            LabelReferenceWriter* writer = nullptr)
       : master_(master),
@@ -30,37 +29,37 @@ class StandIns {
 
   Pairs& GetPairs() { return pairs_; }
   Pairs const& GetPairs() const { return pairs_; }
-  /// Null for an element without either.
+  /// Null for an element with neither partner nor copy.
   Object* Find(Object const* modified) const;
   bool IsCopy(Object const* standIn) const { return standIn->GetRoot() == &delta_; }
   Object* FindCopy(Object const* modified) const;
 
-  /// Takes over the copy of a new element, which lies in the delta. Its id gives way to the master's.
+  /// Registers the copy of a new element, which lies in the delta. If its id is taken, it gets another one.
   void AddCopy(Object* modified, Object* copy);
-  /// Has the references of a copy lead to the stand-ins.
+  /// Makes the references of a copy lead to the stand-ins.
   void ConnectReferences(Object* modified, Object* copy);
 
-  /// Whether the references of a field will lead to the same as the modified ones by themselves. Those to
-  /// deleted elements go with these. Each value may be null.
+  /// Whether the delta needn't change the references of a field: without those to deleted elements, the
+  /// master's lead to the same stand-ins as the modified ones. Each value may be null.
   bool LeadToSame(FieldData const* master, FieldData const* modified);
-  /// The text by which the field leads to the stand-ins, from an element of the master.
+  /// The text of the field's references to the stand-ins, for an element of the master.
   String GetText(FieldData const* modified) { return GetText(modified, kInMaster); }
-  /// The text of what the modified list only has at its end. Empty when anything else differs, and without a
-  /// writer: only what that writes needs much room for a long list.
+  /// The text of the references that were appended to the modified list. Empty when anything else differs,
+  /// and without a writer: ids are short enough to write the whole list again.
   String GetAddition(FieldData const* master, FieldData const* modified);
 
-  /// Whether two references that lead out of the trees lead to the same.
+  /// Whether two references to other documents have the same target.
   bool IsSame(ExternalRep const* master, ExternalRep const* modified);
   /// The text by which the master finds an external document.
   String GetLocation(ExternalRep const* modified);
 
-  /// The elements of the master that need ids because new references lead to them, with these.
+  /// The new ids of elements of the master that had none, but that new references lead to.
   HashMapOf<Object*, String> const& GetGivenIds() const { return givenIds_; }
-  /// Whether a reference was left out because its target's document lies nowhere.
+  /// Whether a reference was left out because its target's document has no location.
   bool HasLoss() const { return hasLoss_; }
 
  private:
-  /// What stands for an element of the master once the delta is applied; null for one that is deleted.
+  /// The element to which references to `master` lead once the delta is applied; null when it is deleted.
   Object* GetSuccessor(Object* master) const;
   enum Place { kInMaster, kInCopy };
   String GetText(FieldData const* modified, Place place);
@@ -76,11 +75,12 @@ class StandIns {
   template <class Entry>
   String GetAddition(std::span<Entry const> masterEntries, std::span<Entry const> modifiedEntries);
 
-  /// The modified entries behind those that will lead to the same as the master's. Nothing when some don't.
+  /// The modified entries behind those that match the master's. No value when one of the master's has no
+  /// match.
   template <class Entry>
   std::optional<std::span<Entry const>> FindRest(std::span<Entry const> masterEntries,
                                                  std::span<Entry const> modifiedEntries);
-  /// About an entry that leads to no element of the trees.
+  /// For entries that lead to no element of the trees.
   static bool IsSame(StoredId master, StoredId modified);
 
   Object* master_;

@@ -58,7 +58,7 @@ bool UserDataGroups::Take(Object* master, Object* modified, Result& result) {
   if (!changedTitles_.emplace(data, title).second) {
     result.AddError(kFailure, "A UserValue with title, \"" + title + "\", already exists.");
   }
-  // Neither may have moved, or be known by another name from now on.
+  // Type and title identify the value only if it hasn't moved, and neither of the two has changed.
   Object* const owner = data->GetOwner();
   bool const isInPlace = standIns_.Find(newData) == data && standIns_.Find(newData->GetOwner()) == owner;
   if (!isInPlace || !owner->IsSubClass(orvane60::orvaneClassAttribOwner)) return false;
@@ -101,7 +101,7 @@ void Move(Object* element, Object* owner, LooseElements& loose, Result& result) 
   result.Merge(element->SetOwner(owner));
 }
 
-/// It takes the place of those with the same title and, unless it brings its own, what lies in them.
+/// Replaces the values with the same title by `value`, which takes their children unless it has its own.
 void Replace(VectorOf<Object*>& known, UserValue* value, UserData* data, LooseElements& loose,
              Result& result) {
   VectorOf<Object*> const former = std::exchange(known, {});

@@ -10,21 +10,21 @@
 #include "orvane/schema60/delta.h"
 #include "orvane/schema60/main.h"
 
-/// User data as one operation changes all that belongs to an element: a `UserData` is known by its type
-/// there, and a `UserValue` in it by its title.
+/// One operation can change all user data of an element. It identifies a `UserData` by its type, and a
+/// `UserValue` in it by its title.
 namespace orvane_api {
 
-/// Finds the user data of one element after the other: a `UserData` by its type, and the values in one by
-/// their titles. It remembers what it saw last, so nothing else may change there meanwhile.
+/// Finds a `UserData` of an element by its type, and the values in it by their titles. It caches those of the
+/// last element, so nothing else may change them meanwhile.
 class UserDataIndex {
  public:
-  /// The first of a type, of an `AttribOwner`'s own attributes and then of those that it refers to. Null when
-  /// there is none.
+  /// Returns the first `UserData` of a type: `owner`, an `AttribOwner`, holds it or refers to it. Its own
+  /// ones come first. Null when there is none.
   orvane60::UserData* Find(Object* owner, String const& type);
-  /// The element that was asked about last has got a `UserData` of a new type.
+  /// Tells the index that the element of the last `Find` has got a `UserData` of a new type.
   void Add(orvane60::UserData* data) { byType_[data->GetType()] = data; }
 
-  /// The values of a title. Whoever adds or removes some does it here as well.
+  /// The values with a title. When you add or remove one, change this list as well.
   VectorOf<Object*>& GetValues(orvane60::UserData* data, String const& title);
 
  private:
@@ -41,8 +41,8 @@ class UserDataGroups {
   UserDataGroups(StandIns& standIns, AddModify addModify)
       : standIns_(standIns), addModify_(std::move(addModify)) {}
 
-  /// Takes a changed `UserValue` as a whole. Answers false for any other element, and for one that type and
-  /// title don't identify; it is an error when two of one title have changed.
+  /// Puts a changed `UserValue` as a whole into the operation. Returns false for any other element, and for
+  /// one that type and title don't identify. Reports an error when two values with one title have changed.
   bool Take(Object* master, Object* modified, Result& result);
 
  private:
@@ -53,7 +53,7 @@ class UserDataGroups {
 
   /// Whether type and title lead to a value, and to no other.
   static bool IsIdentified(UserDataIndex& index, Object* value, String const& type, String const& title);
-  /// The `UserData` that an operation carries for one of that type.
+  /// The `UserData` of that type in the owner's operation; made when first needed.
   Object* UseUserData(Object* owner, String const& type);
 
   StandIns& standIns_;

@@ -12,11 +12,11 @@
 
 namespace orvane_api {
 
-/// All that a tree says but what a delta leaves out: the order of children, and the attributes of the
+/// The text of a tree without what a delta ignores: the order of children, and the attributes of the
 /// document.
 class CanonicalForm {
  public:
-  /// Where ids can differ, references count as equal when elements like those that they lead to are.
+  /// With `kHideIds`, ids may differ: references are equal if their targets have equal values.
   enum Ids { kKeepIds, kHideIds };
 
   static std::string Of(Object const& tree, Ids ids = kKeepIds) {

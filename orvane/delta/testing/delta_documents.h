@@ -45,7 +45,7 @@ inline std::unique_ptr<Object> LoadDocumentOf(std::string const& elements) {
   return LoadText(WrapElements(elements));
 }
 
-/// The caller's own.
+/// The caller owns the delta.
 inline orvane60::ORVANEDelta* LoadDeltaOf(std::string const& operations) {
   std::unique_ptr<Object> delta =
       LoadText("<ORVANEDelta xmlns=\"" ORVANE_SCHEMAS "ORVANESchema\" schemaVersion=\"6\">" + operations +

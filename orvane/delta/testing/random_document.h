@@ -11,7 +11,7 @@
 
 #include "orvane/core/string_constant.h"
 
-/// Documents and operations that chance makes up.
+/// Random documents and operations.
 namespace orvane_api {
 
 // --- What the documents are made of ---
@@ -25,7 +25,7 @@ struct ElementModel {
   bool hasId;
   std::vector<char const*> children;
   std::vector<AttributeModel> attributes;
-  std::vector<char const*> singles = {};  // those of the children that come once
+  std::vector<char const*> singles = {};  // children that can occur only once
   bool isUnknown = false;                 // no class describes it
 };
 
@@ -108,9 +108,9 @@ struct Node {
 
 class Generator {
  public:
-  /// What only some documents have.
+  /// Optional content of the documents.
   struct Extras {
-    bool hasUnknown = false;                 // elements
+    bool hasUnknown = false;                 // elements that no class describes
     std::vector<std::string> outsides = {};  // references to other documents
   };
 
@@ -129,7 +129,7 @@ class Generator {
     return changed;
   }
 
-  /// A copy in which only what lies below one element differs. Gives the id of that.
+  /// Returns a copy in which one element and its descendants differ, and the id of that element.
   std::unique_ptr<Node> ChangePart(Node const& document, std::string& id) {
     std::unique_ptr<Node> changed = document.Copy();
     Node& part = Choose(*changed);
@@ -223,7 +223,7 @@ class Generator {
     return ids_[Roll(static_cast<int>(ids_.size()))];
   }
 
-  /// Some have ids that others have, too.
+  /// Some elements get ids that others have, too.
   std::string MakeElements() {
     std::string text;
     for (int i = Roll(3); i >= 0; --i) {
