@@ -6,7 +6,7 @@ import orvane.sdk.orvane.ObjectBase;
 import orvane.sdk.orvane.Reference;
 
 public class Vice {
-  /** The targets of references, found where they aren't known yet. */
+  /** Returns the targets of references, and loads other documents for that if necessary. */
   private static ObjectBase[] follow(ObjectBase object, String field) {
     Reference[] references = object.resolveAttribute(field, null, null);
     ObjectBase[] targets = new ObjectBase[references.length];

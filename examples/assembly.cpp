@@ -12,10 +12,10 @@ namespace {
 using orvane60::ProductInstance;
 using orvane60::ProductRevisionView;
 
-/// In UTF-8. The text's own conversion writes characters beyond U+FFFF in halves.
+/// Converts to UTF-8. The text's own conversion writes characters beyond U+FFFF as two surrogates.
 std::string ToBytes(orvane_api::String const& text) { return std::filesystem::path(text.View()).string(); }
 
-/// Prints errors and warnings, and answers whether the call did what it was asked to.
+/// Prints errors and warnings, and returns whether the call succeeded.
 bool Check(orvane_api::Result const& result) {
   for (int i = 0; i < result.NumberOfErrors(); ++i) {
     std::cerr << ToBytes(result.GetError(i)->GetMessage()) << '\n';

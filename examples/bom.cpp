@@ -17,14 +17,14 @@ using orvane60::ProductRevisionView;
 
 // --- Texts ---
 
-/// In UTF-8. The text's own conversion writes characters beyond U+FFFF in halves.
+/// Converts to UTF-8. The text's own conversion writes characters beyond U+FFFF as two surrogates.
 std::string ToBytes(orvane_api::String const& text) { return std::filesystem::path(text.View()).string(); }
 
 orvane_api::String ToText(std::string const& bytes) {
   return orvane_api::String(bytes.data(), static_cast<int>(bytes.size()));
 }
 
-/// In quotes where a table needs them.
+/// Adds quotes if CSV needs them.
 std::string ToCell(std::string const& text) {
   if (text.find_first_of(",\"\n") == text.npos) return text;
   std::string cell;
@@ -58,7 +58,7 @@ void PrintMass(ProductRevisionView const& part) {
   std::cout << ',';
 }
 
-/// A part that an assembly uses right below it.
+/// A part that an assembly uses directly.
 struct Use {
   ProductRevisionView* part;
   double quantity;
@@ -79,7 +79,7 @@ std::vector<Use> GetUses(ProductRevisionView& assembly) {
 
 // --- The bill ---
 
-/// Counts the parts over all levels. Each part is gone through once, however many assemblies use it.
+/// Counts the parts on all levels. It visits each part once, however many assemblies use it.
 class BillOfMaterials {
  public:
   void Add(ProductRevisionView& whole) {
@@ -89,7 +89,7 @@ class BillOfMaterials {
 
   void Print() {
     std::cout << std::setprecision(15) << "Part number,Name,Quantity,Mass of one,Unit\n";
-    // All that uses a part comes before it, so its quantity is complete by then.
+    // Each part comes after all assemblies that use it, so its quantity is complete.
     for (auto part = parts_.rbegin(); part != parts_.rend(); ++part) {
       double const quantity = quantities_[*part];
       for (Use const& use : GetUses(**part)) quantities_[use.part] += quantity * use.quantity;
@@ -108,11 +108,11 @@ class BillOfMaterials {
     parts_.push_back(&part);
   }
 
-  std::vector<ProductRevisionView*> parts_;  // each behind all that it uses
+  std::vector<ProductRevisionView*> parts_;  // each after all parts that it uses
   std::unordered_map<ProductRevisionView*, double> quantities_;
 };
 
-/// Prints errors and warnings, and answers whether the call did what it was asked to.
+/// Prints errors and warnings, and returns whether the call succeeded.
 bool Check(orvane_api::Result const& result) {
   for (int i = 0; i < result.NumberOfErrors(); ++i) {
     std::cerr << ToBytes(result.GetError(i)->GetMessage()) << '\n';
@@ -132,7 +132,7 @@ bool PrintBill(std::string const& file) {
     std::cerr << "there is an instance whose part can't be found\n";
     return false;
   }
-  // Of a library, each part that isn't used is a root, too: other documents count only if this one has none.
+  // Unused parts of a library are roots, too. So roots in other documents count only if this one has none.
   auto const isOwn = [&](orvane_api::Object const* each) { return each->GetDocument() == document.get(); };
   bool const hasOwn = std::ranges::any_of(wholes, isOwn);
   BillOfMaterials bill;

@@ -14,7 +14,7 @@ using orvane_api::Object;
 using orvane_api::Result;
 using orvane_api::Transf;
 
-/// In UTF-8. The text's own conversion writes characters beyond U+FFFF in halves.
+/// Converts to UTF-8. The text's own conversion writes characters beyond U+FFFF as two surrogates.
 std::string ToBytes(orvane_api::String const& text) { return std::filesystem::path(text.View()).string(); }
 
 /// Ends the program when a step failed.
@@ -22,7 +22,7 @@ void Check(Result const& result) {
   if (!result.Ok()) throw orvane_api::Exception(result.GetCode(), result.GetMessage());
 }
 
-/// Puts parts into an instance graph, and then into one another.
+/// Adds parts to an instance graph, and puts them into assemblies.
 class Builder {
  public:
   explicit Builder(Object* document) : document_(document) {
@@ -36,7 +36,7 @@ class Builder {
     return part;
   }
 
-  /// In metres from where the assembly is.
+  /// Puts a part into an assembly. The position is in metres, relative to the assembly.
   static void Place(Object* part, Object* assembly, double x, double y, double z) {
     Object* instance = nullptr;
     Check(CreateStructureInstance(part, assembly, instance));
@@ -68,7 +68,7 @@ void BuildVice(Object* document) {
   }
 }
 
-/// Prints the parts that have no parts of their own.
+/// Prints the positions of all parts that have no parts of their own.
 void PrintPlaces(Object* document) {
   orvane_api::Array<Object*> roots, occurrences;
   Check(GetStructureRoots(document, roots));

@@ -1,9 +1,9 @@
-// Two people have changed their copies of one document. One writes what he changed as a delta, and sends
-// that; the other brings it into his copy. Where both have changed the same value, his own stays, and a line
-// says so. What the delta deletes goes, whatever he has changed in it. But elements without ids are known by
-// their places, so of these only such go as are still the same.
+// Two people have changed their copies of one document. The sender writes his changes as a delta, and the
+// receiver applies it to his copy. Where both have changed the same value, the receiver's value stays, and
+// the program prints that. Elements that the delta deletes are lost even if the receiver has changed them.
+// But elements without ids are found by their positions, so they are deleted only if they are still the same.
 //
-// Both go on from the result then: what is new can have other ids in the copy of the one who sent the delta.
+// Then both must go on from the result: new elements can have other ids in the sender's copy.
 #include <orvane/orvane.h>
 #include <orvane/schema60/delta.h>
 
@@ -23,12 +23,12 @@ using orvane_api::Configuration;
 using orvane_api::Object;
 using orvane_api::String;
 
-/// In UTF-8. The text's own conversion writes characters beyond U+FFFF in halves.
+/// Writes a text in UTF-8. Its own conversion writes characters beyond U+FFFF as two surrogates.
 std::ostream& operator<<(std::ostream& out, String const& text) {
   return out << std::filesystem::path(text.View()).string();
 }
 
-/// Prints errors and warnings, and answers whether the call did what it was asked to.
+/// Prints errors and warnings, and returns whether the call succeeded.
 bool Check(orvane_api::Result const& result) {
   for (int i = 0; i < result.NumberOfErrors(); ++i) std::cerr << result.GetError(i)->GetMessage() << '\n';
   return result.Ok();
@@ -44,7 +44,7 @@ std::unique_ptr<Object> Load(char const* file) {
 bool WriteDelta(char const* original, char const* changed, char const* file) {
   std::unique_ptr<Object> const before = Load(original), after = Load(changed);
   if (!before || !after) return false;
-  // The other copy can have further values: so ours are found by their titles there, not by their places.
+  // The other copy can have more values, so the delta finds values by their titles, not by their positions.
   Configuration options;
   options.Set("delta/create/modify/user_data", "single");
   ORVANEDelta* made = nullptr;
@@ -62,14 +62,14 @@ Object* Find(Object& document, String const& target) {
   return found.GetSize() > 0 ? found[0] : nullptr;
 }
 
-/// An attribute, or the content for an empty name.
+/// The value of an attribute, or the content if the name is empty.
 String GetValue(Object* element, String const& name) {
   String value;
   if (element) name.IsEmpty() ? element->GetContent(value) : element->GetAttributeValue(name, value);
   return value;
 }
 
-/// What the user value of an element holds that has the title and the type of another one.
+/// The value of the element's `UserValue` that has the same title and type as `like`.
 String GetUserValue(Object* element, Object* like) {
   Array<Object*> values;
   if (element) element->SelectElements("UserData/UserValue", values);
@@ -81,7 +81,7 @@ String GetUserValue(Object* element, Object* like) {
   return String();
 }
 
-/// The words of a text that another one doesn't have.
+/// The words of `text` that `other` doesn't have.
 String Subtract(String const& text, String const& other) {
   Array<String> words, others;
   text.Split(" ", words);
@@ -92,7 +92,7 @@ String Subtract(String const& text, String const& other) {
   return left;
 }
 
-/// Whether the copy can take a value. One that it has changed itself stays.
+/// Whether the copy can take a value from the delta. A value that was changed in the copy stays.
 bool CanTake(String const& name, String const& before, String const& ours, String const& theirs) {
   if (ours == before) return true;
   if (!(ours == theirs))
@@ -100,7 +100,7 @@ bool CanTake(String const& name, String const& before, String const& ours, Strin
   return false;
 }
 
-/// Leaves in a change what the copy can take.
+/// Removes from a change the values that the copy can't take.
 void Fit(DeltaModify* change, Object& original, Object& copy) {
   String const target = change->GetTargetURI(), name = change->GetAttributeName();
   Object *const before = Find(original, target), *const ours = Find(copy, target);
@@ -119,14 +119,14 @@ void Fit(DeltaModify* change, Object& original, Object& copy) {
   String const theirs = name.IsEmpty() ? GetValue(change, name) : change->GetValues();
   if (!name.EndsWith("Refs")) {
     if (!CanTake(target + " " + name, was, is, theirs)) delete change;
-  } else if (!(is == was)) {  // of a list, what they removed goes, and what they added comes
+  } else if (!(is == was)) {  // a list: remove what they removed, and add what they added
     Check(ours->SetAttributeValue(name, Subtract(is, Subtract(was, theirs))));
     change->SetOp(orvane60::eDeltaModifyOpTypeAdd);
     change->SetValues(Subtract(theirs, was));
   }
 }
 
-/// Leaves out the deletion of an element in whose place the copy has another one.
+/// Drops the deletion of an element without an id if the copy has another or a changed one in its place.
 void Fit(DeltaDelete* deletion, Object& original, Object& copy) {
   String const target = deletion->GetTargetURI(0);
   Object *const before = Find(original, target), *const ours = Find(copy, target);
@@ -149,7 +149,7 @@ bool ApplyDelta(char const* original, char const* file, char const* copy, char c
   delta->GetDeletes(deletions);
   for (DeltaDelete* each : deletions) Fit(each, *before, *document);
   (void)loaded.release();  // `Apply` deletes it, whatever the result
-  // What finds no place in the copy, like a second position, is an error. All else is done.
+  // An element without a place in the copy, like a second position, is an error. All others are applied.
   bool const isWhole = Check(delta->Apply(document.get(), nullptr));
   return Check(document->Save(result, nullptr)) && isWhole;
 }
