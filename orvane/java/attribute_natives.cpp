@@ -14,7 +14,7 @@ using namespace orvane_api;
 
 namespace {
 
-/// In which form Java has the values of a field.
+/// The form that a field's values have in Java.
 enum class Form { kNone, kLogical, kInt, kDouble, kText, kReference, kReferences };
 
 Form GetFormOfContent(FieldDescriptor& field) {
@@ -48,7 +48,7 @@ Form GetForm(FieldDescriptor& field, String const& name) {
     case kIdRefsField:
     case kUrisField:
       return Form::kReferences;
-    case kExternalField:  // shows its two sides as attributes of their own
+    case kExternalField:  // has two attributes, "load" and "location"
       return name == "load" ? Form::kLogical : name == "location" ? Form::kText : Form::kReference;
     case kContentElementField:
       return GetFormOfContent(field);

@@ -20,24 +20,24 @@ using namespace orvane_api;
 
 namespace {
 
-/// A program that isn't told would save a part of the document in place of all of it.
+/// Whether the document is incomplete. A program that doesn't know this would lose the rest with a save.
 bool IsCutOff(Handle const& document) {
   return document.IsObject() && ObjectAccessGuard(document->GetRoot())->IsCutOff();
 }
 
-/// For the time until Java has its peers: what can't be handed over goes again.
+/// Keeps documents alive until Java has their peers. A document that gets no peer is deleted again.
 std::list<Hold> HoldLoaded(Array<Handle> const& documents) {
   std::list<Hold> holds;
   for (Handle const& document : documents) {
     if (!document.IsObject()) continue;
     holds.emplace_back(document);
-    HoldByJava(document->GetRoot());  // once more: a load takes what is there already for its caller's own
+    HoldByJava(document->GetRoot());  // again: the load has marked documents that were there as the caller's
   }
   return holds;
 }
 
-/// Loads with the session's resolver, and answers what came of it. Errors beside a document go to the result
-/// that Java has brought along; without one, a part of a document isn't taken for the whole.
+/// Loads with the session's resolver, and returns the documents. Errors that don't make the load fail are
+/// added to `result`. If that is null, an incomplete document is refused.
 template <class LoadDocuments>
 jobjectArray LoadWithOptions(JNIEnv* env, jobject options, jobject result, LoadDocuments load) {
   std::unique_ptr<Configuration> const own = MakeLoadOptions(Take<Configuration*>(env, options));

@@ -8,7 +8,7 @@ using namespace orvane_api;
 
 namespace {
 
-/// Which children a native is about: those of a field, else those of a class, else all.
+/// The children that a native method works on: those of a field, else those of a class, else all.
 struct Filter {
   Filter(JNIEnv* env, jstring className, jstring fieldName)
       : className(Take<String>(env, className)), field(Take<String>(env, fieldName)) {}
@@ -35,7 +35,7 @@ struct Filter {
       child = GetElementAt(&owner, ClassFilter{wanted->GetClass()}, index);
     }
     if (child) return child;
-    GetChildren(owner);  // refuses names that mean nothing
+    GetChildren(owner);  // throws for unknown names
     throw Refusal(JNU_Exception::IndexOutOfBounds);
   }
 
@@ -49,7 +49,7 @@ struct Filter {
   String field;
 };
 
-/// New peers of all children that the filter lets through.
+/// Makes new peers of all children that match the filter.
 jobjectArray ToJava(JNIEnv* env, Object const& owner, Filter const& filter) {
   ClassDescriptor* common = nullptr;
   bool isGeneric = false;

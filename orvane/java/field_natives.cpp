@@ -49,7 +49,7 @@ jobjectArray Java_orvane_sdk_orvane_FieldInfo_JNI_1getEnumerationValues(JNIEnv* 
 jclass Java_orvane_sdk_orvane_FieldInfo_JNI_1getFieldClass(JNIEnv* env, jclass, jint value, jstring name,
                                                            jint group) {
   return Ask(env, value, name, group, [&](FieldInfo const& field) {
-    CollectionLock const lock;  // the packages take part in it
+    CollectionLock const lock;  // for the packages that it searches
     return FindValueClass(env, field);
   });
 }

@@ -1,4 +1,4 @@
-// The exported names of what the library itself does with objects and exceptions of Java.
+// Exports the library's own functions for Java objects and exceptions under the names of jnu.h.
 
 #include "orvane/java/jnu.h"
 

@@ -11,25 +11,25 @@
 #include "orvane/model/field_info.h"
 #include "orvane/model/object.h"
 
-/// For native code of Java programs: takes values from Java, and hands values and objects to it.
+/// For native code of Java programs: converts values from Java, and values and objects to Java.
 ///
-/// All of it needs a thread that runs Java. A function that takes a value from Java answers 0 when it can't,
-/// and leaves the argument for the value alone; one that gives a value to Java answers a new local reference,
-/// or null when it fails. In both cases a Java exception is pending if the virtual machine raised one.
+/// The calling thread must be attached to the Java virtual machine. A function that takes a value from Java
+/// returns 0 on failure, and leaves its output argument as it is. One that gives a value to Java returns a
+/// new local reference, or null on failure. Then a Java exception is pending if Java raised one.
 namespace orvane_api {
 
 // --- The virtual machine ---
 
 ORVANE_EXPORT void JNU_setJVM(void* virtualMachine);
-/// Whether the calling thread runs Java.
+/// Whether the calling thread is attached to the Java virtual machine.
 ORVANE_EXPORT int JNU_IsJavaActive();
 /// Has no effect: peers are reset by the thread that destroys their object.
 ORVANE_EXPORT void JNU_setGCInterface(JNIEnv* env);
-/// Whether documents made from now on go once Java has let go of them.
+/// Whether documents made from now on are deleted when Java doesn't use them any more.
 ORVANE_EXPORT int JNU_IsObjectGC();
 ORVANE_EXPORT void JNU_SetObjectGC(int isOn);
 
-/// Owns a local reference. It ends on the thread that made the reference.
+/// Owns a local reference. Must be destroyed on the thread that made the reference.
 class ORVANE_EXPORT JNU_Ptr {
  public:
   JNU_Ptr(jobject object = nullptr) : object_(object) {}
@@ -50,7 +50,7 @@ class ORVANE_EXPORT JNU_Ptr {
   operator jclass() const { return static_cast<jclass>(object_); }
   operator jstring() const { return static_cast<jstring>(object_); }
 
-  /// What the object's own `toString` answers. Throws `Exception` 2 when there is no text.
+  /// Returns the text of the object's own `toString`. Throws `Exception` 2 when there is no text.
   String toString() const;
 
  private:
@@ -63,7 +63,7 @@ class ORVANE_EXPORT JNU_Exception {
  public:
   enum JNU_ExceptionType { IllegalArgument = 0, NoSuchField = 1, SdkException = 2, IndexOutOfBounds = 4 };
 
-  /// Each takes the place of an exception that is pending. Nothing is raised when Java lacks the class.
+  /// Each replaces a pending exception. Nothing is raised when Java lacks the class of the exception.
   static void Throw(JNIEnv* env, JNU_ExceptionType const& type);
   static void Throw(JNIEnv* env, JNU_ExceptionType const& type, char const* message);
   static void Throw(JNIEnv* env, JNU_ExceptionType type, Result const& result);
@@ -71,16 +71,16 @@ class ORVANE_EXPORT JNU_Exception {
 
 // --- Objects and their peers ---
 
-/// A new Java object that stands for this one. The tree stays as long as Java has such peers.
+/// Makes a peer: a Java object that stands for this one. The tree lives as long as Java has peers of it.
 ORVANE_EXPORT jobject JNU_MakeORVANEObject(JNIEnv* env, Object* object);
-/// The Java class that stands for a class: its own, or that of the nearest base that has one. The last are
-/// `ObjectBase` and, with `isGeneric`, `GenericObject`.
+/// The Java class for the peers of a class: its own, or that of the nearest base that has one. If none has
+/// one, it is `GenericObject` with `isGeneric`, else `ObjectBase`.
 ORVANE_EXPORT jclass JNU_GetORVANEClass(JNIEnv* env, ClassDescriptor* objectClass, int isGeneric);
 ORVANE_EXPORT jobjectArray JNU_ObjectArray(JNIEnv* env, ClassDescriptor* objectClass,
                                            Array<Object*> const& objects, int unused, int isGeneric);
-/// The address of the peer's object, 0 once that is gone. Throws `Exception` 2 when the peer can't tell.
+/// The address of the peer's object, 0 once that is deleted. Throws `Exception` 2 on failure.
 ORVANE_EXPORT jlong JNU_GetHandle(JNIEnv* env, jobject peer);
-/// Has a peer forget its object. Throws `Exception` 2 when that fails.
+/// Makes a peer forget its object. Throws `Exception` 2 on failure.
 ORVANE_EXPORT void JNU_ResetObject(JNIEnv* env, jobject peer);
 /// The number of peers that an object has.
 ORVANE_EXPORT int JNU_GetRefCount(JNIEnv* env, jobject peer);
@@ -92,11 +92,11 @@ ORVANE_EXPORT int JNU_GetRootRefCount(Object* object);
 /// Which Java packages have classes for the elements of a namespace, in the order in which they are searched.
 class ORVANE_EXPORT PackageManager {
  public:
-  /// Answers 0 for a package that is there already: it keeps its namespace.
+  /// Returns 0 for a package that was added before: it keeps its namespace.
   static int AddPackage(String const& package, String const& uri);
-  /// Has packages whose names end in digits other than these searched behind the others.
+  /// Moves packages whose names end in other digits to the end of the search order.
   static void SetVersion(String const& version);
-  /// Appends them all.
+  /// Appends the names of all packages.
   static void GetPackages(Array<String>& packages);
 };
 
@@ -104,11 +104,10 @@ class ORVANE_EXPORT PackageManager {
 
 /// A name without "/" means a class of the library's own Java package.
 ORVANE_EXPORT jclass JNU_GetClass(JNIEnv* env, char const* name);
-/// Null counts as one, too.
+/// Null counts as a text, too.
 ORVANE_EXPORT int JNU_IsString(JNIEnv* env, jobject object);
 
-/// These five answer, or set, a text by Java's own methods. `JNU_toString` throws `Exception` 2 when it
-/// can't.
+/// These five call a method of a Java object. `JNU_toString` throws `Exception` 2 when that fails.
 ORVANE_EXPORT int JNU_CallObjectMethod(JNIEnv* env, jobject object, String const& name,
                                        String const& signature, jobject& result);
 ORVANE_EXPORT int JNU_CallStringMethod(JNIEnv* env, jobject object, String const& name, String& result);
@@ -121,19 +120,19 @@ ORVANE_EXPORT jobject JNU_GetObjectFromReference(JNIEnv* env, jobject reference)
 /// Null is the empty text.
 ORVANE_EXPORT int JNU_GetString(JNIEnv* env, jstring text, String& value);
 ORVANE_EXPORT int JNU_GetUString(JNIEnv* env, jstring text, String& value);
-/// Each takes an object of its own class alone: an `Integer`, a `Double`, a `Boolean`.
+/// Each takes only objects of its own class: an `Integer`, a `Double`, a `Boolean`.
 ORVANE_EXPORT int JNU_GetInt(JNIEnv* env, jobject number, int& value);
 ORVANE_EXPORT int JNU_GetDouble(JNIEnv* env, jobject number, double& value);
 ORVANE_EXPORT int JNU_GetLogical(JNIEnv* env, jobject logical, int& value);
-/// These three append. Null is an array without elements.
+/// These three append to `values`. Null is an array without elements.
 ORVANE_EXPORT int JNU_GetIntArray(JNIEnv* env, jintArray array, Array<int>& values);
 ORVANE_EXPORT int JNU_GetDoubleArray(JNIEnv* env, jdoubleArray array, Array<double>& values);
 ORVANE_EXPORT int JNU_GetLogicalArray(JNIEnv* env, jbooleanArray array, Array<int>& values);
-/// Replaces what the array holds, unless there are no texts. None may be null.
+/// Replaces the contents of `values`, unless `array` has no texts. None of them may be null.
 ORVANE_EXPORT int JNU_GetStringArray(JNIEnv* env, jobjectArray array, Array<String>& values);
 
-/// The text of a value: "t" or "f" for a logical one. Those of several stand behind one another, with blanks
-/// between them; logical values and integers have one behind the last, too.
+/// Converts a value to text: "t" or "f" for a logical one. Several values are separated by blanks. Logical
+/// values and integers also have a blank after the last one.
 ORVANE_EXPORT int JNU_GetUString(JNIEnv* env, jboolean const& value, String& text);
 ORVANE_EXPORT int JNU_GetUString(JNIEnv* env, jint const& value, String& text);
 ORVANE_EXPORT int JNU_GetUString(JNIEnv* env, jdouble const& value, String& text);
@@ -153,11 +152,11 @@ ORVANE_EXPORT jdoubleArray JNU_GetJDoubleArray(JNIEnv* env, double const* values
 ORVANE_EXPORT jbooleanArray JNU_GetJLogicalArray(JNIEnv* env, int const* values, int count);
 ORVANE_EXPORT jobjectArray JNU_GetJStringArray(JNIEnv* env, Array<String> const& values);
 ORVANE_EXPORT jobjectArray JNU_ObjectArray(JNIEnv* env, Array<String> const& values);
-/// Arrays of so many nulls.
+/// Return arrays of `count` nulls.
 ORVANE_EXPORT jobjectArray JNU_ObjectArray(JNIEnv* env, jclass elementClass, int count);
 ORVANE_EXPORT jobjectArray JNU_ObjectArray(JNIEnv* env, char const* className, int count);
 
-/// The words of a text, between blanks. What isn't a number is 0, and only "t" is true.
+/// Convert words that are separated by blanks. A word that isn't a number becomes 0, and only "t" is true.
 ORVANE_EXPORT jintArray JNU_GetJIntArray(JNIEnv* env, String const& text);
 ORVANE_EXPORT jdoubleArray JNU_GetJDoubleArray(JNIEnv* env, String const& text);
 ORVANE_EXPORT int JNU_GetJIntArray(JNIEnv* env, String const& text, jintArray& array);
@@ -169,19 +168,19 @@ class ORVANE_EXPORT JNU_Handle {
  public:
   static int getHandle(JNIEnv* env, jobject handle, Handle& value);
   static jobject getHandle(JNIEnv* env, Handle const& value);
-  /// Appends. Throws `Exception` 2 when one of them is null or can't be taken.
+  /// Appends the handles. Throws `Exception` 2 when one is null or can't be converted.
   static int getHandles(JNIEnv* env, jobjectArray handles, Array<Handle>& values);
   static jobjectArray getHandles(JNIEnv* env, Array<Handle> const& values);
-  /// The peer that a handle holds; 0 for one without.
+  /// Gets the peer that a handle holds. Returns 0 if it holds none.
   static int getObject(JNIEnv* env, jobject handle, jobject& peer);
 };
 
 class ORVANE_EXPORT JNU_Result {
  public:
-  /// All errors that come from Java have code 2. Throws `Exception` 2 for one without message or severity.
+  /// Errors from Java all have code 2. Throws `Exception` 2 for one without message or severity.
   static Result getResult(JNIEnv* env, jobject result);
   static jobject getResult(JNIEnv* env, Result const& value);
-  /// Adds the errors to a result that Java has. Throws `Exception` 2 for one whose severity means nothing.
+  /// Adds errors to a Java result. Throws `Exception` 2 for an error of unknown severity.
   static int updateResult(JNIEnv* env, jobject result, Result const& value);
 };
 
@@ -195,7 +194,7 @@ class ORVANE_EXPORT JNU_FieldInfo {
   static jclass getFieldClass(JNIEnv* env, FieldInfo const& field);
 };
 
-/// Throws `Exception` 2 when it can't be made; null for null.
+/// Returns null for null. Throws `Exception` 2 on failure.
 ORVANE_EXPORT jobject JNU_GetJClassDescriptor(JNIEnv* env, ClassDescriptor* objectClass);
 
 /// Calls the methods of the Java class `ORVANESession`. An exception that they raise is printed.

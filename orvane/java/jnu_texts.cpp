@@ -1,4 +1,4 @@
-// The texts of values, and values from their texts.
+// Converts values to texts, and texts to values.
 
 #include <span>
 #include <string_view>
@@ -27,7 +27,7 @@ int SetText(Value value, String& text) {
   return 1;
 }
 
-/// Appends what `write` makes of the values of an array; one without any empties the text.
+/// Appends the texts that `write` makes of an array's values. An array without values empties the text.
 template <class Value, class JavaArray, class Write>
 int AppendTexts(JNIEnv* env, JavaArray array, String& text, Write write) {
   Array<Value> values;
@@ -85,7 +85,7 @@ int JNU_GetUString(JNIEnv* env, jobjectArray const& values, String& text) {
 
 namespace {
 
-/// What `read` makes of each word between blanks.
+/// The results of `read` for all words, which are separated by blanks.
 template <class Value, class Read>
 std::vector<Value> ReadWords(String const& text, Read read) {
   std::vector<Value> values;

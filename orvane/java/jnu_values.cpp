@@ -1,4 +1,4 @@
-// The exported names of what conversions.h offers to the library itself.
+// Exports the functions of conversions.h under the names of jnu.h.
 
 #include "orvane/java/internal/collection.h"
 #include "orvane/java/internal/conversions.h"

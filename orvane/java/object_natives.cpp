@@ -143,7 +143,7 @@ jboolean Java_orvane_sdk_orvane_CollectorWatch_JNI_1releaseCollectedPeers(JNIEnv
   return CallWithoutLock(env, [&]() -> jboolean { return ReleaseCollectedPeers(env); });
 }
 
-/// Has nothing to do any more, but callers may look for the name.
+/// Does nothing any more, but callers may look for the name.
 void Java_orvane_sdk_orvane_ObjectBase_JNI_1setInterface(JNIEnv*, jobject) {}
 
 }  // extern "C"

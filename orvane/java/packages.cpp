@@ -23,7 +23,7 @@ struct Packages {
   unsigned changes = 0;
 };
 
-/// Java may look for a class until the last moment of the process.
+/// Never destroyed, since Java may look for a class until the process ends.
 Packages& GetPackages() {
   static auto& packages = *new Packages;
   return packages;
@@ -72,7 +72,7 @@ jclass SearchPeerClass(JNIEnv* env, ClassDescriptor& objectClass, bool isGeneric
   return nullptr;
 }
 
-/// What was found before, until packages or classes change: to look for a class that isn't there takes long.
+/// Caches the classes found until packages or classes change: the search for a missing class takes long.
 class KnownPeerClasses {
  public:
   PeerClass Get(JNIEnv* env, ClassDescriptor& objectClass, bool isGeneric) {

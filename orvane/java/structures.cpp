@@ -27,7 +27,7 @@ PeerClass FindPeerClassOf(JNIEnv* env, Object const& object) {
 jobject ToJava(JNIEnv* env, Object* value) {
   if (!value) return nullptr;
   PeerClass const peerClass = FindPeerClassOf(env, *value);
-  Hold hold(value);  // the constructor may call natives already
+  Hold hold(value);  // the peer's constructor may call native methods already
   Local peer(env, env->NewObject(peerClass.type, peerClass.make, reinterpret_cast<jlong>(value)));
   ThrowPending(env);
   bool const isReleased = env->GetLongField(peer, java::peerHandle.Get(env)) == 0;  // by its constructor
@@ -69,7 +69,7 @@ bool FromJava(JNIEnv* env, jobject handle, Handle& value) {
     }
   }
   void* const data = reinterpret_cast<void*>(java::getData.Call<jlong>(env, handle));
-  // A number from elsewhere is no address of an object.
+  // A number without a peer isn't the address of an object.
   if (format == kObjectFormat && data) return false;
   value = format == kObjectFormat ? Handle() : Handle(data, format);
   return true;
@@ -159,7 +159,7 @@ bool FromJava(JNIEnv* env, jobject result, Result& value) {
 
 namespace {
 
-/// Null for a number that means none: a caller's adapter may give any.
+/// Null for an unknown severity, which a caller's adapter may have given.
 jobject SeverityToJava(JNIEnv* env, ErrorSeverity severity) {
   if (static_cast<std::size_t>(severity) >= std::size(java::severities)) return nullptr;
   JavaStaticField& field = java::severities[severity];
@@ -249,7 +249,7 @@ jclass FindValueClass(JNIEnv* env, FieldInfo const& field) {
 
   struct JavaForm {
     JavaClass& array;
-    JavaStaticField* single;  // null where that is the same
+    JavaStaticField* single;  // null if it is the same class
   };
   auto const find = [&]() -> JavaForm {
     switch (field.GetClass()) {

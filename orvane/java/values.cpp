@@ -59,7 +59,7 @@ jobject ToJava(JNIEnv* env, bool value) { return java::makeBoolean.New(env, jboo
 
 namespace {
 
-/// Appends the elements of an array, which `get` copies to where it is told.
+/// Appends the elements of an array, which `get` copies to the given address.
 template <class JavaArray, class Value, class Get>
 bool AppendArray(JNIEnv* env, JavaArray array, JavaClass& arrayClass, Array<Value>& values, Get get) {
   if (!array) return true;

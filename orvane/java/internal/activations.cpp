@@ -11,8 +11,8 @@
 namespace orvane_api {
 namespace {
 
-/// `ConfigurationRef`s end in the reverse order of their making, and activations in any order: when one ends,
-/// those behind it are made anew. That takes no memory, since it may be because its configuration goes.
+/// `ConfigurationRef`s must end in reverse order, but activations end in any order. So when one ends, the
+/// later ones are made anew. This never allocates, since it also happens when a configuration is deleted.
 class Activations {
  public:
   static Activations& Get() {
@@ -22,7 +22,7 @@ class Activations {
 
   void Add(Configuration* configuration) {
     configurations_.reserve(configurations_.size() + 1);
-    references_.emplace_back(configuration);  // refuses wrong options
+    references_.emplace_back(configuration);  // throws for wrong options
     configurations_.push_back(configuration);
   }
 

@@ -14,12 +14,11 @@
 namespace orvane_api {
 namespace {
 
-/// How many calls the thread that has the lock is in, one within the other: Java's code may call natives in
-/// its turn.
+/// How many native calls the thread with the lock is in, one within the other: a native method may call Java
+/// code, which calls further native methods.
 int openCalls = 0;
 
-/// Needs the lock. Within a call, what Java has let go of may still be in use, and nothing is destroyed for
-/// it.
+/// Needs the lock. Nothing is deleted during a call, since it may still use objects that Java has released.
 class OpenCall {
  public:
   OpenCall() { ++openCalls; }
@@ -28,7 +27,7 @@ class OpenCall {
   ~OpenCall() { --openCalls; }
 };
 
-/// Needs the lock.
+/// Deletes the trees that Java holds no object of. Needs the lock.
 void DestroyAbandoned() {
   HeldObjects& objects = HeldObjects::Get();
   if (openCalls > 0 || !objects.HasAbandoned()) return;
@@ -36,12 +35,12 @@ void DestroyAbandoned() {
   while (objects.HasAbandoned()) {
     try {
       ReleaseByJava(objects.TakeAbandoned());
-    } catch (...) {  // There is no memory to search what they reach: they stay.
+    } catch (...) {  // They stay: there is no memory to search the documents that they lead to.
     }
   }
 }
 
-/// For what was abandoned while another thread had the lock: that may have looked for it too early.
+/// Deletes trees that were abandoned after the thread with the lock had looked for them.
 void DestroyAbandonedIfFree() {
   while (HeldObjects::Get().HasAbandoned()) {
     std::unique_lock const lock(GetJavaLock(), std::try_to_lock);
@@ -50,7 +49,7 @@ void DestroyAbandonedIfFree() {
   }
 }
 
-// --- What the objects tell ---
+// --- Called by the objects ---
 
 void ChangeRoot(Object* object, Object* formerRoot) {
   if (!ObjectAccessGuard(formerRoot)->IsHeldByJava()) return;
@@ -58,7 +57,7 @@ void ChangeRoot(Object* object, Object* formerRoot) {
   HeldObjects::Get().ChangeRoot(object, formerRoot);
 }
 
-/// Has the peers of an object forget it, whatever exception is pending.
+/// Makes the peers of an object forget it, even while a Java exception is pending.
 void ResetPeers(Peers& peers) {
   JNIEnv* const env = peers.IsEmpty() ? nullptr : UseEnvironment();
   if (!env) return;

@@ -4,12 +4,11 @@
 
 #include "orvane/java/internal/held_objects.h"
 
-/// When the objects go that Java holds: a tree with the last peer of any of its objects, a document once no
-/// other that somebody has reaches it either.
+/// Deletes the objects that Java doesn't use any more: a tree when it has no peers left, a document only when
+/// no other document that is still in use leads to it either.
 namespace orvane_api {
 
-/// Holds the lock of the natives. When a thread lets go of it, the trees go that Java has no object of any
-/// more.
+/// Holds the lock of the native methods. When a thread releases it, the trees without peers are deleted.
 class CollectionLock {
  public:
   CollectionLock();
@@ -18,7 +17,7 @@ class CollectionLock {
   ~CollectionLock();
 };
 
-/// Holds an object, as a peer does, while it is on its way to Java. Needs the lock.
+/// Keeps an object alive, as a peer does, until it has a peer. Needs the lock.
 class Hold {
  public:
   explicit Hold(Object* object) : object_(object) { HeldObjects::Get().Hold(object); }
@@ -28,7 +27,7 @@ class Hold {
     if (object_) HeldObjects::Get().Release(object_);
   }
 
-  /// From now on the peer holds it.
+  /// Hands the hold over to a peer.
   void HandTo(JNIEnv* env, jobject peer) {
     HeldObjects::Get().AddPeer(env, object_, peer);
     object_ = nullptr;
@@ -38,11 +37,11 @@ class Hold {
   Object* object_;
 };
 
-// Neither of these waits for the lock: whoever has it destroys what is abandoned by them.
+// Neither function waits for the lock. If another thread has it, that thread deletes the abandoned trees.
 
-/// A program lets go of a peer that had this address.
+/// Releases a peer whose handle was `address`.
 void ReleasePeer(JNIEnv* env, jobject peer, jlong address);
-/// Releases the peers that the collector has taken. Answers whether Java holds anything still.
+/// Releases the peers that Java has collected. Returns whether Java still holds any object.
 bool ReleaseCollectedPeers(JNIEnv* env);
 
 }  // namespace orvane_api

@@ -14,7 +14,7 @@
 #include "orvane/java/jnu.h"
 #include "orvane/model/object.h"
 
-/// One pair of functions carries every value between Java and the library.
+/// `FromJava` and `ToJava` convert all values between Java and the library.
 namespace orvane_api {
 
 class Configuration;
@@ -23,8 +23,9 @@ class Configuration;
 inline constexpr char kObjectFormat[] = "ORVANE";
 
 // --- From Java ---
-// Each answers false for what it can't take, and throws `JavaExceptionPending` when Java has an exception of
-// its own. Either leaves the value alone. A null array has no elements; those of others are appended.
+// Each returns false for a value that it can't convert, and throws `JavaExceptionPending` when a Java
+// exception is pending. Both leave `value` unchanged. A null array has no elements. Elements are appended,
+// but texts replace the former ones.
 
 bool FromJava(JNIEnv* env, jstring text, String& value);  // null: the empty text
 bool FromJava(JNIEnv* env, jobject number, int& value);
@@ -41,7 +42,7 @@ bool FromJava(JNIEnv* env, jobject result, Result& value);          // null: suc
 bool FromJava(JNIEnv* env, jobject peer, Configuration*& options);  // null: none
 
 // --- To Java ---
-// Each answers a new local reference, or throws `JavaExceptionPending`.
+// Each returns a new local reference, or throws `JavaExceptionPending`.
 
 struct Logicals {
   std::span<int const> values;
@@ -60,16 +61,16 @@ jobjectArray ToJava(JNIEnv* env, Array<Handle> const& values);
 jobject ToJava(JNIEnv* env, Reference const& value);
 jobjectArray ToJava(JNIEnv* env, Array<Reference> const& values);
 jobject ToJava(JNIEnv* env, Result const& value);
-/// The class is the one that was asked for its fields: it may have inherited this.
+/// `classValue` is the class that was asked for its fields. It may have inherited this one.
 jobject ToJava(JNIEnv* env, FieldInfo const& value, short classValue);
 jobjectArray ToJava(JNIEnv* env, Array<FieldInfo> const& values, short classValue);
 jobject ToJava(JNIEnv* env, ClassDescriptor const* value);  // null for null
 jobject ToJava(JNIEnv* env, Object* value);                 // a new peer; null for null
 
-/// New peers, in an array of the class that stands for this one, unless that has no room for some of them.
+/// Makes new peers, in an array of the Java class for `common`, or of `ObjectBase` if one doesn't fit.
 jobjectArray ToJava(JNIEnv* env, Array<Object*> const& values, ClassDescriptor& common, bool isGeneric);
 
-/// Adds to a result that Java has. Throws `Exception` 2 for an error whose severity means nothing.
+/// Adds errors to a Java result. Throws `Exception` 2 for an error of unknown severity.
 void AddErrors(JNIEnv* env, jobject result, Result const& value);
 /// Null for a kind of fields that has no name.
 jobject FieldTypeToJava(JNIEnv* env, int kind);
@@ -78,7 +79,7 @@ jclass FindValueClass(JNIEnv* env, FieldInfo const& field);
 
 // --- Other ---
 
-/// Raises an exception in Java, in place of one that is pending. Null for one without a message.
+/// Raises a Java exception, which replaces a pending one. `message` may be null.
 void Throw(JNIEnv* env, JNU_Exception::JNU_ExceptionType type, String const* message);
 
 /// Owns a local reference.
@@ -101,7 +102,7 @@ class Local {
   Java object_;
 };
 
-/// Calls the function with each element until it answers false. Answers whether it never did.
+/// Calls `function` with each element until it returns false. Returns whether it never did.
 template <class Function>
 bool ForEach(JNIEnv* env, jobjectArray array, Function function) {
   jsize const count = array ? env->GetArrayLength(array) : 0;
@@ -111,7 +112,7 @@ bool ForEach(JNIEnv* env, jobjectArray array, Function function) {
   return true;
 }
 
-/// An array of what the values are in Java. `convert` makes that of each.
+/// Makes a Java array of the values, each converted by `convert`.
 template <class Value, class Convert>
 jobjectArray MakeArray(JNIEnv* env, jclass elementClass, Array<Value> const& values, Convert convert) {
   Local array(env, env->NewObjectArray(values.GetSize(), elementClass, nullptr));

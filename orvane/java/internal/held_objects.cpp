@@ -14,7 +14,7 @@
 namespace orvane_api {
 
 HeldObjects& HeldObjects::Get() {
-  static auto& objects = *new HeldObjects;  // Java goes on while the process ends
+  static auto& objects = *new HeldObjects;  // never destroyed: Java goes on while the process ends
   return objects;
 }
 
@@ -37,7 +37,7 @@ void HeldObjects::Release(Object* object) {
   if (entry != objects_.end() && entry->second.holds > 0) Release(entry, 1);
 }
 
-/// Forgets what has neither holds nor peers any more.
+/// Releases holds of an object. Removes its entry when there are neither holds nor peers any more.
 void HeldObjects::Release(Entries::iterator known, int holds) {
   Entry& entry = known->second;
   entry.holds -= holds;
@@ -76,7 +76,7 @@ void HeldObjects::ReleasePeer(JNIEnv* env, jobject peer, jlong address) {
 bool HeldObjects::ReleaseCollectedPeers(JNIEnv* env) {
   std::lock_guard const lock(lock_);
   ReleaseCollected(env);
-  // Peers that have let go don't count: a program may keep them for ever, and with them the class that asks.
+  // Released peers don't count: programs may keep them for ever, and the caller's class with them.
   return std::ranges::any_of(objects_, [](auto const& entry) { return entry.second.holds > 0; });
 }
 
@@ -197,7 +197,7 @@ void HeldObjects::RemoveRoot(Object* root) {
   trees_.erase(known);
 }
 
-/// Takes no memory: it may be because an object goes.
+/// Marks a tree without holds as abandoned. Never allocates, since it also runs when an object is deleted.
 void HeldObjects::Settle(std::shared_ptr<Tree> const& tree) {
   if (tree->holds > 0 || tree->isAbandoned) return;
   tree->isAbandoned = true;

@@ -15,44 +15,44 @@ namespace orvane_api {
 
 class Object;
 
-/// Which objects Java holds, by peers or otherwise, and the trees that they belong to. A tree is abandoned
-/// when it has no such object left.
+/// The objects that Java holds, by peers or otherwise, and the trees that they belong to. A tree is abandoned
+/// when Java holds none of its objects any more.
 ///
-/// What changes or searches trees needs the lock of the natives as well. What releases peers doesn't: that
-/// mustn't wait until other threads have loaded their documents.
+/// Functions that change or search trees also need the lock of the native methods. Those that release peers
+/// don't, since they mustn't wait while other threads load documents.
 class HeldObjects {
  public:
   static HeldObjects& Get();
 
-  /// Each hold is released once. An object that goes ends all of its own.
+  /// Each hold is released once. When an object is deleted, all its holds end.
   void Hold(Object* object);
   void Release(Object* object);
   /// Hands a hold over to a peer. Throws `Exception` 2 when the object isn't held any more.
   void AddPeer(JNIEnv* env, Object* object, jobject peer);
-  /// A program lets go of a peer that had this address. Does nothing for one that holds nothing: it was reset
-  /// before, or a program has made it of an address. Throws `Exception` 527 for an object that isn't held.
+  /// Releases a peer whose handle was `address`. Does nothing for a peer without a hold: it was reset before,
+  /// or a program has made it from an address. Throws `Exception` 527 for an object that isn't held.
   void ReleasePeer(JNIEnv* env, jobject peer, jlong address);
-  /// Releases the peers that the collector has taken. Answers whether Java holds anything still.
+  /// Releases the peers that Java has collected. Returns whether Java still holds any object.
   bool ReleaseCollectedPeers(JNIEnv* env);
 
-  /// The object that a peer names by its address; null when Java doesn't hold it. An address that Java was
-  /// told stands for no other object as long as it has a peer with it, even one that has let go.
+  /// The object at the address that a peer has; null when Java doesn't hold it. No other object gets this
+  /// address as long as Java has a peer with it, even a released one.
   Object* Find(jlong address) const;
-  /// Keeps the memory of an object that is gone for that long. Answers false when Java has no such peer.
+  /// Keeps a deleted object's memory as long as Java has a peer of it. Returns false if there is none.
   bool KeepBlock(void* block);
   int Count(Object* object) const;
   int CountInTree(Object* root) const;
 
-  /// Trees of which none is held yet belong together from now on.
+  /// Makes several trees one unit, which is abandoned as a whole. None of them may be held yet.
   void Join(std::vector<Object*> const& roots);
-  /// The object, which may hold others, has left the tree of that root, or was the root of its own.
+  /// Must be called when an object has left the tree of `formerRoot`, or was that root and has joined a tree.
   void ChangeRoot(Object* object, Object* formerRoot);
-  /// For an object that goes: it stays held until it is removed, with its peers.
+  /// For an object that is being deleted: it stays held until `Remove`, which gets its peers back.
   Peers TakePeers(Object* object);
   void Remove(Object* object, Peers peers);
 
   bool HasAbandoned() const { return hasAbandoned_; }
-  /// The roots of one abandoned tree, which is forgotten; none when there isn't any.
+  /// Returns the roots of one abandoned tree, and forgets it. Returns none when there is no such tree.
   std::vector<Object*> TakeAbandoned();
 
  private:
@@ -81,9 +81,9 @@ class HeldObjects {
 
   mutable std::mutex lock_;  // none of these calls keeps it for long
   Entries objects_;
-  std::size_t peersBeforeRelease_ = kFewPeers;  // how many may come until the collected ones are released
+  std::size_t peersBeforeRelease_ = kFewPeers;  // how many peers may come until collected ones are released
   std::unordered_map<Object*, std::shared_ptr<Tree>> trees_;  // by their roots
-  std::shared_ptr<Tree> abandoned_;                           // the first of them
+  std::shared_ptr<Tree> abandoned_;                           // the first of a linked list
   std::atomic<bool> hasAbandoned_ = false;
 };
 

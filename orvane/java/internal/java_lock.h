@@ -7,9 +7,9 @@
 
 namespace orvane_api {
 
-/// A recursive mutex for which nobody waits for long. Whoever comes while it is free takes it: to hand it on
-/// in turn would have each small call wake up another thread. But who has waited for a while gets it before
-/// all that come later. Else a thread that loads one document after the other would keep it for seconds.
+/// A recursive mutex for which no thread waits long. When it is free, any thread may take it: a queue would
+/// make each short call wake up another thread. But a thread that has waited for a while gets it before all
+/// later ones. Otherwise a thread that loads one document after the other would keep it for seconds.
 class JavaLock {
  public:
   void lock() {
@@ -37,7 +37,7 @@ class JavaLock {
  private:
   static constexpr std::chrono::milliseconds kPatience{20};
 
-  // Only a thread's own answer counts, and that it gave itself.
+  // Relaxed order is enough: a thread only looks for its own id, which it has stored itself.
   bool IsOwn() const { return owner_.load(std::memory_order_relaxed) == std::this_thread::get_id(); }
   void SetOwner(std::thread::id owner) { owner_.store(owner, std::memory_order_relaxed); }
   void LockFirst() {
@@ -47,13 +47,13 @@ class JavaLock {
   }
 
   std::timed_mutex mutex_;
-  std::atomic<int> impatient_ = 0;  // all others wait for these
+  std::atomic<int> impatient_ = 0;  // threads that have waited for a while; others let them go first
   std::atomic<std::thread::id> owner_;
   int depth_ = 0;
 };
 
-/// What all natives that touch objects hold. Java releases peers until the last moment of the process, so the
-/// lock is never destroyed.
+/// The lock that native methods hold while they use objects. It is never destroyed, since Java releases peers
+/// until the process ends.
 inline JavaLock& GetJavaLock() {
   static auto& lock = *new JavaLock;
   return lock;

@@ -6,7 +6,7 @@
 namespace orvane_api {
 namespace {
 
-/// How often the library was loaded: what a former load found is no longer valid.
+/// How often the library was loaded. Classes and members that an earlier load has found are invalid.
 std::atomic<unsigned> currentLoad = 1;
 
 [[noreturn]] void FailToFind(JNIEnv* env, char const* name) {

@@ -5,20 +5,20 @@
 #include <atomic>
 #include <type_traits>
 
-/// Every Java class and member that the library uses. Each is looked up when it is first needed, and stays
-/// known until the virtual machine unloads the library.
+/// Every Java class and member that the library uses. Each is looked up when it is first needed, and cached
+/// until the virtual machine unloads the library.
 namespace orvane_api {
 
-/// A C++ exception for a Java exception that is pending: it ends what is going on, and Java sees its own.
+/// Thrown when a Java exception is pending. It ends the native method, and Java gets its own exception.
 struct JavaExceptionPending {};
 
 inline void ThrowPending(JNIEnv* env) {
   if (env->ExceptionCheck()) throw JavaExceptionPending();
 }
 
-/// To be called when the library is unloaded: the classes may go with it.
+/// Must be called when the library is unloaded, since Java may unload the classes, too.
 void ForgetJavaMembers();
-/// Changes with that.
+/// A number that changes with each call of `ForgetJavaMembers`.
 unsigned GetCurrentLoad();
 
 class JavaClass {
@@ -26,7 +26,7 @@ class JavaClass {
   constexpr explicit JavaClass(char const* name) : name_(name) {}
   JavaClass(JavaClass const&) = delete;
 
-  /// Throws `Exception` 2 when there is no such class; what the virtual machine says about it is printed.
+  /// Throws `Exception` 2 when there is no such class, and prints the virtual machine's message.
   jclass Get(JNIEnv* env);
   /// Null is an instance of no class.
   bool IsInstance(JNIEnv* env, jobject object) { return object && env->IsInstanceOf(object, Get(env)); }
@@ -38,7 +38,7 @@ class JavaClass {
   std::atomic<unsigned> load_ = 0;
 };
 
-/// What methods and fields have in common; `Id` is how the virtual machine knows them.
+/// The common base of methods and fields. `Id` is the virtual machine's type for their ids.
 template <class Id, Id (*Find)(JNIEnv*, jclass, char const* name, char const* signature)>
 class JavaMember {
  public:

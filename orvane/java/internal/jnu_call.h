@@ -4,10 +4,10 @@
 #include "orvane/core/internal/codes.h"
 #include "orvane/java/internal/java_members.h"
 
-/// How the functions that native code of Java programs may call say that they failed.
+/// How the functions of jnu.h report failures.
 namespace orvane_api {
 
-/// Answers what the call answers, or null when it ended with a Java exception or lacks one of Java's classes.
+/// Returns the result of `function`; null if a Java exception is pending or a Java class is missing.
 template <class Function>
 auto OrNull(Function function) -> decltype(function()) {
   try {
@@ -17,7 +17,7 @@ auto OrNull(Function function) -> decltype(function()) {
   }
   return nullptr;
 }
-/// The same for calls that answer whether they succeeded.
+/// The same for functions that return whether they succeeded.
 template <class Function>
 int OrFalse(Function function) {
   try {
@@ -28,7 +28,7 @@ int OrFalse(Function function) {
   return 0;
 }
 
-/// For calls that can't tell of an exception of Java's: prints that, and throws `Exception` 2.
+/// For functions that can't leave a Java exception pending: prints it, and throws `Exception` 2.
 template <class Function>
 auto OrThrow(JNIEnv* env, Function function) -> decltype(function()) {
   try {

@@ -7,7 +7,7 @@
 namespace orvane_api {
 namespace {
 
-/// Null while nothing is cached. Java may load until the last moment of the process.
+/// Null while caching is off. Never destroyed, since Java may load until the process ends.
 std::unique_ptr<URIResolver>& GetResolver() {
   static auto& resolver = *new std::unique_ptr<URIResolver>;
   return resolver;

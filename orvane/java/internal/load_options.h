@@ -6,11 +6,11 @@ namespace orvane_api {
 
 class Configuration;
 
-/// Whether all loads of the session find the documents that are there already. Turning that off forgets them.
+/// Whether all loads of the session reuse documents that are loaded already. Turning it off forgets these.
 bool IsCaching();
 void SetCaching(bool isOn);
 
-/// The options of one load: a copy of the given ones, else of the active ones, which heeds that.
+/// The options of one load: a copy of `given`, or of the active ones if it is null, plus the caching.
 std::unique_ptr<Configuration> MakeLoadOptions(Configuration const* given);
 
 }  // namespace orvane_api

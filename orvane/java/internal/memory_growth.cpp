@@ -15,7 +15,7 @@
 namespace orvane_api {
 namespace {
 
-/// What the process uses of its memory, in bytes; 0 where the system doesn't tell.
+/// The memory that the process uses, in bytes; 0 if the system doesn't tell.
 std::size_t GetMemoryInUse() {
   static int const file = open("/proc/self/statm", O_RDONLY | O_CLOEXEC);
   char text[128] = "";
@@ -30,7 +30,7 @@ std::size_t GetMemoryInUse() {
 void CollectGarbageAfterGrowth(JNIEnv* env) {
   constexpr std::size_t kUnnoticed = std::size_t{256} << 20;
   static std::mutex mutex;
-  static std::size_t least = SIZE_MAX;  // since the last collection: others may free its garbage later
+  static std::size_t least = SIZE_MAX;  // since the last collection, whose garbage may be freed later
   std::lock_guard const lock(mutex);
   std::size_t const current = GetMemoryInUse();
   least = std::min(least, current);

@@ -4,8 +4,8 @@
 
 namespace orvane_api {
 
-/// Has Java collect its garbage when the process has grown much since it last did. By itself it does so too
-/// late: it sees the small peers, and nothing of the documents behind them.
+/// Makes Java collect its garbage when the process has grown much since the last time. By itself, Java does
+/// so too late: it counts the small peers, but not the documents behind them.
 void CollectGarbageAfterGrowth(JNIEnv* env);
 
 }  // namespace orvane_api

@@ -13,11 +13,11 @@
 #include "orvane/java/internal/virtual_machine.h"
 #include "orvane/java/jnu.h"
 
-/// The frame of all natives. A native's body fails by a C++ exception, and Java sees one of its own: whatever
-/// happens, none of C++ gets into the virtual machine.
+/// The frame of all native methods. Their bodies report failures by C++ exceptions. The frame turns these
+/// into Java exceptions, so that no C++ exception gets into the virtual machine.
 namespace orvane_api {
 
-/// Ends a native with a Java exception of this kind; null for one without a message.
+/// Thrown to end a native method with a Java exception of this type. `message` may be null.
 struct Refusal {
   explicit Refusal(JNU_Exception::JNU_ExceptionType type, char const* message = nullptr)
       : type(type), message(message), hasMessage(message != nullptr) {}
@@ -29,27 +29,27 @@ struct Refusal {
   bool hasMessage;
 };
 
-/// Ends a native whose operation failed.
+/// Ends the native method if its operation has failed.
 inline void Require(Result const& result) {
   if (result.HasError()) throw Refusal(JNU_Exception::SdkException, result.GetMessage());
 }
 
-// What natives say of an object that is gone, and of a failure that Java can't be told more about: callers
-// know each in the words that it has always had.
+// The messages for an object that is deleted, and for a failure without details. They differ since each
+// native method keeps the text that its callers know.
 constexpr char const* kNoMessage = nullptr;
 constexpr char kInvalidObject[] = "Invalid Object state.";
 constexpr char kInvalidState[] = "Invalid object state.";
 constexpr char kInternalException[] = "Internal Exception.";
 constexpr char kPlainFailure[] = "Internal Exception";
 
-/// The object that a handle of Java stands for.
+/// Returns the object for a handle from Java. Ends the native method if the object is deleted.
 inline Object& GetObject(jlong handle, char const* refusal = kInvalidObject) {
   Object* const object = HeldObjects::Get().Find(handle);
   if (!object) throw Refusal(JNU_Exception::IllegalArgument, refusal);
   return *object;
 }
 
-/// The value of an argument. One that can't be converted ends the native.
+/// Converts an argument. Ends the native method if that fails.
 template <class Value, class Argument>
 Value Take(JNIEnv* env, Argument argument) {
   Value value = Value();
@@ -58,7 +58,7 @@ Value Take(JNIEnv* env, Argument argument) {
   throw Refusal(JNU_Exception::IllegalArgument, "Invalid argument.");
 }
 
-/// Gives a new object to Java. It goes when that fails.
+/// Makes the peer of a new object. If that fails, the object is deleted.
 inline jobject HandOver(JNIEnv* env, std::unique_ptr<Object> made) {
   Hold const hold(made.get());
   try {
@@ -71,8 +71,8 @@ inline jobject HandOver(JNIEnv* env, std::unique_ptr<Object> made) {
   }
 }
 
-/// Runs the body of a native that touches no object: it doesn't wait for a load that goes on. Answers null, 0
-/// or false when it fails, with a Java exception pending.
+/// Runs the body of a native method that uses no object, and so needn't wait while another thread loads. On
+/// failure, returns null, 0 or false, and a Java exception is pending.
 template <class Body>
 auto CallWithoutLock(JNIEnv* env, Body body, char const* otherwise = kInternalException) -> decltype(body()) {
   using Answer = decltype(body());
@@ -87,14 +87,14 @@ auto CallWithoutLock(JNIEnv* env, Body body, char const* otherwise = kInternalEx
   return Answer();
 }
 
-/// Runs the body of a native that touches objects.
+/// Runs the body of a native method that uses objects, with the lock held.
 template <class Body>
 auto Call(JNIEnv* env, Body body, char const* otherwise = kInternalException) -> decltype(body()) {
   CollectionLock const lock;
   return CallWithoutLock(env, body, otherwise);
 }
 
-/// The same for one that makes documents or the like. Those that Java can let go of go before.
+/// The same for a body that makes documents or other large trees. Before that, Java may collect its garbage.
 template <class Body>
 auto CallToMake(JNIEnv* env, Body body) -> decltype(body()) {
   return CallWithoutLock(env, [&] {

@@ -7,20 +7,20 @@
 
 namespace orvane_api {
 
-/// A Java class whose objects stand for those of a class.
+/// The Java class for the peers of a class.
 struct PeerClass {
   jclass type;     // a weak reference
   jmethodID make;  // its constructor from an address; null when no peers can be made
 };
 
-/// To be called with the lock of the natives held. Raises an exception in Java where there is no such class,
-/// and throws `JavaExceptionPending`.
+/// Needs the lock of the native methods. If there is no such class, raises a Java exception, and throws
+/// `JavaExceptionPending`.
 ///
-/// With `isGeneric`, peers can be made of it, and objects that have no class of their own are of the class
-/// `GenericObject`. Else it is for arrays and the like: it may be abstract, and the last base is
-/// `ObjectBase`.
+/// With `isGeneric`, the class can make peers, and `GenericObject` serves for classes without a Java class.
+/// Otherwise it is only a type, like that of an array's elements: it may be abstract, and `ObjectBase` serves
+/// for classes without a Java class.
 PeerClass FindPeerClass(JNIEnv* env, ClassDescriptor& objectClass, bool isGeneric);
-/// The same class as a local reference, which outlasts changes of packages and classes.
+/// The same class as a local reference, which stays valid when packages or classes change.
 inline jclass GetPeerClass(JNIEnv* env, ClassDescriptor& objectClass, bool isGeneric) {
   return static_cast<jclass>(env->NewLocalRef(FindPeerClass(env, objectClass, isGeneric).type));
 }

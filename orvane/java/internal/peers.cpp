@@ -8,7 +8,7 @@
 namespace orvane_api {
 
 jweak Peers::Refer(JNIEnv* env, jobject peer) {
-  // The thread that resets it may not find Java's classes.
+  // Cache both members now: the thread that resets the peer may not find Java's classes.
   java::resetPeer.Get(env);
   java::peerHandle.Get(env);
   if (jweak const reference = env->NewWeakGlobalRef(peer)) return reference;
@@ -17,7 +17,7 @@ jweak Peers::Refer(JNIEnv* env, jobject peer) {
 }
 
 bool Peers::Release(JNIEnv* env, jobject peer) {
-  // Programs mostly let go of what they got last.
+  // Search from the end, since programs mostly release the peers that they got last.
   auto const found = std::find_if(peers_.rbegin(), peers_.rend(), [&](Peer const& known) {
     return known.isHolding && env->IsSameObject(known.reference, peer);
   });

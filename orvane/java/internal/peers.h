@@ -6,20 +6,20 @@
 
 namespace orvane_api {
 
-/// The Java objects that stand, or stood, for one object. They may be collected all the same.
+/// The Java objects that stand, or stood, for one object. The references are weak, so Java can collect them.
 class Peers {
  public:
   bool IsEmpty() const { return peers_.empty(); }
   std::size_t GetCount() const { return peers_.size(); }
 
-  /// A reference for `Add`, which takes it over. To make one takes long.
+  /// Makes a reference for `Add`, which takes it over. This takes long, so do it without holding a lock.
   static jweak Refer(JNIEnv* env, jobject peer);
   void Add(jweak peer) { peers_.push_back({peer, true}); }
-  /// Has a peer hold the object no longer. Answers false when it didn't.
+  /// Ends a peer's hold on the object. Returns false if it had none.
   bool Release(JNIEnv* env, jobject peer);
-  /// Has all forget the object: none may keep the address, whatever its class does.
+  /// Makes all peers forget the object. None keeps the address, even if its own `reset` fails.
   void Reset(JNIEnv* env);
-  /// Removes those that the collector has taken, and answers how many of them held the object.
+  /// Removes the peers that Java has collected, and returns how many of them held the object.
   int RemoveCollected(JNIEnv* env);
 
  private:

@@ -4,11 +4,11 @@
 
 namespace orvane_api {
 
-/// The environment of the calling thread, null when that doesn't run Java.
+/// The environment of the calling thread; null when it isn't attached to the virtual machine.
 JNIEnv* GetEnvironment();
 
-/// The same, but a thread that doesn't run Java does so from now on, up to its end: to begin takes longer
-/// than all that a single object needs of it. Null when there is no virtual machine any more.
+/// The same, but first attaches the thread if necessary. It stays attached until it ends, since attaching
+/// takes longer than the work for a single object. Null when there is no virtual machine any more.
 JNIEnv* UseEnvironment();
 
 }  // namespace orvane_api

@@ -4,8 +4,8 @@ import java.lang.ref.Cleaner;
 import java.util.concurrent.atomic.AtomicBoolean;
 
 /**
- * Has the library release the peers that the collector has taken, each time that it has run. Finalisers would do that
- * for each peer, but one thread runs them all: those of programs that read large documents would fill Java's memory.
+ * After each run of the collector, makes the library release the collected peers. Finalisers could do that, but one
+ * thread runs them all: in programs that read large documents, waiting finalisers would fill Java's memory.
  */
 final class CollectorWatch {
   private static final Cleaner cleaner = Cleaner.create();
@@ -13,10 +13,10 @@ final class CollectorWatch {
 
   private CollectorWatch() {}
 
-  /** For each new peer. The watch ends when none holds an object, or it would keep this class from being unloaded. */
+  /** Must be called for each new peer. The watch ends when none holds an object, so that this class can be unloaded. */
   static void start() {
     if (isOn.get() || isOn.getAndSet(true)) return;
-    cleaner.register(new Object(), CollectorWatch::release);  // nobody has it: the next collection takes it
+    cleaner.register(new Object(), CollectorWatch::release);  // nothing refers to it: the next collection takes it
   }
 
   private static void release() {

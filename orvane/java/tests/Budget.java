@@ -1,6 +1,6 @@
 package orvane.sdk.orvane;
 
-/** Stands for elements of its name, and raises an exception where it should forget its object. */
+/** The class for elements of this name. It raises an exception when it should forget its object. */
 public class Budget extends ObjectBase {
   protected Budget(long handle) {
     super(handle);

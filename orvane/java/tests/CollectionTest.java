@@ -7,7 +7,7 @@ import orvane.sdk.orvane.ObjectBase;
 import orvane.sdk.orvane.Reference;
 import orvane.sdk.orvane.Handle;
 
-/** When objects go that Java has let go of. */
+/** When objects that Java has released are deleted. */
 final class CollectionTest {
   private CollectionTest() {}
 
@@ -27,7 +27,7 @@ final class CollectionTest {
     return Jnu.gone() - before;
   }
 
-  /** Whichever thread releases the last peer, another one may be about to delete what it held. */
+  /** Waits for the deletion: another thread may still be about to delete the released objects. */
   private static void expectGone(String what, int count, Expect.Action action) throws Throwable {
     int before = Jnu.gone();
     action.run();
@@ -124,7 +124,7 @@ final class CollectionTest {
     });
   }
 
-  /** The collector sees nothing of what lies behind the peers. */
+  /** The collector doesn't see the memory behind the peers. */
   private static void collectsWhenMemoryGrows() throws NoSuchFieldException {
     String text = "x".repeat(16 << 20);
     WeakReference<Object> garbage = new WeakReference<>(new Object());

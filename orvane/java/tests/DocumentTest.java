@@ -36,7 +36,7 @@ final class DocumentTest {
     Expect.raises("nothing to resolve", ORVANEException.class, "Invalid uri", () -> ObjectBase.resolveURI("", null));
   }
 
-  /** A program that took a part for the whole would lose the rest with its next save. */
+  /** A program that took an incomplete document for a whole one would lose the rest with its next save. */
   private static void refusesPartsOfDocuments() throws Exception {
     String part = "<ORVANE xmlns='http://www.orvane.example/Schemas/ORVANESchema'><ProductDef id='a'>";
     for (String text : new String[] {part, part + "</ProductDeff></ORVANE>"}) {

@@ -3,7 +3,7 @@ package orvane.sdk.tests;
 import java.util.Arrays;
 import java.util.Objects;
 
-/** What calls must answer or raise. Those that don't are printed and counted. */
+/** Checks what calls return or raise. Failures are printed and counted. */
 final class Expect {
   interface Call {
     Object run() throws Throwable;
@@ -28,7 +28,7 @@ final class Expect {
     }
   }
 
-  /** The same once the collector has taken what it can, and the library has released it. */
+  /** The same, but Java first collects its garbage until the result is as expected, or 1000 times. */
   static void becomes(String what, Object expected, Call call) {
     for (int round = 0; round < 1000; ++round) {
       System.gc();

@@ -5,7 +5,7 @@ import orvane.sdk.orvane.ORVANEException;
 import orvane.sdk.orvane.ObjectBase;
 import orvane.sdk.orvane.Result;
 
-/** What the library offers to native code of programs. */
+/** The functions that the library offers to native code of programs. */
 final class JnuTest {
   private JnuTest() {}
 

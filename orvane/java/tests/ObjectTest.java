@@ -20,7 +20,7 @@ final class ObjectTest {
     configures();
   }
 
-  /** Each native has its own words for an object that is gone. */
+  /** Each native method has its own message for a deleted object. */
   private static void refusesWhatIsGone() {
     ObjectBase gone = Sample.gone();
     ObjectBase here = Sample.load("");
@@ -149,7 +149,7 @@ final class ObjectTest {
     activates();
   }
 
-  /** Tells by what it does to a save which configuration is the active one. */
+  /** Shows which configuration is active: they differ in whether they write a prolog. */
   private static boolean writesProlog(ObjectBase document) {
     return document.getXML(null).startsWith("<?xml");
   }

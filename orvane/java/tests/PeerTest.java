@@ -111,7 +111,7 @@ final class PeerTest {
         () -> new orvane.sdk.tests.pkg60.ProductInstance().getClassDescriptor().getName());
   }
 
-  /** What releases the peers that were collected mustn't wait for a load. */
+  /** The thread that releases collected peers mustn't wait for a load. */
   private static void releasesWhileOthersWork() {
     ObjectBase document = Sample.load("<ProductDef><InstanceGraph id='graph'/></ProductDef>");
     ObjectBase dropped = Jnu.makeCounted(true);

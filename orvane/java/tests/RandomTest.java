@@ -7,7 +7,7 @@ import orvane.sdk.orvane.ORVANESession;
 import orvane.sdk.orvane.ObjectBase;
 import orvane.sdk.orvane.Reference;
 
-/** Whatever a program does with its objects, in the end all are gone that it let go of. */
+/** Whatever a program does with its objects, all those that it has released are deleted in the end. */
 final class RandomTest {
   private static final int OBJECTS = 50;
 
@@ -71,12 +71,12 @@ final class RandomTest {
     }
   }
 
-  /** Not every object takes every other one. */
+  /** Some objects refuse others as children. */
   private static void tryTo(Expect.Action action) {
     try {
       action.run();
     } catch (Throwable refused) {
-      // It leaves all as it was.
+      // The refused call has changed nothing.
     }
   }
 }

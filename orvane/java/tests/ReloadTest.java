@@ -5,11 +5,11 @@ import java.net.URL;
 import java.net.URLClassLoader;
 import java.nio.file.Path;
 
-/** Has one class loader after the other load the library, as servers do with each version of a program. */
+/** Loads the library with one class loader after the other, as servers do for each version of a program. */
 public final class ReloadTest {
   private ReloadTest() {}
 
-  /** A program that keeps what it has, as in static fields, for as long as its classes stay. */
+  /** A program that keeps its objects, as in static fields, until its classes are unloaded. */
   private static final class Program extends URLClassLoader {
     Object kept;
 
@@ -30,7 +30,7 @@ public final class ReloadTest {
     }
   }
 
-  /** The virtual machine lets nobody load the library until it has unloaded the classes of the loader before. */
+  /** The virtual machine refuses to load the library until it has unloaded the classes of the loader before. */
   private static void useLibraryOnceFree(URL jar) throws Exception {
     for (int attempt = 0;; ++attempt) {
       try {

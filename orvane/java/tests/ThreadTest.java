@@ -8,7 +8,7 @@ import java.util.stream.IntStream;
 import orvane.sdk.orvane.ORVANESession;
 import orvane.sdk.orvane.ObjectBase;
 
-/** Threads delete what others read. */
+/** Threads delete objects that others read. */
 final class ThreadTest {
   private static final int THREADS = 4;
   private static final int STEPS = 20_000;

@@ -23,13 +23,13 @@ bool Is(JNIEnv* env, jobject object, char const* className) {
   return object && env->IsInstanceOf(object, env->FindClass(className));
 }
 
-/// The text that a function makes of an array.
+/// Converts an array to text.
 template <class JavaArray>
 int ReadArray(JNIEnv* env, jobject value, String& text) {
   return JNU_GetUString(env, static_cast<JavaArray>(value), text);
 }
 
-/// What a native answers when the library throws.
+/// Turns an exception of the library into a Java exception.
 template <class Body>
 jobject OrRaise(JNIEnv* env, Body body) {
   try {

@@ -3,10 +3,10 @@ package orvane.sdk.tests.pkg71;
 import orvane.sdk.orvane.ObjectBase;
 
 public final class InstanceGraph extends ObjectBase {
-  /** What the constructor does: the library calls it with its lock held. */
+  /** The constructor runs this. The library calls the constructor with its lock held. */
   public static Runnable task = () -> {};
 
-  /** What the constructor finds. */
+  /** The id that the constructor finds. */
   public final String id;
 
   protected InstanceGraph(long handle) {
