@@ -292,7 +292,12 @@ void NativeWriter::AppendURI(ReferenceData const& reference, ExternalRep& value)
     bool const isOutside = store->GetRoot() != documentRoot_;
     StoredId const id = store->GetStoredId();
     if (isOutside || hidesIds_ || id.IsEmpty()) hasLoss_ = hasLoss_ || !IsWrittenWithId(*store);
-    if (!isOutside) return id.IsEmpty() ? void() : AppendFragment(id, value_);
+    if (!isOutside) {
+      if (id.IsEmpty()) return;
+      // After `SetId` of the target, the reference still had the former id.
+      if (!value.GetFragment(reference.owner).Equals(id)) value.SetFragment(id.Share());
+      return AppendFragment(id, value_);
+    }
   }
   if (!appendReference_) return value.AppendText(reference.owner, value_);
   if (!appendReference_(reference, value, value_)) hasLoss_ = true;
