@@ -6,6 +6,14 @@ install(DIRECTORY orvane TYPE INCLUDE FILES_MATCHING PATTERN "*.h"
         PATTERN internal EXCLUDE PATTERN testing EXCLUDE PATTERN compiler EXCLUDE
         PATTERN tests EXCLUDE PATTERN sdk EXCLUDE)
 
+# The pages for callers, which refer to each other by their places in the sources.
+file(GLOB pages RELATIVE ${PROJECT_SOURCE_DIR} README.md GUIDE.md orvane/*/README.md)
+foreach(page ${pages})
+  cmake_path(GET page PARENT_PATH folder)
+  install(FILES ${page} DESTINATION ${CMAKE_INSTALL_DOCDIR}/${folder})
+endforeach()
+install(DIRECTORY examples DESTINATION ${CMAKE_INSTALL_DOCDIR})
+
 set(package_dir ${CMAKE_INSTALL_LIBDIR}/cmake/Orvane)
 install(EXPORT OrvaneTargets NAMESPACE Orvane:: DESTINATION ${package_dir})
 configure_package_config_file(cmake/OrvaneConfig.cmake.in OrvaneConfig.cmake INSTALL_DESTINATION ${package_dir})
