@@ -100,9 +100,9 @@ TEST_F(DocumentSchemasTest, NamedSchemasLieBesideTheDocument) {
   EXPECT_EQ(GetNumber(Load(folder / "b.xml"), "size"), 7);
   EXPECT_EQ(messages, "");
 
-  // The schema file stays where it is when the document is saved elsewhere.
+  // The schema file stays where it is when the document is saved elsewhere, also for the second save there.
   std::filesystem::create_directory(folder / "sub");
-  EXPECT_EQ(Save(document, folder / "sub/c.xml"), "");
+  for (int i = 0; i < 2; ++i) EXPECT_EQ(Save(document, folder / "sub/c.xml"), "");
   ForgetClasses();
   EXPECT_EQ(GetNumber(Load(folder / "sub/c.xml"), "size"), 7);
   EXPECT_EQ(messages, "");

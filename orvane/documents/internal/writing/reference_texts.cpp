@@ -3,6 +3,7 @@
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/plugins/plugin_registry.h"
 #include "orvane/documents/internal/references/owner_format.h"
+#include "orvane/documents/internal/references/referred_files.h"
 #include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/external_rep.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
@@ -24,18 +25,6 @@ void AppendEscaped(Object const* owner, ExternalRep const& value, TextBuffer& ou
 
 void AppendLocator(Pointer const& document, String const& locator, TextBuffer& out) {
   AppendUTF16(EscapeLocator(AddLocator(document, locator).GetString()).View(), out);
-}
-
-/// The schema file that an element names relative to its document; an invalid pointer if there is none.
-Pointer FindSchema(Object* owner, ExternalRep const& value) {
-  ObjectAccessGuard store(owner);
-  Pointer const document = GetPlacePointer(store->GetRoot());
-  if (!store->GetClass()->HoldsSchemas() || !IsFile(document)) return Pointer();
-  String name;
-  Pointer::UnescapeString(value.GetString(owner), name, Pointer::kLocator);
-  if (!Pointer(name).IsRelative()) return Pointer();
-  Pointer const schema(MakeAbsolute(document).GetBasePath() + "/" + name);
-  return Exists(schema) ? schema : Pointer();
 }
 
 }  // namespace
@@ -69,7 +58,8 @@ bool ReferenceTexts::AppendText(ReferenceData const& reference, ExternalRep& val
 /// For a reference without an object as its target: its handles, the last place of a deleted target, or its
 /// own text tell where it leads.
 void ReferenceTexts::AppendPlace(ReferenceData const& reference, ExternalRep const& value, TextBuffer& text) {
-  if (Pointer const schema = FindSchema(reference.owner, value); schema.IsValid()) {
+  Pointer const schema = FindSchema(reference.owner);
+  if (schema.IsValid() && Pointer(value.GetString(reference.owner)).IsRelative()) {
     return AppendLocator(Pointer(GetRelativeText(schema, current_->place)), String(), text);
   }
   Handle first;
