@@ -94,6 +94,7 @@ TEST_F(DocumentSchemasTest, NamedSchemasLieBesideTheDocument) {
   Object* document = Load(folder / "a.xml");
   EXPECT_EQ(messages, "");
   EXPECT_EQ(GetNumber(document, "size"), 7);
+  EXPECT_EQ(document->ResolveId("id4")->Validate(nullptr).NumberOfErrors(), 0);
   EXPECT_EQ(Save(document, folder / "b.xml"), "");
   ForgetClasses();
   options.Set("adapters/ORVANE/references", "");
@@ -112,8 +113,9 @@ TEST_F(DocumentSchemasTest, NamedSchemasLieBesideTheDocument) {
   std::string const other = MakeDocument("<Schema id=\"id4\" schemaRef=\"m.xsd\"></Schema>", "size", "M6");
   EXPECT_NE(Save(Load(folder.Write("d.xml", other)), folder / "d.xml"), "") << "the class has a number there";
   ForgetClasses();
-  Load(folder / "a.xml");
+  document = Load(folder / "a.xml");
   EXPECT_EQ(messages.substr(0, 40), "!520 Unable to load schema: \"m.xsd\".|520") << messages;
+  EXPECT_EQ(document->ResolveId("id4")->Validate(nullptr).NumberOfErrors(), 1);
 }
 
 TEST_F(DocumentSchemasTest, NoDocumentTakesAllClassesOfTheProcess) {

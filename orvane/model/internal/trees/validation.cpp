@@ -174,6 +174,8 @@ class Validator {
   void CheckURI(FieldDescriptor* field, ExternalRep const& reference, Handle const& target) {
     String const text = reference.GetString(object_);
     if (IsEmpty(target)) {
+      // A schema gives classes, no target. If it can't be read, the resolution has said so.
+      if (ObjectAccessGuard(object_)->GetClass()->HoldsSchemas()) return;
       auto const severity = text.StartsWith("#") ? ErrorSeverity::Error : ErrorSeverity::Warning;
       return findings_.Add(severity, u"<", className_, u"> id=\"", GetId(), u"\" has unresolved reference (",
                            field->GetName(), u") to URI: ", text);
