@@ -28,8 +28,8 @@ inline double OwnSeconds() {
   return usage.ru_utime.tv_sec + usage.ru_utime.tv_usec / 1e6;
 }
 
-/// Runs `work` in `count` threads at once, and returns the seconds for each piece of work at the sum of their
-/// speeds. So a slow processor doesn't count for the time that the others would wait for it.
+/// Runs `work` in `count` threads at once, adds up their speeds, and returns the seconds that a piece of work
+/// takes at this total speed. So one slow processor counts only for its own share.
 template <class Work>
 double SecondsInThreads(std::size_t count, Work const& work) {
   std::vector<double> speeds(count);

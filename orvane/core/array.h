@@ -15,9 +15,10 @@ namespace orvane_api {
 
 /// A growable array whose elements stand side by side in one block.
 ///
-/// Elements are moved bit by bit: an element must not hold pointers into itself. A new slot holds an empty
-/// element, made by the default constructor if that is `noexcept`. For other types it is all zero bits, which
-/// their destructors must accept. No index is checked, except where a function says so.
+/// Elements are moved bit by bit, so their type must not rely on its own address, as with a pointer into
+/// itself. A new slot holds an element made by the default constructor if that is `noexcept`. For all other
+/// types, and for trivially copyable ones, it is all zero bits, which their destructors must accept. No index
+/// is checked, except where a function says so.
 ///
 /// When memory runs out, the array throws `std::bad_alloc` and keeps its elements; only an assignment leaves
 /// it empty.
@@ -107,7 +108,8 @@ class ORVANE_EXPORT Array {
     std::swap(capacity_, other.capacity_);
   }
 
-  /// Grows by `count` elements. Returns where `items` are then: a reallocation moves those of this array.
+  /// Grows by `count` elements. Returns the address of `items`, which changes if they are elements of this
+  /// array and it is reallocated.
   T const* Extend(int count, T const* items) {
     if (count > INT_MAX - size_) throw std::bad_alloc();
     std::size_t offset = reinterpret_cast<std::uintptr_t>(items) - reinterpret_cast<std::uintptr_t>(data_);

@@ -39,7 +39,7 @@ class HTTPStreamReader : public StreamImpl {
   std::uint64_t GetSize() const { return size_; }
   std::uint64_t GetPosition() const { return position_; }
   void MoveTo(std::uint64_t position);
-  /// Requests those of the next `n` bytes that weren't fetched yet.
+  /// Requests those of the next `n` bytes that weren't fetched yet, and reads ahead.
   void Fetch(std::uint64_t n);
 
  private:

@@ -11,8 +11,8 @@ class HTTPStreamReader;
 /// with code 17 and a message that begins with "Sockets: ".
 class ORVANE_EXPORT HTTPStream : public Stream {
  public:
-  /// Follows redirects, and asks the server for the document's length. With a `mode` other than 0, it fetches
-  /// the whole document at once: best for callers that read all of it.
+  /// Follows redirects with the status 302, and asks the server for the document's length. With a `mode`
+  /// other than 0, it fetches the whole document at once: best for callers that read all of it.
   HTTPStream(String const& url, int mode);
 
   /// Sets `location` to the target of the redirect, or to an empty text if the server sends none. Returns 1.

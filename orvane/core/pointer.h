@@ -19,7 +19,8 @@ namespace orvane_api {
 ///
 /// Each adapter of the chain has a type, which is the name of a format, and a control string. The last type
 /// is the document's format, the last control string the locator of an element in it. If the text behind a
-/// "#" has a "." or a "/", but is no chain, the "#" belongs to the name of a file or folder.
+/// "#" has a "." or a "/", but is no chain, the "#" belongs to the name of a file or folder, unless the whole
+/// text begins with it.
 ///
 /// Only one thread at a time may use a pointer, even for reading.
 class ORVANE_EXPORT Pointer : public Allocator {

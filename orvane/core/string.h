@@ -146,8 +146,8 @@ class ORVANE_EXPORT String {
   static int StartsWith(char16_t const* text, char const* prefix);
   static int EndsWith(char16_t const* text, char const* suffix);
 
-  /// Copies the text into the buffer, which is null or from `Allocator`. Replaces a buffer that is too small,
-  /// and frees it for an empty text.
+  /// Copies the text over the one in `buffer`, which is null or a text from `Allocator`. A longer text gets a
+  /// new block, and an empty one makes `buffer` null: both free the former block.
   static char16_t* CopyText(char16_t const* text, char16_t*& buffer);
   /// The caller frees the copy with `Allocator::deallocate`.
   static char16_t* CopyText(String const& text);

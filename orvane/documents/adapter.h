@@ -43,8 +43,8 @@ enum AdapterKey : int {
   kResolverKey = -2,      // URIResolver*
 };
 
-/// Converts between bytes and documents, as part of a chain: the lowest adapter knows the folder or address,
-/// each one above it reads and writes one format by way of the adapter below. A derived adapter serves the
+/// Converts between bytes and documents, as part of a chain. The lowest adapter knows the folder or its URL.
+/// Each one above it reads and writes one format by way of the adapter below. A derived adapter serves the
 /// operations that it knows and passes the others to this class, which serves GET and reports error 6 for the
 /// rest.
 class ORVANE_EXPORT Adapter : public Allocator {
@@ -64,7 +64,7 @@ class ORVANE_EXPORT Adapter : public Allocator {
   /// Empty for the lowest adapter of a chain.
   String const& GetFormat() const;
   /// The name by which the adapter below finds this adapter's document. For the lowest adapter of a chain, a
-  /// folder or an address.
+  /// folder or its URL.
   String const& GetContext() const;
   void SetContext(String const& context);
   Adapter* GetPrevious() const;

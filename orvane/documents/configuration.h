@@ -7,7 +7,8 @@ namespace orvane_api {
 /// A tree of named values: the options of loads, saves and other calls. A value is addressed by the names on
 /// the way to it, separated by "/": "adapters/ORVANE/export/mode".
 ///
-/// As with every `Object`, the C++ copy constructor copies no values. Use `Copy` to copy the tree.
+/// As with every `Object`, the C++ copy constructor copies neither class nor values, and the copy can't take
+/// any. Use `Copy` to copy the tree.
 class ORVANE_EXPORT Configuration : public Object {
  public:
   Configuration();

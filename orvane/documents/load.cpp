@@ -53,7 +53,7 @@ class TextSource : public MemoryStream {
   bool& isThere_;
 };
 
-/// Escapes the path of an existing file, and a web address, so that no character in it has the special
+/// Escapes the path of an existing file, and an "http:" URL, so that no character in it has the special
 /// meaning that it has in a locator.
 String TakeLiterally(String const& uri) {
   std::error_code ignored;

@@ -13,9 +13,10 @@ namespace orvane_api {
 // The caller gets a document even if it has errors, as long as it can be read; the result lists the errors.
 // Arrays keep their elements: new ones are appended.
 
-/// Loads one document; without one, returns an error and sets `document` to null. Of several in one file,
-/// loads the first, with an error; the others are deleted with it. Reads the library's own format, whatever
-/// the extension: for a document in a package, pass its member's locator, or use `Load`.
+/// Loads one document. If there is none, returns an error and sets `document` to null. If the file has
+/// several, returns an error, too, but sets `document` to the first; the others are deleted with it. Reads
+/// the library's own format, whatever the extension: for a document in a package, pass its member's locator,
+/// or use `Load`.
 ORVANE_EXPORT Result LoadDocument(String const& uri, Configuration const& options, Object*& document);
 
 /// Loads every document of a file or text.

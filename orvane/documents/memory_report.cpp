@@ -218,7 +218,6 @@ class Details {
 
 String ToText(std::uint64_t number) { return String(std::to_string(number).c_str()); }
 
-/// A part of 0 is 0%.
 String GetPercentage(std::uint64_t part, std::uint64_t whole) {
   return String::Format("%.0f%%", whole ? 100.0 * part / whole : 0.0);
 }

@@ -29,8 +29,9 @@ class ORVANE_EXPORT ClassDescriptor {
   static ClassDescriptor* GetClassDescriptor(int index);
   static int NumberOfClassDescriptors();
 
-  /// Removes the classes that were made at run time: all, or those of a namespace or name. Existing objects
-  /// of these classes keep working. No thread may load meanwhile: it would skip elements of these classes.
+  /// Removes the classes that were made at run time: all, or those of a namespace or name. If several schemas
+  /// have described or extended a class, only the last of as many calls removes it. Existing objects of these
+  /// classes keep working. No thread may load meanwhile: it would skip elements of these classes.
   static Result Reset();
   static Result Reset(String const& uriOrName);
 

@@ -73,7 +73,7 @@ String NameOf(FieldDescriptor const* field) { return field ? field->GetName() : 
 
 Object* MakeNothing(ClassDescriptorImpl*) { return nullptr; }
 
-/// A class as the reader makes one for elements that no class describes.
+/// A class like those that a load makes for unknown elements.
 ClassDescriptorImpl* MakeRunTimeClass(String const& name, String const& base = String(),
                                       String const& version = String(), String const& uri = "urn:rt") {
   ClassDescriptorImpl* made = Registry().Create();

@@ -59,10 +59,10 @@ class ORVANE_EXPORT Object : public Allocator {
   int DescriptionOwner() const;
 
   // --- Attributes and content ---
-  // Each returns code 525 if the class has no field of that name. If the field has no value, a `String`
-  // becomes empty. Other variables stay as they are, with a warning, or with an error for a single `int`. The
-  // same happens when a number is read from a text field, like the "value" of a `UserValue`.
-  // Arrays and maps are replaced, but a single reference by id is appended to the array.
+  // Each returns code 525 if the class has no field of that name. A field without a value gives its default.
+  // If it has none, a `String` becomes empty, and other variables stay as they are, with a warning, or with
+  // an error for a single `int`. They also stay when a number is read from a text field, like the "value" of
+  // a `UserValue`. Arrays and maps are replaced, but a single reference by id is appended to the array.
 
   Result GetAttributeValue(String const& name, int& value) const;
   Result GetAttributeValue(String const& name, double& value) const;
@@ -165,10 +165,11 @@ class ORVANE_EXPORT Object : public Allocator {
   Object* GetDocumentRoot() const;
 
   String GetId() const;
-  /// References by URI get the new id. References by id, like "instanceRefs" and "materialRef", keep the
-  /// former one and lose their target, of which a save warns: remove them first, and set them again
-  /// afterwards. Any text is accepted, but documents with duplicate ids can't be loaded: check with
-  /// `ResolveId` first. Lists like "instanceRefs" are saved without ids that contain a blank.
+  /// References by URI keep their target, and get the new id in the next save. References by id, like
+  /// "instanceRefs" and "materialRef", keep the former id and lose their target, of which a save warns:
+  /// remove them first, and set them again afterwards. Any text is accepted, but a load of a document with
+  /// duplicate ids fails: check with `ResolveId` first. Lists like "instanceRefs" are saved without ids that
+  /// contain a blank.
   int SetId(String const& id);
   /// The object of the same tree that has the id; null when none has.
   Object* ResolveId(String const& id) const;

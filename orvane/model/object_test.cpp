@@ -18,7 +18,7 @@ using ::testing::IsEmpty;
 
 std::vector<Object*> ToVector(Array<Object*> const& objects) { return {objects.begin(), objects.end()}; }
 
-/// Makes a class like the one that a load makes for an element without a description.
+/// Makes a class like the one that a load makes for an unknown element.
 ClassDescriptorImpl* MakeRunTimeClass(String const& name, String const& base) {
   ClassRegistry& registry = ClassRegistry::Get();
   ClassDescriptorImpl* made = registry.Create();

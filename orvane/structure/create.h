@@ -46,8 +46,9 @@ ORVANE_EXPORT Result CreateStructure(Object* structureRevision, Object*& revisio
                                      Configuration* configuration = nullptr);
 
 /// Puts a part into an assembly: makes an instance that places the part's view, and lists the instance in the
-/// assembly's view. The instance gets the owner of the part's view, which is no longer a root of its instance
-/// graph. Both views must be in one document. After a failure there is no instance, and the output is null.
+/// assembly's view. The instance gets the same owner as the part's view, and this view is no longer a root of
+/// its instance graph. Both views must be in one document. After a failure there is no instance, and the
+/// output is null.
 /// Give the instance a quantity or a `Transform`: a valid one doesn't have both.
 ///
 /// For a part of another document, add a `ProductInstance` to the assembly's own instance graph, set its part

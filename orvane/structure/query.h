@@ -29,8 +29,8 @@ ORVANE_EXPORT Result GetRevisionViews(Object* structureRevision, Array<Object*>&
 ORVANE_EXPORT Result GetStructureParents(Object* structureRevisionView, Array<Object*>& parents,
                                          Configuration* configuration = nullptr);
 /// The revision views that no other view uses, including those of documents that this one refers to: each
-/// unused part of a library is a root, too, and may come first. An instance whose part can't be found, as in
-/// a missing document, fails the whole call. With the option "API/get_structure_roots/class_name", like
+/// unused part of a parts library is a root, too, and may come first. An instance whose part can't be found,
+/// as in a missing document, fails the whole call. With the option "API/get_structure_roots/class_name", like
 /// "ProductRevisionView", only views of that class count, as parts and as their users.
 ORVANE_EXPORT Result GetStructureRoots(Object* document, Array<Object*>& roots,
                                        Configuration* configuration = nullptr);

@@ -11,7 +11,7 @@ class FileReplacements {
  public:
   enum class Outcome {
     kDone,
-    kTaken,  ///< A new file mustn't replace any, but there is one at its target.
+    kTaken,  ///< There is a file at the target of one that was added with `isNew`.
     kFailed,
   };
 

@@ -4,8 +4,8 @@
 
 namespace orvane_api {
 
-/// The number of entries from which on it pays to cache what a list holds. It is small in the build for
-/// sanitizers, so that all tests use these caches.
+/// A list with at least so many entries is worth a cache of what it holds. The number is small in the build
+/// for sanitizers, so that all tests use these caches.
 #ifdef ORVANE_SANITIZE
 inline constexpr std::size_t kLongList = 2;
 #else

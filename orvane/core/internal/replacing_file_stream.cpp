@@ -91,12 +91,12 @@ void CopyPermissions(struct stat const& old, std::string& people, int file) {
   bool const keepsOwner = fchown(file, old.st_uid, old.st_gid) == 0;
   bool const keepsGroup = keepsOwner || fchown(file, -1, old.st_gid) == 0;
   if (people.empty()) {
-    // The new file may have inherited a list from the folder. If only the owner is new, the list stays: it
-    // may be all that gives the former owner access. If the group is new, too, the list goes: it could lock
-    // out users who had the permissions of others.
+    // The new file may have inherited a list from the folder, which the old one didn't have. It stays only if
+    // the owner alone is new: it may be all that gives the former owner access. With a new group, it could
+    // lock out users who had the permissions of others.
     if (keepsOwner || !keepsGroup) fremovexattr(file, kPeople);
     // Members of the new group had the permissions of others before, or those of the old group if they belong
-    // to both groups. So the new group gets only the permissions that both had.
+    // to both groups. So the new group gets only what the old group and others were both allowed.
     if (!keepsGroup) permissions &= ~S_IRWXG | (permissions & S_IRWXO) << 3;
   } else {
     if (!keepsGroup) FindGroup(people)->e_perm = 0;

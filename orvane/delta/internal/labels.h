@@ -15,7 +15,7 @@ namespace orvane_api {
 /// whatever else changes.
 class Labels {
  public:
-  enum class Answer { kYes, kNo, kNever };  ///< `kNever`: nor does the candidate fit any other element.
+  enum class Answer { kYes, kNo, kNever };  ///< `kNever`: no, and the candidate fits no other element either.
   using Test = std::function<Answer(Object* candidate)>;
 
   virtual ~Labels() = default;

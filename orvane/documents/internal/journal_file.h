@@ -23,12 +23,12 @@ class JournalFile {
   JournalFile& operator=(JournalFile const&) = delete;
   ~JournalFile();
 
-  /// Writes the start and the end of the root. Answers false when the file can't take them.
+  /// Writes the start and the end of the root. Returns false when the file can't take them.
   bool Start(std::string_view start, std::string_view end);
   Piece Add(std::string text);
   /// Replaces a piece by its final text, which must not be shorter.
   void Finish(Piece piece, std::string_view text);
-  /// Ends all writing. Answers false when a write has failed before.
+  /// Ends all writing. Returns false when a write has failed before.
   bool Stop();
 
  private:

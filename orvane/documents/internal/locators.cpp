@@ -37,7 +37,7 @@ Pointer MakePointer(String const& location, Pointer const& pointer) {
   return made;
 }
 
-/// Whether both lie in the same file, or at the same address.
+/// Whether both lie in the same file, or have the same URL.
 bool LieTogether(Pointer const& a, Pointer const& b) {
   return IsFile(a) && IsFile(b) ? GetRealPath(a) == GetRealPath(b)
                                 : a.GetAbsolutePath() == b.GetAbsolutePath();
@@ -178,7 +178,7 @@ String GetRelativeText(Pointer const& document, Pointer const& referrer) {
   // Data of other formats may have a file for each element, so it would take too long to resolve links.
   String text = ToString(
       GetWay(GetAbsolutePath(referrer).parent_path(), GetAbsolutePath(document), IsNative(document)));
-  // Without "./", it would be read as the id of an element, an address, or a member of the package.
+  // Without "./", it would be read as the id of an element, a URL, or a member of the package.
   bool const seemsOther = text.StartsWith("#") || StartsWithScheme(text.View());
   if (seemsOther || (IsInPackage(referrer) && text.Find("/") < 0)) text = "./" + text;
   return MakePointer(text, plain).GetString();

@@ -17,7 +17,7 @@ class NativeAdapter : public orvane_api::OwnAdapter<NativeAdapter> {
 
  private:
   void Load(orvane_api::PluginProcessData const& data);
-  /// Answers with the documents that the resolver knows, else loads them.
+  /// Returns the documents that the resolver knows, else loads them.
   void Import(orvane_api::PluginProcessData const& data);
   /// Gives the documents an author and a date where these are missing, and saves them.
   void Export(orvane_api::PluginProcessData const& data);

@@ -40,7 +40,7 @@ class NativeAdapterTest : public ::testing::Test {
     chain_.reset();
     chain_ = std::make_unique<AdapterRef>(pointer, nullptr);
   }
-  /// Answers what the operation reports.
+  /// Returns what the operation reports.
   std::string Send(int operation, Array<Handle>& documents,
                    std::vector<std::pair<int, void*>> const& more = {}) {
     Result result;

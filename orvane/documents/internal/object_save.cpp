@@ -25,7 +25,7 @@ String ChooseFormat(Pointer const& pointer, Configuration const& options, String
   return format;
 }
 
-/// In a "file:" address, "%20" means a blank, as in loads. In a path it stands for itself.
+/// In a "file:" URL, "%20" means a blank, as in loads. In a path it stands for itself.
 Pointer ReadTarget(String const& uri) {
   Pointer const target(uri);
   if (!(target.GetScheme().LowerCase() == "file")) return target;

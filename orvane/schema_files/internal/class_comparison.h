@@ -13,7 +13,7 @@ bool IsSameClass(ClassDescriptorImpl& registered, ClassDescriptorImpl& described
 /// Whether a new description keeps all fields on which the program's accessors rely, and their kinds.
 bool KeepsFields(ClassDescriptorImpl& registered, ClassDescriptorImpl& described);
 
-/// Whether either description can read the values in the other's documents, for the fields that both have.
+/// Whether each description can read the values in documents of the other, for the fields that both have.
 bool AgreeOnValues(ClassDescriptorImpl& registered, ClassDescriptorImpl& described);
 /// Marks the fields for which a document has another default than the program's class.
 void NoteOtherDefaults(ClassDescriptorImpl& registered, ClassDescriptorImpl& described);

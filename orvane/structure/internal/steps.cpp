@@ -12,7 +12,8 @@ namespace orvane_api {
 
 namespace {
 
-/// Of several classes with this name, it means the format's own, or else the one that `FindByName` finds.
+/// Whether `name` means this class. Of several classes with the name, it means the format's own, or else the
+/// one that `FindByName` finds.
 bool HasName(ClassDescriptorImpl* objectClass, std::u16string_view name) {
   if (objectClass->GetName().View() != name) return false;
   return objectClass->IsInFormatNamespace() ||

@@ -23,7 +23,8 @@ struct Rule {
   ReferringField back = ReferringField::kCount;
   short const* classValue = nullptr;
   Loops::Next next = nullptr;
-  /// Whether the rule has anything to check in an object. Successive rules with this function share a call.
+  /// Whether the rule has anything to check in an object. Successive rules with the same function share a
+  /// call.
   bool (*concerns)(Object*) = nullptr;
 
   std::u16string_view GetClassName() const { return name.substr(0, name.rfind(u'_')); }

@@ -26,7 +26,7 @@ std::size_t GetLimit(std::span<Expression const> countingPredicates) {
   return positions && !positions->areFromEnd ? positions->last : Positions::kAny;
 }
 
-/// The same for a walk through the siblings of a node, which must come to the node itself, too.
+/// Like `GetScope(test)`, but for a walk through the siblings of a node: it must visit the node itself, too.
 Walker::Scope GetScope(NodeTest const& test, Node node) {
   return node.GetKind() == Node::kText ? Walker::kElementsAndTexts : GetScope(test);
 }

@@ -96,7 +96,7 @@ class CompoundFile {
   std::uint64_t length_ = 0;
   std::uint32_t sectorSize_ = kOldSectorSize;
   std::uint32_t smallSectorSize_ = 64;
-  std::uint32_t smallestLarge_ = 4096;  // the size from which on a member has sectors of its own
+  std::uint32_t smallestLarge_ = 4096;  // members of this size or more have sectors of their own
   VectorOf<char> header_;
   SectorTable sectors_;
   SectorTable smallSectors_;          // of the small members, which share the root's sectors

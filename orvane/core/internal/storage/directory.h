@@ -36,7 +36,7 @@ class Directory {
   Directory(std::span<char const> bytes, bool hasLongSizes);
 
   std::optional<Id> Find(Id storage, std::u16string_view name) const;
-  /// All children but those that are still being written, in the order in which files have them.
+  /// All children but those that are still being written, sorted as the format demands.
   VectorOf<Id> GetChildren(Id storage) const;
   std::u16string const& GetName(Id id) const { return entries_[id].name; }
   bool IsStorage(Id id) const { return entries_[id].type != Type::kMember; }

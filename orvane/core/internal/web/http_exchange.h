@@ -26,7 +26,7 @@ class HttpExchange {
   std::optional<std::string_view> GetField(std::string_view name) const;
   /// Nothing if the header is missing, or isn't a number.
   std::optional<std::uint64_t> GetContentLength() const;
-  /// The target of a redirect; nothing for any other response.
+  /// The target of a redirect with the status 302; nothing for any other response.
   std::optional<WebAddress> GetRedirect() const;
   /// Reads the body, up to `limit` bytes. Can be called once. Fails for a chunked body, which a server must
   /// not send in response to an HTTP/1.0 request.

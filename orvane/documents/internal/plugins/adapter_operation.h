@@ -12,7 +12,7 @@ namespace orvane_api {
 
 class URIResolver;
 
-// What adapters share when they serve an operation.
+// Helpers for adapters that serve an operation.
 
 /// The `Result` of an operation. If the caller gave none, the errors are ignored.
 class ReportTo {

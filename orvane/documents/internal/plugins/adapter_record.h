@@ -31,8 +31,8 @@ struct AdapterRecord : Allocator {
   Object* currentDocument = nullptr;
   /// Resolves the references in documents that the adapter loads; null when the load does so itself.
   ReferenceResolver* references = nullptr;
-  /// Puts the files in place that the adapter opens for writing. When null, each file replaces the old one as
-  /// soon as it is closed.
+  /// Collects the files that the adapter writes, to put them in place together. When null, each file replaces
+  /// the old one as soon as it is closed.
   FileReplacements* replacements = nullptr;
   bool opensNewFiles = false;  ///< These files mustn't replace existing ones.
 };

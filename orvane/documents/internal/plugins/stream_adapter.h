@@ -10,7 +10,7 @@ class Stream;
 inline constexpr char kStreamFormat[] = "STREAM";
 
 /// The locator through which a document is read from, or written to, a stream in memory. It contains the
-/// stream's address. So a document's own locators must be refused if `IsStreamLocator` is true for them.
+/// stream's address, so a locator that comes from a document must be refused if `IsStreamLocator` is true.
 String MakeStreamLocator(Stream const& stream, String const& format);
 bool IsStreamLocator(Pointer const& pointer);
 

@@ -16,8 +16,9 @@
 
 namespace orvane_api {
 
-/// The parent's field whose class `elementClass` can replace, as that is its equivalence class. A field that
-/// declares its elements itself allows no replacement. Null when there is no such field.
+/// Finds a field of the parent by its class: one that `elementClass` names as its equivalence class, directly
+/// or through others, and can therefore replace. Passes over fields whose schema declares the elements
+/// itself: these can't be replaced. Null when there is none.
 FieldDescriptor* FindFieldByEquivalence(ClassDescriptorImpl& parentClass, ClassDescriptorImpl& elementClass);
 
 /// What the reader does with the elements of one name below objects of one class.

@@ -20,9 +20,9 @@ ClassDescriptorImpl* MakeRunTimeClass(std::u16string_view name, Namespace const*
 FieldDescriptor* UseChildField(ClassDescriptorImpl& parentClass, std::u16string_view name,
                                ClassDescriptorImpl& childClass);
 
-/// The field for an unknown element in an object of a described class. This is a list whose own elements have
-/// an id and otherwise only optional texts; of several, that of the most derived class. If there is none, it
-/// is the stray field. Null when the class has no children.
+/// The field for an unknown element in an object of a described class: a list whose own class has an id, and
+/// no other attributes than optional texts. Of several, it is one of the most derived class; if there is
+/// none, it is the stray field. Null when the class has no children.
 FieldDescriptor* FindFieldForUnknown(ClassDescriptorImpl& parentClass);
 
 /// The field for an attribute without a prefix, null when there is none. In a foreign class the name must

@@ -13,7 +13,7 @@ namespace {
 
 constexpr char16_t kEndOfPlace = 0;  // sorts before all other characters
 
-/// The file or the address, without the document within it.
+/// The file or the URL, without the document within it.
 PlaceKey GetPlaceKey(Pointer const& pointer) {
   if (IsFile(pointer)) return PlaceKey(GetRealPath(pointer).View());
   PlaceKey key(pointer.GetAbsolutePath().View());

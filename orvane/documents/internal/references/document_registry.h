@@ -24,13 +24,13 @@ class DocumentRegistry : public Allocator {
   /// A place may have several documents, and a document several places.
   void Add(Handle const& document, Pointer const& place);
   void Remove(Handle const& document);
-  /// Answers false when the document has no place.
+  /// Returns false when the document has no place.
   bool Replace(Handle const& document, Handle const& replacement);
 
   /// Appends the first document of a place; for a place without a format the first of each format.
   void Find(Pointer const& place, Array<Handle>& documents);
   void FindAll(Pointer const& place, Array<Handle>& documents);
-  /// Answers the first place of a document.
+  /// Returns the first place of a document.
   bool FindPlace(Handle const& document, Pointer& place);
 
  private:
@@ -58,7 +58,7 @@ class DocumentRegistry : public Allocator {
   Index byDocument_;
 };
 
-/// Notes that a document lies in a place, and registers it there if that is its home. Answers null for a
+/// Notes that a document lies in a place, and registers it there if that is its home. Returns null for a
 /// stream in memory, which is no place. `state` is that of the file before it was read, null the present one.
 DocumentCopy* SettleDocument(Object* document, Pointer const& place, URIResolver& resolver,
                              DocumentPlace::Choice choice, FileState const* state = nullptr);

@@ -23,7 +23,7 @@ struct UseCounts {
   MapOf<void*, std::intptr_t> byData;
 };
 
-/// Answers the number after the change.
+/// Returns the number after the change.
 std::intptr_t ChangeUses(Handle const& document, int change) {
   if (Object* object = document.GetObject()) {
     ObjectAccessGuard store(object);

@@ -319,7 +319,7 @@ void ReferenceResolver::SetTargets(ExternalRep& value, ReferenceSite site, Array
 Adapter* ReferenceResolver::GetTransport(Referrer& referrer) const {
   if (referrer.place.GetAbsolutePath().IsEmpty()) return nullptr;
   if (!referrer.chain) {
-    // As a plain path: in an address, a "?" in a neighbour's name would start a query. A caller's
+    // As a plain path: in a URL, a "?" in a neighbour's name would start a query. A caller's
     // resolver gets the place that it knows.
     Pointer const place = permission_.IsAsked() ? referrer.place : MakeAbsolute(referrer.place);
     referrer.chain.emplace(place, nullptr, options_);

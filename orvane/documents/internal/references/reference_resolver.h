@@ -61,7 +61,7 @@ class ReferenceResolver {
   void Resolve(ExternalRep& value, Object* owner, FieldDescriptor* field, ReferencesMode mode,
                Result& result);
 
-  /// Resolves a reference that stays within its file: in its own document first, then in the others. Answers
+  /// Resolves a reference that stays within its file: in its own document first, then in the others. Returns
   /// false for one that leads elsewhere. An id that nothing has is no error.
   static bool ResolveWithinFile(ExternalRep& value, Object* ownDocument, Array<Object*> const& documents);
 

@@ -97,7 +97,7 @@ class SaveAttempt {
         texts_(plan_, excerpt_),
         foreign_(transport_, options_, resolver, plan_, texts_) {}
 
-  /// Answers false when a document's file couldn't be written or was changed by somebody else, or another
+  /// Returns false when a document's file couldn't be written or was changed by somebody else, or another
   /// program has taken a chosen name. Then nothing has changed, and the save has to start again.
   bool Run(Stream& stream) {
     written_ = plan_.ChooseWritten(result_);
@@ -170,7 +170,7 @@ class SaveAttempt {
     }
   }
 
-  /// Refuses the files that others have changed since they were read. Answers whether there are any.
+  /// Refuses the files that others have changed since they were read. Returns whether there are any.
   bool FindOvertaken() {
     std::size_t const refused = refusedFiles_.size();
     for (SavePlan::Document const* document : written_) {
@@ -179,7 +179,7 @@ class SaveAttempt {
     return refusedFiles_.size() > refused;
   }
 
-  /// Answers false when others have taken a chosen name or changed a file meanwhile.
+  /// Returns false when others have taken a chosen name or changed a file meanwhile.
   bool PutInPlace(FileReplacements& files) {
     String const path = IsFile(place_) ? GetRealPath(place_) : String();
     String const aside = files.Find(ToUtf8(path.View())).c_str();

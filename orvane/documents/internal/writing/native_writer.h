@@ -21,7 +21,7 @@ bool IsWrittenWithId(ClassData& element);
 /// Writes one tree of objects as a document.
 class NativeWriter {
  public:
-  /// Appends the text of a reference that doesn't lead to an element of the same document. Answers false when
+  /// Appends the text of a reference that doesn't lead to an element of the same document. Returns false when
   /// no text leads to its target.
   using AppendReference =
       std::function<bool(ReferenceData const& reference, ExternalRep& value, TextBuffer& text)>;
@@ -63,10 +63,11 @@ class NativeWriter {
   /// The field is the one that holds the object; null for the root.
   void StartElement(Object* object, FieldDescriptor* field);
   /// Writes the beginning of a start tag. A name without a prefix is in the namespace `unprefixed`, which the
-  /// tag declares unless it is the default one `around` the element. Answers the default one within.
+  /// tag declares unless `around`, the default namespace around the element, is the same. Returns the default
+  /// namespace within the element.
   String const* WriteName(std::string_view opening, String const* unprefixed, String const* around);
   void EndElement();
-  /// Writes the element's texts up to its next child, and answers that child; null when there is none left.
+  /// Writes the element's texts up to its next child, and returns that child; null when there is none left.
   Object* WriteUpToChild(Level& level);
 
   /// Fills `fields_` with all that an object has to write, in the order of its form.

@@ -9,9 +9,10 @@
 
 namespace orvane_api {
 
-/// A caller saves the first document. Its neighbours are the documents to which it refers, directly or not.
-/// Each of these may lie in several places, since callers save documents elsewhere to move or to copy them.
-/// This class decides which place counts, and whether the save may change the file there.
+/// A caller saves the first document. Here, its neighbours are all documents that its references reach; those
+/// of a `DocumentCopy` are only the ones to which it refers directly. Each neighbour may lie in several
+/// places, since callers save documents elsewhere to move or to copy them. This class decides which place
+/// counts, and whether the save may change the file there.
 ///
 /// References follow a neighbour to where a caller has saved it. But if the first document was saved to that
 /// folder as well, it holds copies of both, and each copy of the first keeps its own files.
@@ -57,7 +58,8 @@ class NeighbourPlaces {
   void NoteNames(DocumentCopy const& referrer);
   Name GetName(Object* document) const;
   /// Whether a document beside a copy of the first one refers to files that only a save has written there. If
-  /// references followed it to another place, that would depend on this folder, which may be removed.
+  /// a caller saves it elsewhere, its new file refers to this folder, which may be removed: so references
+  /// shouldn't follow it.
   bool NeedsFolder(DocumentCopy const& named) const;
   DocumentCopy* Find(Object* document) const;
   DocumentCopy* FindMoved(DocumentPlace const& place, Name const& name, DocumentCopy const* named) const;

@@ -16,7 +16,7 @@ class ReferenceTexts {
 
   /// Has the next calls of `Append` take references of this document.
   void Begin(SavePlan::Document const& document);
-  /// Appends the text of a reference; answers false when none leads to its target.
+  /// Appends the text of a reference; returns false when none leads to its target.
   bool Append(ReferenceData const& reference, ExternalRep& value, TextBuffer& text);
   /// Gives the references in memory the texts that were written, in documents that were saved to their home.
   void Store();

@@ -316,7 +316,7 @@ void SavePlan::WarnOfChange(Document const& document, Result& result) {
                       "\" was changed by somebody else. References to what it no longer has lead nowhere.");
 }
 
-/// References have followed a document to where a caller has saved it. But he may have meant a mere copy.
+/// Warns that references now lead to where a caller has saved a document: he may have meant a mere copy.
 void SavePlan::WarnOfNewPlace(Document const& document, Result& result) const {
   String const former = neighbourPlaces_.GetNamedFile(document.root);
   if (!GetFirst().copy || !document.copy || former.IsEmpty() || document.copy->file == former) return;
@@ -360,7 +360,7 @@ void SavePlan::ChoosePlace(Document& document, Result& result) {
   document.isNew = isNew;
   DocumentCopy const* const lost = GetFirst().copy ? document.lostCopy : nullptr;
   bool const isGone = lost && lost->IsGone();
-  // The save that gave up the file has warned only of its own references. Those of this one change now.
+  // The save that gave up the file has warned only of its own references. Those of this save change now.
   if (isGone || (lost && lost->isGivenUp)) {
     result.AddError(kDocumentFailure, ErrorSeverity::Warning,
                     (isGone ? "Can't find \"" : "Can't update \"") + Pointer(lost->locator).GetString() +

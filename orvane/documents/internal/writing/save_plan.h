@@ -59,10 +59,10 @@ class SavePlan {
   Document const& GetFirst() const { return documents_.front(); }
   /// Null for a document that no reference reaches.
   Document* Find(Object* root);
-  /// The copy with the last state of a deleted document; null when there is none. The plan remembers the
-  /// answer, so that it stays the same for all references.
+  /// The copy with the last state of a deleted document, else its home; null when it never had a place. The
+  /// plan remembers the result, so that it stays the same for all references.
   DocumentCopy const* FindLast(DocumentPlace const& place);
-  /// Gives each document its place, and answers those that have to be written, in the order in which their
+  /// Gives each document its place, and returns those that have to be written, in the order in which their
   /// files take their places.
   VectorOf<Document*> ChooseWritten(Result& result);
 

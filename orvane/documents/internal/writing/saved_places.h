@@ -33,7 +33,7 @@ class SavedPlaces {
   void ReplaceNeighboursOf(Pointer const& exported) { replaced_.push_back(exported); }
   /// Notes that a file is in use, so that nothing new goes there.
   void Hold(String const& file) { inAnyCase_.insert(file.LowerCase()); }
-  /// Reserves a file for a document that lies there. Answers false when it was refused, or is taken already.
+  /// Reserves a file for a document that lies there. Returns false when it was refused, or is taken already.
   bool Take(String const& file);
 
   bool IsGiven(String const& file) const { return given_.count(file) != 0; }
@@ -45,7 +45,7 @@ class SavedPlaces {
 
   // Both set the chosen name as the adapter's context. The adapter must stand on the transport.
 
-  /// Reserves `formerFile`. Answers false when `name` leads to another file, or the file is taken.
+  /// Reserves `formerFile`. Returns false when `name` leads to another file, or the file is taken.
   bool GiveBack(Adapter& adapter, String const& name, String const& formerFile);
   /// Reserves the first free place for a name: for "bolt", it tries "bolt", "bolt_0", "bolt_0_1" and so on,
   /// in a package "bolt", "bolt1" and "bolt2".

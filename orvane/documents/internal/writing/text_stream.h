@@ -22,7 +22,7 @@ class TextStream {
   /// Flushes the text, but can't report a failure: `Flush` does.
   ~TextStream();
 
-  /// Writes the text as it is, and everything before it, to the stream. Answers 0 when there is nothing to
+  /// Writes the text as it is, and everything before it, to the stream. Returns 0 when there is nothing to
   /// write or no stream, else 1.
   int Write(char const* text);
   void WriteText(String const& text);

@@ -75,7 +75,7 @@ void XmlOutput::WriteEscaped(std::string_view text, unsigned char escapes) {
   }
 }
 
-/// Answers the position behind the character.
+/// Returns the position behind the character.
 std::size_t XmlOutput::WriteSpecial(std::string_view text, std::size_t position) {
   char const byte = text[position];
   switch (byte) {

@@ -78,7 +78,8 @@ class ClassDescriptorImpl : public Allocator {
   bool IsDelta() const { return IsInFormatNamespace() && GetName() == u"ORVANEDelta"; }
   /// Made at run time rather than described by the library or a loaded one.
   bool IsGeneric() const { return makeGeneric_ != nullptr; }
-  /// Made for elements without a description. Their attributes keep the names that documents give them.
+  /// Made for unknown elements, which no class describes. Their attributes keep the names that documents give
+  /// them.
   bool IsForeign() const { return isForeign_; }
   /// Known from documents alone: neither the library nor the program described it.
   bool IsFromDocument() const { return isFromDocument_; }
@@ -103,7 +104,7 @@ class ClassDescriptorImpl : public Allocator {
     return FindField(name, mask, true);
   }
   FieldDescriptor* GetContentField() { return FindExactField(u"Content", kContent); }
-  /// The field for elements that no class describes; null when the class has no children.
+  /// The field for unknown elements; null when the class has no children.
   FieldDescriptor* GetStrayField();
   /// Whether this class makes an attribute optional that a base requires.
   bool IsOptionalAttribute(String const& name);

@@ -67,8 +67,8 @@ class ClassRegistry {
     if (announced_.load(std::memory_order_acquire) != registered_.load(std::memory_order_acquire))
       RegisterPending();
   }
-  /// Both release each run-time class once: the first all, the second those of a namespace or, if it has
-  /// none, the one of that name.
+  /// Both release run-time classes once: the first all, the second those of a namespace or, if no class has
+  /// that namespace, the one of that name. A class with further references stays.
   Result Reset();
   Result Reset(String const& uriOrName);
   void Terminate();

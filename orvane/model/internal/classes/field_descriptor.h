@@ -54,8 +54,8 @@ inline constexpr short kStringClass = -23;
 /// How the values of a field are stored. It follows from the field's kind, class and length.
 enum class ValueForm : std::uint8_t {
   kNone,  // can't hold a value
-  kInt,   // one number or logical
-  kInts,  // several numbers or logicals
+  kInt,   // one number or boolean
+  kInts,  // several numbers or booleans
   kDouble,
   kDoubles,
   kText,
@@ -145,8 +145,8 @@ class FieldDescriptor : public Allocator {
   void HoldAnything();
   /// Takes over the options of another description. The name, the prefix and the owner stay.
   void SetOptions(FieldDescriptor const& other);
-  /// Must be called on a newer description of an enumeration field. Keeps what programs use of the older one:
-  /// its kind and, if the field has accessors, its allowed values.
+  /// For a newer description of an enumeration field: keeps what programs use of the older one, which is its
+  /// kind and, if the field has accessors, its allowed values. Does nothing for other fields.
   void KeepEnumeration(FieldDescriptor const& older);
 
   /// The class that elements or targets of references must have; null when the field leaves it open.
@@ -171,7 +171,7 @@ class FieldDescriptor : public Allocator {
   static FieldDescriptor* GetLocationField();
   /// Holds the markup of the schemas that a document brings along. No class has it, so callers don't see it.
   static FieldDescriptor* GetSchemaField();
-  /// Holds elements of documents that no field of their parent's class takes. No class has it either, so
+  /// Holds unknown elements that no field of their owner's class takes. No class has this field either, so
   /// classes don't remember such elements.
   static FieldDescriptor* GetStrayField();
 

@@ -12,7 +12,7 @@ namespace orvane_api {
 
 /// The stores of a page while it is in memory. A slot without an object is empty.
 struct PageStores {
-  static constexpr std::uint8_t kMost = 63;  // a page with so many fills a block of the heap
+  static constexpr std::uint8_t kMost = 63;  // a page of so many stores fills a block of 3 KiB
 
   std::uint32_t page;
   alignas(std::uint64_t) char memory[kMost * StoreForm::kSize];
@@ -75,7 +75,7 @@ class StorePages {
   void Enter(std::uint32_t index, AllocatedBlock stores);
   /// Frees the stores.
   void Leave(std::uint32_t index);
-  /// Returns the next page of the ring, which must not be empty.
+  /// Returns the next page of the ring. There must be one.
   std::uint32_t GetNext();
 
  private:

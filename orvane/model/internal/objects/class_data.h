@@ -124,8 +124,8 @@ class ClassData : public Allocator {
   StoredId GetStoredId() const ORVANE_LENT { return id_; }
   /// Takes over the id, and updates the tree's `IdTable`.
   void SetId(StoredId id);
-  /// For an object that has left a tree: removes its id from the former root's `IdTable`. When the object is
-  /// destroyed, references to it will name the former root's document.
+  /// For an object that has left a tree: removes its id from the former root's `IdTable`. If the object is
+  /// destroyed before it joins another document, references to it name the former root's document.
   void LeaveIds(ClassData& formerRoot) const;
   /// Takes over the id of an object that isn't attached yet. `Attach` enters it in the tree's `IdTable`.
   void SetIdAlone(StoredId id) { id_.Replace(id); }

@@ -94,7 +94,7 @@ class ExternalRep : public Allocator {
   /// Whether no other reference leads to the target object. Says no when it isn't certain.
   bool IsFirstToTarget() const { return GetObject() && !link_->IsSharedFurther(); }
   bool IsResolved() const;
-  /// The place of a deleted target's document; null when that is the owner's own document, or lay nowhere.
+  /// The places of a deleted target's document; null when that is the owner's own document, or lay nowhere.
   DocumentPlace const* GetLastPlace(Object const* owner) const;
   /// The id that a deleted target has in a copy of its document; unset when ids have changed since the copy
   /// was made. The caller must not release it.

@@ -32,7 +32,7 @@ class ObjectLink : public Allocator {
   /// The bits of a deleted object's `StoredId`.
   std::uint64_t GetLastId() const { return lastId_; }
 
-  /// The place of the last document that the object left, or was deleted with. Null when it was never in a
+  /// The places of the last document that the object left, or was deleted with. Null when it was never in a
   /// document, or was deleted in a tree that is none.
   DocumentPlace const* GetLastPlace() const { return lastPlace_; }
 

@@ -14,8 +14,8 @@ class Object;
 /// between two steps.
 class TreeWalker {
  public:
-  /// Which targets of references by URI come among the children. `kNotBeside` leaves out siblings of the
-  /// object that refers to them, as most are: these are in the same document.
+  /// Which targets of references by URI come among the children. `kNotBeside` skips a field whose references
+  /// all lead to siblings of its object, as most do: these targets are in the same document.
   enum class Targets : std::uint8_t { kNone, kNotBeside, kAll };
 
   explicit TreeWalker(Targets targets = Targets::kNone) : targets_(targets) {}

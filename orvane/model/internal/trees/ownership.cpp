@@ -33,7 +33,7 @@ bool IsOfFieldClass(ClassData& child, FieldDescriptor* field) {
 }
 
 /// The first field that takes the child; null when there is none. Without a name, a field for any element is
-/// preferred if it comes later. Elements without a description go to the stray field, as in a load.
+/// preferred if it comes later. Unknown elements go to the stray field, as in a load.
 FieldDescriptor* ChooseField(ClassData& owner, ClassData& child, String const& name) {
   ClassDescriptorImpl* ownerClass = owner.GetClass();
   if (!ownerClass) return nullptr;

@@ -35,7 +35,8 @@ orvaneTraverseResult Traverse(Object* start, TraverseContext& context) {
   if (answer == orvaneTraverseSkipChildren) return orvaneTraverseContinue;
   if (answer != orvaneTraverseContinue) return answer;
 
-  // If the walk starts at a document, it has entered the documents of all siblings: no need to visit them.
+  // If the walk starts at a document, it has entered the document of each object that it visits. The siblings
+  // of these objects are in the same documents, so references to them lead to nothing new.
   using enum TreeWalker::Targets;
   TreeWalker walker(!state.followsURIs ? kNone : state.documents.count(start) ? kNotBeside : kAll);
   walker.Enter(start);

@@ -294,7 +294,7 @@ bool MakeId(ClassData& store, FieldDescriptor const* field, Handle const& handle
   if (!IsIdObject(handle)) return false;
   ObjectAccessGuard target(handle.GetObject());
   StoredId const targetId = target->GetStoredId();
-  // If the target has no id, or this object isn't in a tree yet, the reference links to the target itself.
+  // If the target has no id, or this object has no owner, the reference links to the target itself.
   if (targetId.IsEmpty() || !store.GetOwner()) {
     id = StoredId::FromLink(target->ShareLink());
     return true;

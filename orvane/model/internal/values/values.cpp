@@ -197,7 +197,7 @@ Result NoSuchField(ClassData& store, FieldKey key) {
 
 namespace {
 
-/// Foreign elements may have several attributes whose names differ only in the namespace. For a name without
+/// Unknown elements may have several attributes whose names differ only in the namespace. For a name without
 /// a namespace, this prefers one that has a value.
 FieldDescriptor* FindFieldToRead(ClassData& store, FieldKey key, unsigned mask) {
   FieldDescriptor* const found = FindField(store, key, mask);
