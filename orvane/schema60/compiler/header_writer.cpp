@@ -28,21 +28,23 @@ class ORVANE_EXPORT $ : public orvane_api::EnumBase {
 
 /// The contract of all accessors, which stands once in each header: there are too many to repeat it.
 constexpr char kContract[] = R"(///
-/// An object has accessors for each field of its class and of the bases. A comment above them names the field
-/// and its type, as the schema file has it.
-/// - Reading: a field without a value reads as its default. Without a default it reads as 0, "", "unset" or
-///   null; a number, vector or array of the caller's stays as it was, and the answer is a warning, which `Ok`
-///   takes for success. `Has...` answers 1 for a value and for a default.
-/// - Writing: an empty text, an empty array and a null pointer unset a value.
-/// - Children: `Add...` and `Set...` take over the child that they are given unless they answer an error, and
-///   never replace one. `Add...()` makes the child and answers null when there is no room for it. `Delete...`
-///   destroys children.
-/// - References: a URI has a target once it is resolved or was set from a handle. `Resolve...` loads documents
-///   that aren't there yet. References by id stay within the document; what adds or sets one answers 1, or 0
-///   when it failed.
-/// - Arrays: numbers and children replace what an array of the caller's holds; ids, handles and the targets of
-///   references go behind it.
-/// - An index outside a list gives null, 0 or error 16, or, where no answer could tell, throws `Exception` 16.
+/// An object has accessors for each field of its class and of the bases. The comment above them has the
+/// field's name and type, as in the schema file.
+/// - Reading: a field without a value reads as its default. If it has no default either, texts read as "" or
+///   "unset", other results as 0 or null. A number, vector or array that is passed in stays unchanged then,
+///   and the result is a warning, which `Ok` counts as success. `Has...` returns 1 for a value and for a
+///   default.
+/// - Writing: an empty text, an empty array or a null pointer removes the value.
+/// - Children: `Add...` and `Set...` take ownership of the child that is passed in, unless they return an
+///   error. They never replace a child. `Add...()` creates one, and returns null if the object can't take it.
+///   `Delete...` destroys children.
+/// - References: a URI has a target after it was resolved or set from a handle. `Resolve...` loads documents
+///   if necessary. References by id stay within the document. Functions that add or set one return 1, or 0 if
+///   they fail.
+/// - Arrays that are passed in: numbers and children replace the array's contents; ids, handles and the
+///   targets of references are appended.
+/// - An index out of range gives null, 0 or error 16. A function that can't return any of these throws
+///   `Exception` 16.
 )";
 
 class HeaderWriter {
