@@ -110,10 +110,17 @@ void CopyPermissions(struct stat const& old, std::string& people, int file) {
   fchmod(file, permissions);
 }
 
-// In a sticky folder, like "/tmp", not everybody who may write a file may replace it. Only the system knows
-// who may, since a network drive can have other user ids. `rmdir` checks that first, and then fails without
-// any effect, because the file is no folder.
-bool MayBeReplaced(fs::path const& file) { return rmdir(file.c_str()) == 0 || errno != EPERM; }
+// Whether a file that may be written may also be replaced.
+bool MayBeReplaced(fs::path const& file) {
+  // A container can mount a single file. No other file can take its place.
+  struct statx status;
+  bool const isKnown = statx(AT_FDCWD, file.c_str(), 0, 0, &status) == 0;
+  if (isKnown && status.stx_attributes & STATX_ATTR_MOUNT_ROOT) return false;
+  // In a sticky folder, like "/tmp", not everybody who may write a file may replace it. Only the system knows
+  // who may, since a network drive can have other user ids. `rmdir` checks that first, and then fails without
+  // any effect, because the file is no folder.
+  return rmdir(file.c_str()) == 0 || errno != EPERM;
+}
 
 class ReplacingFile : public FileStreamImpl {
  public:

@@ -2,7 +2,9 @@
 
 #include <gtest/gtest.h>
 #include <linux/capability.h>
+#include <sched.h>
 #include <signal.h>
+#include <sys/mount.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
@@ -237,6 +239,28 @@ TEST(ReplacingFileStream, LeavesAReadOnlyFileInAFolderThatCanBeWritten) {
   if (isAdministrator) {
     ASSERT_EQ(0, seteuid(0));
   }
+}
+
+TEST(ReplacingFileStream, RefusesAFileThatIsMounted) {
+  TemporaryFolder folder;
+  std::string const path = folder.Write("file", "old");
+  pid_t const child = fork();
+  if (child == 0) {
+    // In namespaces of its own, any process may mount files, unless the system forbids that.
+    bool const isMounted = unshare(CLONE_NEWUSER | CLONE_NEWNS) == 0 &&
+                           mount(path.c_str(), path.c_str(), nullptr, MS_BIND, nullptr) == 0;
+    if (!isMounted) _exit(2);
+    try {
+      ReplacingFileStream const stream(path.c_str());
+    } catch (Exception const&) {
+      _exit(0);
+    }
+    _exit(1);
+  }
+  int status;
+  ASSERT_EQ(child, waitpid(child, &status, 0));
+  if (WEXITSTATUS(status) == 2) GTEST_SKIP() << "can't mount files";
+  EXPECT_EQ(0, status);
 }
 
 TEST(ReplacingFileStream, WritesPipesDirectly) {
