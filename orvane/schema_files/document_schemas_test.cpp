@@ -243,12 +243,15 @@ TEST_F(DocumentSchemasTest, DocumentsMayDisagreeOnAnAttribute) {
   load(0)->ResolveId("id3")->GetAttributeValue("size", size);
   EXPECT_EQ(size, 0.25) << "real numbers stay numbers beside whole ones";
 
-  // If the program's schema comes after the first document, the next document can still have a text.
+  // If the program's schema comes after the first document, the program still gets its numbers.
   ForgetClasses();
-  load(0);
+  Object* const first = load(1);
   Array<Handle> classes;
-  ::orvane_api::Load(folder.Write("m.xsd", MakeSchema("size", "3.0")).c_str(), classes, &options);
-  expectSaved(load(2), 2);
+  ::orvane_api::Load(folder.Write("m.xsd", MakeSchema("size", "3.0", "double")).c_str(), classes, &options);
+  EXPECT_TRUE(first->ResolveId("id3")->SetAttributeValue("size", 2.5).Ok());
+  std::string const schema = "<Schema>" + MakeSchema("size", "2.0", "string") + "</Schema>";
+  Object* const next = Load(folder.Write("c.xml", MakeDocument(schema, "size", "large")));
+  EXPECT_NE(Save(next, folder / "c.xml"), "") << "the text becomes a number";
   for (Handle& handle : classes) handle.Destroy();
 }
 

@@ -166,7 +166,7 @@ void NoteOtherDefaults(ClassDescriptorImpl& registered, ClassDescriptorImpl& des
   }
 }
 
-void Reconcile(ClassDescriptorImpl& registered, ClassDescriptorImpl& described, bool isOfProgram) {
+void Reconcile(ClassDescriptorImpl& registered, ClassDescriptorImpl& described) {
   String const& replaced = described.GetEquivalenceClassName();
   if (!replaced.IsEmpty() && replaced != registered.GetEquivalenceClassName())
     registered.SetEquivalenceClass(replaced);  // documents now have its elements in place of those
@@ -181,10 +181,9 @@ void Reconcile(ClassDescriptorImpl& registered, ClassDescriptorImpl& described, 
     bool const hasSameValues = HoldSameValues(*known, *field);
     bool const hasSameDefault = HaveSameDefault(*known, *field);
     if (hasSameValues && hasSameDefault) continue;
-    FieldDescriptor const* real = HoldsWholeNumbers(*known, *field)   ? known
-                                  : HoldsWholeNumbers(*field, *known) ? field
-                                                                      : nullptr;
-    if (isOfProgram) real = nullptr;  // the next document may have a text
+    FieldDescriptor const* const real = HoldsWholeNumbers(*known, *field)   ? known
+                                        : HoldsWholeNumbers(*field, *known) ? field
+                                                                            : nullptr;
     auto const agree = [&](FieldDescriptor& changed) {
       if (real) {
         changed.SetOptions(*real);

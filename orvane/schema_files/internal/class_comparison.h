@@ -18,8 +18,7 @@ bool AgreeOnValues(ClassDescriptorImpl& registered, ClassDescriptorImpl& describ
 /// Marks the fields for which a document has another default than the program's class.
 void NoteOtherDefaults(ClassDescriptorImpl& registered, ClassDescriptorImpl& described);
 /// Changes both, so that documents of both can be read and saved: a field that differs then holds anything
-/// that documents write there, and only fields that both require stay required. After a description by the
-/// program (`isOfProgram`), no other one changes its class.
-void Reconcile(ClassDescriptorImpl& registered, ClassDescriptorImpl& described, bool isOfProgram);
+/// that documents write there, and only fields that both require stay required.
+void Reconcile(ClassDescriptorImpl& registered, ClassDescriptorImpl& described);
 
 }  // namespace orvane_api

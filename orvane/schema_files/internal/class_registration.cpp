@@ -56,7 +56,7 @@ void ClassRegistration::Compare(ClassDescriptorImpl& known, ClassDescriptorImpl&
     // These fields become texts, which the program can't read as numbers.
     if (mode_ != Mode::kDocument && !AgreeOnValues(known, described))
       result_.AddError(kUnfitContent, ErrorSeverity::Warning, conflict);
-    if (!known.IsForeign()) Reconcile(known, described, mode_ != Mode::kDocument);
+    if (!known.IsForeign()) Reconcile(known, described);
     return;
   }
   if (mode_ != Mode::kDocument) {
