@@ -190,7 +190,6 @@ TEST_F(DocumentSchemasTest, FilesStayAsTheyAreWhereAProgramReadsLess) {
     bool isUpdated;
   } const cases[] = {
       {make("1.0", "int", "xsd:string"), "string", "xsd:string", "<m:Note>M6</m:Note>", true},
-      {make("1.0", "int\" default=\"2", "xsd:string"), "int\" default=\"1", "xsd:string", "", false},
       {make("1.0", "int", "xsd:string"), "string", "m:NumbersType", "<m:Note>12,5</m:Note>", false},
       {make("1.0", "int", "f:VectorType"), "string", "f:TransformType", "<m:Note>1 2 3</m:Note>", false},
       {make("1.0", "int", "f:LayerType"), "string", "xsd:string", "<m:Note></m:Note>", false},
@@ -208,6 +207,26 @@ TEST_F(DocumentSchemasTest, FilesStayAsTheyAreWhereAProgramReadsLess) {
     for (Handle& handle : classes) handle.Destroy();
     ForgetClasses();
   }
+}
+
+/// By the document's schema, a missing value doesn't mean the program's default.
+TEST_F(DocumentSchemasTest, FilesKeepValuesThatAreAProgramsDefault) {
+  Array<Handle> classes;
+  ::orvane_api::Load(folder.Write("m.xsd", MakeSchema("size", "2.0", "double\" default=\"1")).c_str(),
+                     classes, &options);
+  std::string const schema = "<Schema>" + MakeSchema("size", "1.0", "double") + "</Schema>";
+  Object* const read = Load(folder.Write("a.xml", MakeDocument(schema, "size", "1")));
+  EXPECT_EQ(Save(read, folder / "a.xml"), "");
+  Object* const set = Load(folder.Write("b.xml", MakeDocument(schema, "size", "")));
+  EXPECT_TRUE(set->ResolveId("id3")->SetAttributeValue("size", 1.0).Ok());
+  Object* copy = nullptr;
+  read->Copy(copy, Object::kCopyDeep);
+  for (Object* document : {read, set, copy}) {
+    Save(document, folder / "c.xml");
+    EXPECT_NE(folder.Read("c.xml").find(" size=\"1\""), std::string::npos) << folder.Read("c.xml");
+  }
+  delete copy;
+  for (Handle& handle : classes) handle.Destroy();
 }
 
 TEST_F(DocumentSchemasTest, DocumentsMayDisagreeOnAnAttribute) {

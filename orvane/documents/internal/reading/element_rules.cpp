@@ -60,7 +60,6 @@ ElementRule MakeObject(ClassDescriptorImpl& objectClass, FieldDescriptor* field,
   rule.content = objectClass.GetContentField();
   for (FieldDescriptor* each : objectClass.GetAllFields()) {
     if (each->GetRequired() && !each->IsElement()) rule.required.push_back(each);
-    rule.hasOtherDefaults |= each->HasOtherDefault();
   }
   return rule;
 }

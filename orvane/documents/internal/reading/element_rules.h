@@ -48,7 +48,6 @@ struct ElementRule {
   ElementName elementName = ElementName::kUnset;
   bool mayHaveId = false;
   bool namesSchema = false;       // an attribute of the object names a schema
-  bool hasOtherDefaults = false;  // a document's schema has other defaults than the class
   std::uint16_t childFields = 0;  // how many fields for children the last such object needed
   ClassDescriptorImpl* objectClass = nullptr;
   FieldDescriptor* field = nullptr;    // of the parent

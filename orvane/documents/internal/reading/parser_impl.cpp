@@ -55,12 +55,12 @@ bool IsOwnValue(ClassData& object, FieldDescriptor const& field) {
 
 /// Whether a save would write `text` again. The document's schema may have a text where the program's has a
 /// number, like "M6" or "007". If the schemas are known to differ, "1.10" may be a text as well, "a b" may be
-/// no reference (written as "a%20b"), and a value that a save leaves out may not be the default.
+/// no reference (written as "a%20b"), and an empty text, which a save leaves out, may not be the default.
 bool IsWhole(ClassData& object, FieldDescriptor* field, std::u16string_view text, bool isKnownToDiffer) {
   if (!IsFromSchema(object)) return true;
   isKnownToDiffer = isKnownToDiffer && IsOwnValue(object, *field);
   FieldData const* const value = object.FindValue(field);
-  if (!value) return !isKnownToDiffer || !field->HasDefault();
+  if (!value) return !isKnownToDiffer || field->IsImplied(text);
   ValueForm const form = field->GetValueForm();
   bool const isReal = form == ValueForm::kDouble || form == ValueForm::kDoubles;
   bool const isNumber = isReal || form == ValueForm::kInt || form == ValueForm::kInts;
@@ -306,7 +306,6 @@ void ParserImpl::End() {
 void ParserImpl::ReadAttributes(ClassData& object, ElementRule& rule, Texts names, Texts values,
                                 Result& result) {
   object.ReserveValues(static_cast<int>(names.size()) + rule.childFields);
-  hasReducedValues_ |= hasOtherSchema_ && rule.hasOtherDefaults;
   for (std::size_t i = 0; i < names.size(); ++i) {
     FieldDescriptor* field = rule.FindAttribute(i, names[i]);
     if (!names[i].data()) {

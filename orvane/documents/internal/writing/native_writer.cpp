@@ -196,7 +196,8 @@ void NativeWriter::WriteField(ClassData& store, FieldForm const& form, Entry ent
   bool const isAttribute = form.kind == FieldForm::kAttribute;
   bool const keepsEmpty = isAttribute && options_.keepsEmptyAttributes && entry.value != kNoValue;
   if (!(isAttribute && form.isRequired)) {
-    if (text.empty() ? !keepsEmpty : isAttribute && text == form.defaultText) return;
+    bool const isDefault = isAttribute && text == form.defaultText && !form.field->HasOtherDefault();
+    if (text.empty() ? !keepsEmpty : isDefault) return;
   }
   if (form.kind == FieldForm::kMarkup) {
     output_.Write('\n');

@@ -94,8 +94,11 @@ class FieldDescriptor : public Allocator {
   /// The class of the field's values as it was registered; empty where several are allowed.
   String const& GetClassName() const;
   bool HasDefault() const { return !GetDefault().IsEmpty(); }
-  /// Whether some document's schema has another default: there, a missing value means that one.
+  /// Whether some document's schema has another default. Then each value must be stored and written, even if
+  /// it equals the default: by that schema, a missing value means another one.
   bool HasOtherDefault() const { return hasOtherDefault_; }
+  /// Whether a missing value means the same as `text`.
+  bool IsImplied(std::u16string_view text) const { return !hasOtherDefault_ && text == GetDefault().View(); }
   /// The number of values: 1 for most fields, 0 for a list of any length.
   int GetLength() const { return length_; }
   ClassDescriptorImpl* GetOwner() const { return owner_; }

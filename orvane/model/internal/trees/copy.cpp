@@ -156,7 +156,7 @@ class Copier {
   void CopyText(ClassData& from, FieldDescriptor* field, ClassData& to) {
     String text;
     GetValue(from, field, text);
-    bool const isValue = text.IsEmpty() ? keepsEmpty_ : text != field->GetDefault();
+    bool const isValue = text.IsEmpty() ? keepsEmpty_ : !field->IsImplied(text.View());
     if (isValue) result_.Merge(SetValue(to, field->GetName(), text));
   }
 

@@ -280,7 +280,7 @@ Result SetText(ClassData& store, FieldKey key, std::u16string_view text, TextOpt
   }
   bool const keepsEmpty = options.keepEmpty && CanBeEmpty(field);
   if (text.empty() && !keepsEmpty) return ResetValue(store, key);
-  if (!keepsEmpty && text == field->GetDefault().View() && !store.FindValue(field)) return Result();
+  if (!keepsEmpty && field->IsImplied(text) && !store.FindValue(field)) return Result();
 
   Result result = options.isChecked ? Result() : ValidateXMLText(text);
   if (result.Ok()) result = StoreText(store, key, field, text, options);

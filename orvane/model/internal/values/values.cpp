@@ -443,7 +443,8 @@ Result SetValue(ClassData& store, FieldKey key, double value) {
   if (!field) return NoSuchField(store, key);
   if (field->GetType() != kDoubleField || field->GetLength() != 1) return kWrongType(key.GetName());
   double standard;
-  if (!store.FindValue(field) && ReadOne(field, nullptr, standard) && standard == value) return Result();
+  bool const isDefault = !store.FindValue(field) && ReadOne(field, nullptr, standard) && standard == value;
+  if (isDefault && !field->HasOtherDefault()) return Result();
   OwnValue made(field);
   SetNumbers(made, std::span<double const>(&value, 1));
   return StoreValue(store, key, made);
