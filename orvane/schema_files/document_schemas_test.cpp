@@ -332,6 +332,8 @@ TEST_F(DocumentSchemasTest, DocumentsMayDisagreeOnValuesInChildren) {
       {"1.1", "xsd:double\" maxOccurs=\"unbounded", "<m:Note>2.25</m:Note>\n<m:Note>0.5</m:Note>"},
       {"1.0", "f:VectorType\" maxOccurs=\"unbounded", "<m:Note>0 0.5 1</m:Note>"},
       {"1.0", "xsd:string", "<m:Note>large</m:Note>"},
+      {"1.0", "xsd:boolean\" maxOccurs=\"unbounded", "<m:Note>true</m:Note>\n<m:Note>false</m:Note>"},
+      {"1.0", "xsd:int", "<m:Note>63</m:Note>"},
       {"1.0", "xsd:double", "<m:Note>0.25</m:Note>"}};
   auto const make = [&](auto const& one) {
     std::string const child =

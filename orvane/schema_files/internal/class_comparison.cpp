@@ -67,6 +67,12 @@ bool HoldsWholeNumbers(FieldDescriptor const& value, FieldDescriptor const& othe
          !other.IsLogical();
 }
 
+/// Whether children of a class with a value can hold what `text`, a field for the text of a child, holds.
+bool HoldsTextsOf(ClassDescriptorImpl& valueClass, FieldDescriptor const& text) {
+  FieldDescriptor const& value = *valueClass.GetContentField();
+  return value.GetValueForm() == text.GetValueForm() && !value.IsLogical();  // 7 would become true
+}
+
 /// An element whose class a schema describes can hold all that documents write there. So it also reads
 /// children that another document has as texts, or as elements of the library's own classes. Real numbers
 /// hold whole ones, too. Any other two kinds of values become texts.
@@ -92,8 +98,7 @@ void HoldElements(ClassDescriptorImpl& owner, FieldDescriptor const& elements) {
     FieldDescriptor& added =
         owner.AddField(elements.GetName(), elements.GetType(), elements.GetNamespacePrefix(), false);
     added.SetOptions(elements);
-    bool const isSame = isValue && elementClass->GetContentField()->GetValueForm() == text->GetValueForm();
-    if (isValue && !isSame) added.SetClass(kTexts, false);
+    if (isValue && !HoldsTextsOf(*elementClass, *text)) added.SetClass(kTexts, false);
   }
 }
 
@@ -110,7 +115,7 @@ bool HoldsChildren(ClassDescriptorImpl& owner, FieldDescriptor& other) {
   auto const holds = [&](FieldDescriptor const& otherValue) {
     return !owner.IsFromDocument() && HoldsWholeNumbers(*known->GetContentField(), otherValue);
   };
-  if (isText) return known->GetContentField()->GetValueForm() == other.GetValueForm() || holds(other);
+  if (isText) return HoldsTextsOf(*known, other) || holds(other);
   ClassDescriptorImpl* const otherClass = other.GetFieldClass();
   return known == otherClass ||
          (otherClass && otherClass->HoldsValueAlone() && holds(*otherClass->GetContentField()));
