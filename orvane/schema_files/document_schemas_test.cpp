@@ -194,6 +194,7 @@ TEST_F(DocumentSchemasTest, FilesStayAsTheyAreWhereAProgramReadsLess) {
       {make("1.0", "int", "f:VectorType"), "string", "f:TransformType", "<m:Note>1 2 3</m:Note>", false},
       {make("1.0", "int", "f:LayerType"), "string", "xsd:string", "<m:Note></m:Note>", false},
       {"", "int", "f:LayerType", "<m:Note value=\"007\"></m:Note>", false},
+      {"", "int\" default=\"7", "xsd:string", "", true},
   };
   for (auto const& [schema, size, note, value, isUpdated] : cases) {
     SCOPED_TRACE(value);
@@ -204,6 +205,7 @@ TEST_F(DocumentSchemasTest, FilesStayAsTheyAreWhereAProgramReadsLess) {
         "size");
     Object* const document = Load(folder.Write("a.xml", text.insert(text.find("</m:Data>"), value)));
     EXPECT_EQ(Save(document, folder / "a.xml") == "", isUpdated);
+    EXPECT_NE(folder.Read("a.xml").find(" size=\"7\""), std::string::npos);
     for (Handle& handle : classes) handle.Destroy();
     ForgetClasses();
   }

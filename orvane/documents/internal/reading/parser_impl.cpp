@@ -329,6 +329,9 @@ void ParserImpl::ReadAttributes(ClassData& object, ElementRule& rule, Texts name
 
 void ParserImpl::ReadValue(ClassData& object, FieldDescriptor* field, std::u16string_view text,
                            Result& result) {
+  // A schema that can't be read may have another default, so a save must write the value.
+  ClassDescriptorImpl const* const owner = schemaErrors_ > 0 ? field->GetOwner() : nullptr;
+  if (owner && owner->IsGeneric() && field->HasDefault()) field->SetOtherDefault();
   Result read = SetText(object, field, text, textOptions_);
   result.Merge(read);
   CheckWhole(object, field, text);

@@ -94,8 +94,8 @@ class FieldDescriptor : public Allocator {
   /// The class of the field's values as it was registered; empty where several are allowed.
   String const& GetClassName() const;
   bool HasDefault() const { return !GetDefault().IsEmpty(); }
-  /// Whether some document's schema has another default. Then each value must be stored and written, even if
-  /// it equals the default: by that schema, a missing value means another one.
+  /// Whether some document's schema has, or may have, another default. Then each value must be stored and
+  /// written, even if it equals the default: by that schema, a missing value means another one.
   bool HasOtherDefault() const { return hasOtherDefault_; }
   /// Whether a missing value means the same as `text`.
   bool IsImplied(std::u16string_view text) const { return !hasOtherDefault_ && text == GetDefault().View(); }
