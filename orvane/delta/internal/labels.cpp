@@ -88,8 +88,7 @@ Object* ApplicationLabels::Find(Object* element, Test const& test) {
   String const& className = element->GetClassName();
   for (Object* applicationRef : GetApplicationRefs(element)) {
     auto const namesakes = labelled_.find({Label(applicationRef), className});
-    Object* const found = namesakes == labelled_.end() ? nullptr : Find(namesakes->second, test);
-    if (found) return found;
+    if (namesakes != labelled_.end()) return Find(namesakes->second, test);
   }
   return nullptr;
 }
