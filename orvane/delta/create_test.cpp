@@ -371,6 +371,24 @@ TEST(CreateDeltaTest, TellsUsesWithTwoLabelsApart) {
   }
 }
 
+TEST(CreateDeltaTest, TouchesNoOtherVersionOfAPart) {
+  struct Change {
+    char const* master;
+    char const* modified;
+    char const* target;
+  };
+  for (auto const& [master, modified, target] : {
+           Change{"a1b2c1", "a1b2", "a2b2c2"},  // the second of version 1 goes
+           Change{"a1b1c2d2", "c2d2", "c2d2"},  // in the target, both are gone already
+       }) {
+    SCOPED_TRACE(master);
+    std::unique_ptr<Object> const copy = LoadUses(target);
+    EXPECT_NE(ApplyByLabels(*LoadUses(master), *LoadUses(modified), *copy), "");
+    EXPECT_EQ(CanonicalForm::Of(*copy, CanonicalForm::kHideIds),
+              CanonicalForm::Of(*LoadUses(target), CanonicalForm::kHideIds));
+  }
+}
+
 TEST(CreateDeltaTest, GoesByPlacesToWhatLacksALabel) {
   auto const write = [](std::string const& bolt, std::string const& nut, std::string const& partRef) {
     return "<ProductRevisionView id='" + bolt + "' name='bolt'/><ProductRevisionView id='" + nut +
