@@ -794,6 +794,26 @@ TEST_F(SaveTest, LeavesOneLibraryToWhoeverLoadsItTwice) {
   EXPECT_TRUE(GetTarget(Load(folder / "top.xml"), "id5")) << "is in no other file";
 }
 
+TEST_F(SaveTest, LeavesOneLibraryThatIsSavedAndLoadedAgain) {
+  folder.Write("lib.xml", MakeDocument({}, {"id100", "id101"}));
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}, {"id6", ""}}, {}));
+  Object* const top = Load(folder / "top.xml");
+  for (std::string const name : {"new", "newer"}) {
+    Object* const lib = Load(folder / "lib.xml");
+    Change(lib, name);
+    EXPECT_EQ(Save(lib, folder / "lib.xml"), "");
+    EXPECT_EQ(Save(top, folder / "top.xml"), "") << "lib.xml has all that it had";
+    Object* const part = lib->ResolveId("id101");
+    Object* const graph = part->GetOwner();
+    part->SetOwner(nullptr);
+    part->SetOwner(graph);
+    top->ResolveId("id6")->SetAttributeValue("instanceTypeRef", Reference(Handle(part)));
+    EXPECT_EQ(Save(top, folder / "top.xml"), "");
+    Delete(lib);
+  }
+  EXPECT_EQ(folder.CountFiles(), 2);
+}
+
 /// A new part can get the id of a deleted one: from the program, or by itself after lib.xml was saved and
 /// loaded again.
 TEST_F(SaveTest, KeepsAPartWhoseIdAnotherHasByNow) {
@@ -827,7 +847,7 @@ TEST_F(SaveTest, KeepsAPartThatTheLaterLibraryHasNoLonger) {
   Object* const lib = Load(folder / "lib.xml");
   delete lib->ResolveId("id101");
   Connect(top, lib, "id6");
-  EXPECT_NE(Save(top, folder / "top.xml"), "");
+  EXPECT_EQ(Save(top, folder / "top.xml"), "") << "nobody refers to that part";
   Object* const part = GetTarget(top, "id5")->GetRoot()->ResolveId("id101");
   top->ResolveId("id7")->SetAttributeValue("instanceTypeRef", Reference(Handle(part)));
   Save(top, folder / "top.xml");

@@ -100,7 +100,9 @@ class SavePlan {
   void Explore(Document& document);
   void Survey(Document& document);
   bool IsSame(Document const& document);
-  bool HasLaterState(Document const& document);
+  Document const* FindLaterState(Document const& document) const;
+  bool CanReplace(Document const& later, Document const& document);
+  bool HasTargets(Document const& document, Document const* later) const;
   bool MayBeWritten(Document& document, Result& result);
   bool TakesItsFile(Document& document, Result& result);
   bool TakesItsMember(Document& document, Result& result);

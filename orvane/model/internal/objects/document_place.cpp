@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "orvane/model/internal/objects/class_data.h"
+#include "orvane/model/internal/objects/id_table.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 
 namespace orvane_api {
@@ -15,7 +16,7 @@ DocumentCopy::DocumentCopy(String locator, String file, String const& path, File
       file(std::move(file)),
       occupied(path.IsEmpty() ? nullptr : OccupiedFile::Enter(path)),
       state(state),
-      firstState(state),
+      history(occupied ? occupied->GetHistory(state) : VectorOf<FileState>()),
       time(DocumentPlace::GetNextTime()),
       firstTime(time) {}
 
@@ -44,7 +45,8 @@ void DocumentPlace::Add(std::unique_ptr<DocumentCopy> copy, Choice choice) {
   DocumentCopy const* const former = Find(copy->file);
   if (former) {
     copy->firstTime = former->firstTime;
-    copy->firstState = former->firstState;
+    copy->history = former->history;
+    copy->history.push_back(copy->state);
     copy->choiceTime = former->choiceTime;
   }
   if (choice != Choice::kBySave) copy->choiceTime = copy->time;
@@ -109,6 +111,9 @@ DocumentCopy& SetPlace(Object* document, std::unique_ptr<DocumentCopy> copy, Doc
   if (!place) store->SetExtension(ClassData::kPlace, place = New<DocumentPlace>());
   DocumentCopy& added = *copy;
   place->Add(std::move(copy), choice);
+  if (added.occupied && choice != DocumentPlace::Choice::kByLoad) {
+    added.occupied->SetHistory(added.history, store->GetIdTable());
+  }
   if (store->IsUnsaved()) place->NoteNewContent(added);
   store->SetUnsaved(false);
   return added;
