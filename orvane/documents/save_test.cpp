@@ -899,6 +899,24 @@ TEST_F(SaveTest, LeavesEachStateOfALibraryItsNeighbours) {
   EXPECT_EQ(GetName(getStandard(GetTarget(saved, "id6")->GetRoot())), "two");
 }
 
+/// The library goes on to a new std.xml, since the document has changed the former one.
+TEST_F(SaveTest, LeavesADocumentWhatItHasChangedBehindALibrary) {
+  folder.Write("std.xml", MakeDocument({}));
+  folder.Write("lib.xml", MakeDocument({{"id5", "std.xml#id100"}}));
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}, {"id6", ""}}));
+  Object* const top = Load(folder / "top.xml");
+  Object* const lib = Load(folder / "lib.xml");
+  Connect(top, lib, "id6");
+  auto const getStandard = [](Object* library) { return GetTarget(library, "id5")->GetRoot(); };
+  Change(getStandard(GetTarget(top, "id5")->GetRoot()), "one");
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+  Change(getStandard(lib), "two");
+  EXPECT_NE(Save(lib, folder / "lib.xml"), "");
+  EXPECT_NE(Save(top, folder / "top.xml"), "");
+  Object* const saved = Load(folder / "top.xml");
+  EXPECT_EQ(GetName(getStandard(GetTarget(saved, "id5")->GetRoot())), "one");
+}
+
 TEST_F(SaveTest, KeepsWhatAnotherLoadHasPutIntoAPackage) {
   std::string const package = folder / "p.vlb";
   folder.Write("lib.xml", MakeDocument({}, {"id100", "id101"}));

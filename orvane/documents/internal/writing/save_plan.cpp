@@ -247,15 +247,17 @@ SavePlan::Document const* SavePlan::FindLaterState(Document const& document) con
 }
 
 /// Whether references to an unchanged document may lead to a later state of it: that has all elements that
-/// they name, and leads to the same files.
+/// they name, and documents to which both refer lie in the same files.
 bool SavePlan::CanReplace(Document const& later, Document const& document) {
   for (std::size_t i = 0; i < document.referrers.size(); ++i) Survey(*document.referrers[i]);
-  auto const stays = [&](DocumentCopy::Neighbour const& neighbour) {
+  auto const liesElsewhere = [&](DocumentCopy::Neighbour const& neighbour) {
     Object* const object = neighbour.document->GetObject();
     Document const* const known = object ? Find(object->GetRoot()) : nullptr;
-    return !known || known->file == neighbour.file;
+    return known && std::ranges::any_of(document.copy->neighbours, [&](auto const& former) {
+             return former.file != known->file && GetPlaceRecord(known->root)->Find(former.file);
+           });
   };
-  return std::ranges::all_of(later.copy->neighbours, stays) && HasTargets(document, &later);
+  return std::ranges::none_of(later.copy->neighbours, liesElsewhere) && HasTargets(document, &later);
 }
 
 /// Whether the file of an unchanged document has all elements of it that references name. Without a later
