@@ -237,7 +237,7 @@ TEST_F(PackageTest, TellsWhenItReplacesWhatOthersChangeMeanwhile) {
   options.Set("uri_resolver/instance", "", &colleague);
   Object* const top = LoadPackage(folder / "a.vlb");
   colleague.change = [&] { folder.Write("a.vlb", "theirs"); };
-  EXPECT_THAT(Save(top, folder / "a.vlb"), HasSubstr("was changed by somebody else"));
+  EXPECT_THAT(Save(top, folder / "a.vlb"), HasSubstr("was changed since it was read"));
 }
 
 TEST_F(PackageTest, KeepsWhatIsNotWritten) {

@@ -447,7 +447,7 @@ TEST_F(SaveTest, LeavesWhatIsChangedWhileItWrites) {
   Change(GetTarget(top, "id5")->GetRoot(), "mine");
   std::string const theirs = MakeDocument({}, {"id100", "id101"});
   colleague.change = [&] { folder.Write("lib.xml", theirs); };
-  EXPECT_THAT(Save(top, folder / "top.xml"), HasSubstr("was changed by somebody else"));
+  EXPECT_THAT(Save(top, folder / "top.xml"), HasSubstr("was changed since it was read"));
   EXPECT_EQ(folder.Read("lib.xml"), theirs);
   options.DeleteConfigurations();  // else the resolver would return the documents that are open
   EXPECT_EQ(GetName(GetTarget(Load(folder / "top.xml"), "id5")->GetRoot()), "mine");
@@ -460,7 +460,7 @@ TEST_F(SaveTest, TellsWhenItReplacesWhatOthersHaveChanged) {
   folder.Write("top.xml", MakeDocument({}, {"id100", "id101"}));
   String text;
   EXPECT_EQ(JoinMessages(top->GetXML(text, nullptr)), "");  // replaces nothing
-  EXPECT_THAT(Save(top, path), HasSubstr("was changed by somebody else"));
+  EXPECT_THAT(Save(top, path), HasSubstr("was changed since it was read"));
   Change(top, "mine again");
   EXPECT_EQ(Save(top, path), "");
   std::filesystem::remove(path);
@@ -477,7 +477,7 @@ TEST_F(SaveTest, TellsWhenItReplacesWhatOthersChangeMeanwhile) {
   Change(GetTarget(top, "id5")->GetRoot(), "mine");
   // lib.xml is opened last, after the save has decided what to write.
   colleague.change = [&] { colleague.change = [&] { folder.Write("top.xml", MakeDocument({})); }; };
-  EXPECT_THAT(Save(top, path), HasSubstr("was changed by somebody else"));
+  EXPECT_THAT(Save(top, path), HasSubstr("was changed since it was read"));
 }
 
 TEST_F(SaveTest, TellsWhenOthersReplaceWhatItHasJustWritten) {
@@ -496,7 +496,7 @@ TEST_F(SaveTest, TellsWhenOthersReplaceWhatItHasJustWritten) {
   // lib.xml is registered after all files are in place.
   colleague.change = [&] { folder.Write("top.xml", MakeDocument({})); };
   EXPECT_EQ(Save(top, path), "");
-  EXPECT_THAT(Save(top, path), HasSubstr("was changed by somebody else"));
+  EXPECT_THAT(Save(top, path), HasSubstr("was changed since it was read"));
 }
 
 TEST_F(SaveTest, KeepsOddReferences) {
@@ -653,7 +653,7 @@ TEST_F(SaveTest, SaysWhenAReferenceMayLeadNowhere) {
   EXPECT_EQ(Save(lib, folder / "lib.xml"), "");
   EXPECT_EQ(Save(top, folder / "top.xml"),
             "517 \"" + folder / "lib.xml" +
-                "\" was changed by somebody else. References to what it no longer has lead nowhere.");
+                "\" was changed since it was read. References to what it no longer has lead nowhere.");
 }
 
 TEST_F(SaveTest, KeepsWhatElseLayInTheFile) {

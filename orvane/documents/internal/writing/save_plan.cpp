@@ -302,7 +302,7 @@ void SavePlan::LeaveItsFile(Document& document, Result& result) {
   document.lostCopy = document.copy;
   result.AddError(kDocumentFailure, ErrorSeverity::Warning,
                   "Can't update \"" + document.place.GetString() +
-                      "\": it is protected, was changed by somebody else, or has more than was read. "
+                      "\": it is protected, was changed since it was read, or has more than was read. "
                       "The changes go to another file.");
 }
 
@@ -330,7 +330,7 @@ void SavePlan::WarnOfChange(Document const& document, Result& result) {
   if (isKnown && HasTargets(document, later)) return;
   result.AddError(kUnresolvedReference, ErrorSeverity::Warning,
                   "\"" + document.place.GetString() +
-                      "\" was changed by somebody else. References to what it no longer has lead nowhere.");
+                      "\" was changed since it was read. References to what it no longer has lead nowhere.");
 }
 
 /// Warns that references now lead to where a caller has saved a document: he may have meant a mere copy.
@@ -348,7 +348,7 @@ void SavePlan::WarnOfReplacement(FileState const& replaced, Result& result) cons
   result.AddError(kDocumentFailure, ErrorSeverity::Warning,
                   "\"" + GetFirst().place.GetString() +
                       (copy->isPartial ? "\" had more than was read. The rest is lost."
-                                       : "\" was changed by somebody else since it was read. Those changes "
+                                       : "\" was changed since it was read. Those changes "
                                          "are replaced."));
 }
 
