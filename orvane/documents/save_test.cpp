@@ -467,6 +467,20 @@ TEST_F(SaveTest, TellsWhenItReplacesWhatOthersHaveChanged) {
   EXPECT_EQ(Save(top, path), "");
 }
 
+/// The document had lost its file to another instance, whose changes it replaces when the caller saves it
+/// there.
+TEST_F(SaveTest, TellsWhenItReplacesWhatAnotherLoadHasChanged) {
+  folder.Write("lib.xml", MakeDocument({}, {"id100", "id101"}));
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id101"}, {"id6", ""}}));
+  Object* const top = Load(folder / "top.xml");
+  Object* const lib = Load(folder / "lib.xml");
+  GetTarget(top, "id5")->SetAttributeValue("name", String("other"));
+  Change(lib, "new");
+  Connect(top, lib, "id6");
+  EXPECT_NE(Save(top, folder / "top.xml"), "");
+  EXPECT_THAT(Save(lib, folder / "lib.xml"), HasSubstr("Those changes are replaced"));
+}
+
 TEST_F(SaveTest, TellsWhenItReplacesWhatOthersChangeMeanwhile) {
   folder.Write("lib.xml", MakeDocument({}));
   std::string const path = folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}}));

@@ -342,9 +342,11 @@ void SavePlan::WarnOfNewPlace(Document const& document, Result& result) const {
 }
 
 void SavePlan::WarnOfReplacement(FileState const& replaced, Result& result) const {
-  DocumentCopy const* const copy = GetFirst().copy;
+  // Also if the document had to leave its file to those changes, so that `GetFirst().copy` is null.
+  DocumentPlace const* const record = GetPlaceRecord(GetFirst().root);
+  DocumentCopy const* const copy = record ? record->Find(GetFirst().file) : nullptr;
   bool const isOverwritten = copy && replaced != FileState() && replaced != copy->state;
-  if (!copy || !(copy->isPartial || isOverwritten)) return;
+  if (!copy || copy->IsTaken() || !(copy->isPartial || isOverwritten)) return;
   result.AddError(kDocumentFailure, ErrorSeverity::Warning,
                   "\"" + GetFirst().place.GetString() +
                       (copy->isPartial ? "\" had more than was read. The rest is lost."

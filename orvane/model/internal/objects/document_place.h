@@ -34,7 +34,9 @@ struct DocumentCopy : Allocator {
   DocumentCopy(String locator, String file, String const& path, FileState const& state);
 
   /// Whether the document has lost this place: it was given up, or another document has taken it.
-  bool IsLost() const { return isGivenUp || (occupied && time < occupied->GetTakingTime()); }
+  bool IsLost() const { return isGivenUp || IsTaken(); }
+  /// Whether another document has taken it.
+  bool IsTaken() const { return occupied && time < occupied->GetTakingTime(); }
   /// Whether the file was removed.
   bool IsGone() const;
   bool IsThere() const { return !IsLost() && !IsGone(); }
