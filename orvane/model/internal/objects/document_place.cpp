@@ -45,7 +45,10 @@ void DocumentPlace::Add(std::unique_ptr<DocumentCopy> copy, Choice choice) {
   DocumentCopy const* const former = Find(copy->file);
   if (former) {
     copy->firstTime = former->firstTime;
-    copy->history = former->history;
+    // Limits the memory of services that save a document again and again.
+    constexpr std::size_t kLongestHistory = 100;
+    auto const first = former->history.begin() + (former->history.size() >= kLongestHistory);
+    copy->history.assign(first, former->history.end());
     copy->history.push_back(copy->state);
     copy->choiceTime = former->choiceTime;
   }
