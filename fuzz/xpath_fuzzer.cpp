@@ -40,10 +40,10 @@ extern "C" int LLVMFuzzerTestOneInput(std::uint8_t const* data, std::size_t size
   Tree tree(document);
   try {
     Expression const expression = Parse(text.View());
-    auto const evaluate = [&](std::size_t patience) {
-      return Evaluation(tree, patience).Evaluate(expression, {tree.GetElement(document->ResolveId("id2"))});
+    auto const evaluate = [&](std::size_t threshold) {
+      return Evaluation(tree, threshold).Evaluate(expression, {tree.GetElement(document->ResolveId("id2"))});
     };
-    Value const value = evaluate(Evaluation::kPatience);
+    Value const value = evaluate(Evaluation::kCostThreshold);
     auto const* const selected = std::get_if<NodeSet>(&value);
     if (!selected) return 0;
     NodeSet sorted = *selected;

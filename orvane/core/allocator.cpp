@@ -88,12 +88,13 @@ constinit std::atomic<bool> hasHadDeallocator = false;
   if (fromHeap || !hasHadDeallocator) std::free(block);  // blocks of destroyed handlers are leaked
 }
 
-/// The block that the thread frees next, and the function that gets it instead of the heap: see `LeaveTo`.
-struct LeftBlock {
+/// The block that the thread frees next, and the function that gets it instead of the heap: see
+/// `RedirectNextFree`.
+struct RedirectedBlock {
   void* block;
   void (*take)(void* block);
 };
-[[gnu::tls_model("initial-exec")]] constinit thread_local LeftBlock leftBlock = {};
+[[gnu::tls_model("initial-exec")]] constinit thread_local RedirectedBlock redirectedBlock = {};
 
 }  // namespace
 
@@ -121,11 +122,11 @@ void* Allocator::allocate(std::size_t size) noexcept {
 }
 
 void Allocator::deallocate(void* block) noexcept {
-  if (block && block == leftBlock.block) return std::exchange(leftBlock, {}).take(block);
+  if (block && block == redirectedBlock.block) return std::exchange(redirectedBlock, {}).take(block);
   if (!slabs::Deallocate(block)) DeallocateElsewhere(block, registeredDeallocator);
 }
 
-void LeaveTo(void (*take)(void* block), void* block) noexcept { leftBlock = {block, take}; }
+void RedirectNextFree(void (*take)(void* block), void* block) noexcept { redirectedBlock = {block, take}; }
 
 std::size_t GetBlockSize(std::size_t size) {
   if (std::size_t const block = slabs::GetBlockSize(size)) return block;

@@ -70,7 +70,7 @@ bool IsForReference(Adapter const& adapter) {
 }
 
 /// Whether the document to save already lies in the file that the adapter is going to write.
-bool HasComeFrom(Adapter const& adapter, PluginProcessData const& save) {
+bool LiesInTargetFile(Adapter const& adapter, PluginProcessData const& save) {
   auto const* const documents = save.Get<Array<Handle>>(kDocumentsKey);
   Object* const document = documents && documents->GetSize() > 0 ? (*documents)[0].GetObject() : nullptr;
   Pointer place;
@@ -80,12 +80,12 @@ bool HasComeFrom(Adapter const& adapter, PluginProcessData const& save) {
 
 /// Whether a save writes to exactly this path, since it leads to an existing file, a device or a pipe. A file
 /// without an extension counts only if the document lies there.
-bool IsTarget(String const& path, Adapter const& adapter, PluginProcessData const& save) {
+bool WritesToExactPath(String const& path, Adapter const& adapter, PluginProcessData const& save) {
   std::filesystem::path const file = ToUtf8(GetFilePath(Pointer(path)).View());
   std::error_code isMissing;
-  if (PassesOn(file)) return true;
+  if (IsPipeOrDevice(file)) return true;
   return std::filesystem::is_regular_file(file, isMissing) &&
-         (file.has_extension() || HasComeFrom(adapter, save));
+         (file.has_extension() || LiesInTargetFile(adapter, save));
 }
 
 /// Turns a document's name into a file name that every file system accepts, with an extension of the format
@@ -155,7 +155,7 @@ void Adapter::OpenStream(PluginProcessData const& data) {
   auto* mode = data.Get<unsigned>(kModeKey);
   String name = reader->GetContext();
   String path = GetPath(name);
-  if (mode && (*mode & kWriteMode) && !IsTarget(path, *reader, data)) {
+  if (mode && (*mode & kWriteMode) && !WritesToExactPath(path, *reader, data)) {
     name = MakeFileName(*reader, name);
     path = GetPath(name);
   }

@@ -55,7 +55,7 @@ class TextSource : public MemoryStream {
 
 /// Escapes the path of an existing file, and an "http:" URL, so that no character in it has the special
 /// meaning that it has in a locator.
-String TakeLiterally(String const& uri) {
+String EscapePathOrAddress(String const& uri) {
   std::error_code ignored;
   bool const isFile = std::filesystem::is_regular_file(ToUtf8(uri.View()), ignored);
   // At the start of a locator, "#" begins an element's id and "?" a query.
@@ -131,7 +131,7 @@ Result LoadFrom(String const& uri, Meaning meaning, Configuration const* given, 
   Result result;
   ReferenceResolver references(options.get(), *resolver.Get());
   int const known = documents.GetSize();
-  String const text = TakeLiterally(uri);
+  String const text = EscapePathOrAddress(uri);
   String location;
   Pointer::UnescapeString(text, location, Pointer::kLocator);
   Pointer const pointer(location);
@@ -180,13 +180,13 @@ Result LoadForCaller(String const& uri, Meaning meaning, Configuration const* gi
   Result result = IsXMLText(uri) ? LoadText(uri, given, documents) : LoadFrom(uri, meaning, given, documents);
   for (int i = known; i < documents.GetSize() && (getsAll || i == known); ++i) {
     // The target is an element if the locator names one.
-    if (Object* const target = documents[i].GetObject()) KeepDocument(target->GetRoot());
+    if (Object* const target = documents[i].GetObject()) GiveToCaller(target->GetRoot());
   }
   return result;
 }
 
 /// Adds an error if there is none yet: a reference that leads nowhere gets a warning, or not even that.
-void ReportNothing(String const& uri, Result& result) {
+void ReportNotLoaded(String const& uri, Result& result) {
   if (result.Ok()) result.AddError(kDocumentFailure, "Unable to load: \"" + uri + "\"");
 }
 
@@ -206,7 +206,7 @@ Result LoadMultipleDocument(String const& uri, Configuration const& options, Arr
   for (Handle const& handle : handles) {
     if (handle.GetObject()) documents.Add(handle.GetObject());
   }
-  if (handles.GetSize() == 0) ReportNothing(uri, result);
+  if (handles.GetSize() == 0) ReportNotLoaded(uri, result);
   return result;
 }
 
@@ -214,7 +214,7 @@ Result LoadDocument(String const& uri, Configuration const& options, Object*& do
   Array<Handle> handles;
   Result result = LoadForCaller(uri, Meaning::kDocument, &options, handles, false);
   document = handles.GetSize() > 0 ? handles[0].GetObject() : nullptr;
-  if (!document) ReportNothing(uri, result);
+  if (!document) ReportNotLoaded(uri, result);
   if (handles.GetSize() > 1) {
     result.AddError(kDocumentFailure,
                     "More than one DocumentBase element in the document - the first has been loaded");

@@ -64,7 +64,7 @@ struct FoundField {
 
 FoundField FindField(Object& object, String const& name) {
   FieldDescriptor* const field = orvane_api::FindField(*ObjectAccessGuard(&object), name);
-  if (!field) throw Refusal(JNU_Exception::NoSuchField, "\"" + name + "\" is not a field.");
+  if (!field) throw JavaException(JNU_Exception::NoSuchField, "\"" + name + "\" is not a field.");
   return {GetForm(*field, name), field->IsArray()};
 }
 
@@ -95,7 +95,7 @@ jobject Read(JNIEnv* env, Object const& object, String const& name, FoundField f
     case Form::kNone:
       break;
   }
-  throw Refusal(JNU_Exception::SdkException);
+  throw JavaException(JNU_Exception::SdkException);
 }
 
 struct JavaType {
@@ -123,24 +123,24 @@ JavaType GetJavaType(FoundField field) {
     case Form::kNone:
       break;
   }
-  throw Refusal(JNU_Exception::SdkException);
+  throw JavaException(JNU_Exception::SdkException);
 }
 
 template <class Value, class JavaValue>
 void Write(JNIEnv* env, Object& object, String const& name, JavaValue value) {
-  Require(object.SetAttributeValue(name, Take<Value>(env, value)));
+  Require(object.SetAttributeValue(name, Convert<Value>(env, value)));
 }
 
 void Write(JNIEnv* env, Object& object, String const& name, FoundField field, jobject value) {
   JavaType const expected = GetJavaType(field);
   if (!expected.type.IsInstance(env, value)) {
-    throw Refusal(JNU_Exception::IllegalArgument,
-                  "Invalid argument. The type of \"" + name + "\" is " + expected.name + ".");
+    throw JavaException(JNU_Exception::IllegalArgument,
+                        "Invalid argument. The type of \"" + name + "\" is " + expected.name + ".");
   }
   switch (field.form) {
     case Form::kLogical:
       if (field.isArray) return Write<Array<int>>(env, object, name, static_cast<jbooleanArray>(value));
-      return Require(object.SetAttributeValue(name, int{Take<bool>(env, value)}));
+      return Require(object.SetAttributeValue(name, int{Convert<bool>(env, value)}));
     case Form::kInt:
       if (field.isArray) return Write<Array<int>>(env, object, name, static_cast<jintArray>(value));
       return Write<int>(env, object, name, value);
@@ -166,7 +166,7 @@ jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getAttribute(JNIEnv* env, jobject
                                                             jboolean asText) {
   return Call(env, [&]() -> jobject {
     Object& object = GetObject(handle);
-    String const field = Take<String>(env, name);
+    String const field = Convert<String>(env, name);
     if (asText) return ToJava(env, Read<String>(object, field));
     return Read(env, object, field, FindField(object, field));
   });
@@ -176,7 +176,7 @@ void Java_orvane_sdk_orvane_ObjectBase_JNI_1setAttribute(JNIEnv* env, jobject, j
                                                          jobject value) {
   Call(env, [&] {
     Object& object = GetObject(handle, kInvalidState);
-    String const field = Take<String>(env, name);
+    String const field = Convert<String>(env, name);
     FoundField const found = FindField(object, field);
     if (JNU_IsString(env, value)) return Write<String>(env, object, field, static_cast<jstring>(value));
     Write(env, object, field, found, value);
@@ -187,15 +187,16 @@ void Java_orvane_sdk_orvane_ObjectBase_JNI_1addAttributeValue(JNIEnv* env, jobje
                                                               jstring name, jobject value, jint flags) {
   Call(env, [&] {
     Object& object = GetObject(handle);
-    String const field = Take<String>(env, name);
-    auto const reference = Take<Reference>(env, value);
+    String const field = Convert<String>(env, name);
+    auto const reference = Convert<Reference>(env, value);
     constexpr jint kAppend = 2, kAppendOnce = 4;
-    if (flags != kAppend && flags != kAppendOnce) throw Refusal(JNU_Exception::IllegalArgument, "flags");
+    if (flags != kAppend && flags != kAppendOnce)
+      throw JavaException(JNU_Exception::IllegalArgument, "flags");
     constexpr unsigned kRefusesKnown = 2;
     Result const result =
         object.AddAttributeValue(field, reference, flags == kAppendOnce ? kRefusesKnown : 0);
     if (result.GetCode() == kExistsAlready.code) {
-      throw Refusal(JNU_Exception::IllegalArgument, result.GetMessage());
+      throw JavaException(JNU_Exception::IllegalArgument, result.GetMessage());
     }
     Require(result);
   });
@@ -203,8 +204,8 @@ void Java_orvane_sdk_orvane_ObjectBase_JNI_1addAttributeValue(JNIEnv* env, jobje
 
 jboolean Java_orvane_sdk_orvane_ObjectBase_JNI_1hasField(JNIEnv* env, jobject, jlong handle, jstring name,
                                                          jint groups) {
-  return Call(env,
-              [&]() -> jboolean { return GetObject(handle).HasField(Take<String>(env, name), groups) != 0; });
+  return Call(
+      env, [&]() -> jboolean { return GetObject(handle).HasField(Convert<String>(env, name), groups) != 0; });
 }
 
 jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1resolveAttribute(JNIEnv* env, jobject, jlong handle,
@@ -214,8 +215,8 @@ jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1resolveAttribute(JNIEnv* env
       env,
       [&] {
         Object& object = GetObject(handle, kInvalidState);
-        String const field = Take<String>(env, name);
-        std::unique_ptr<Configuration> const own = MakeLoadOptions(Take<Configuration*>(env, options));
+        String const field = Convert<String>(env, name);
+        std::unique_ptr<Configuration> const own = MakeLoadOptions(Convert<Configuration*>(env, options));
         Array<Reference> references;
         Result const resolved = object.ResolveAttributeValue(field, references, own.get());
         Require(resolved);

@@ -10,7 +10,7 @@ namespace {
 
 ClassDescriptor& GetClass(jint value) {
   ClassDescriptor* const found = ClassDescriptor::FindByClass(static_cast<short>(value));
-  if (!found) throw Refusal(JNU_Exception::IllegalArgument, "Invalid type.");
+  if (!found) throw JavaException(JNU_Exception::IllegalArgument, "Invalid type.");
   return *found;
 }
 
@@ -20,9 +20,9 @@ auto Ask(JNIEnv* env, jint classValue, Body body) {
 }
 
 ClassDescriptor* FindClass(JNIEnv* env, jobject key) {
-  if (!key) throw Refusal(JNU_Exception::IllegalArgument);
+  if (!key) throw JavaException(JNU_Exception::IllegalArgument);
   if (JNU_IsString(env, key))
-    return ClassDescriptor::FindByName(Take<String>(env, static_cast<jstring>(key)));
+    return ClassDescriptor::FindByName(Convert<String>(env, static_cast<jstring>(key)));
   int value = 0;
   return FromJava(env, key, value) ? ClassDescriptor::FindByClass(static_cast<short>(value)) : nullptr;
 }
@@ -35,7 +35,7 @@ extern "C" {
 
 void Java_orvane_sdk_orvane_ClassDescriptor_JNI_1Reset(JNIEnv* env, jclass, jstring uri) {
   CallWithoutLock(env, [&] {
-    String const text = Take<String>(env, uri);
+    String const text = Convert<String>(env, uri);
     Require(text.IsEmpty() ? ClassDescriptor::Reset() : ClassDescriptor::Reset(text));
   });
 }
@@ -47,7 +47,7 @@ jobject Java_orvane_sdk_orvane_ClassDescriptor_JNI_1find(JNIEnv* env, jclass, jo
 jobject Java_orvane_sdk_orvane_ClassDescriptor_JNI_1get(JNIEnv* env, jclass, jint index) {
   return CallWithoutLock(env, [&] {
     ClassDescriptor* const found = ClassDescriptor::GetClassDescriptor(index);
-    if (!found) throw Refusal(JNU_Exception::IllegalArgument);
+    if (!found) throw JavaException(JNU_Exception::IllegalArgument);
     return ToJava(env, found);
   });
 }
@@ -97,21 +97,21 @@ jobjectArray Java_orvane_sdk_orvane_ClassDescriptor_JNI_1getFields(JNIEnv* env, 
 jboolean Java_orvane_sdk_orvane_ClassDescriptor_JNI_1isField(JNIEnv* env, jclass, jint value, jstring name,
                                                              jint groups) {
   return Ask(env, value, [&](ClassDescriptor& asked) -> jboolean {
-    return asked.IsField(Take<String>(env, name), groups) != 0;
+    return asked.IsField(Convert<String>(env, name), groups) != 0;
   });
 }
 
 jobject Java_orvane_sdk_orvane_ClassDescriptor_JNI_1newInstance__I(JNIEnv* env, jclass, jint value) {
   return Call(env, [&] {
     std::unique_ptr<Object> made(GetClass(value).MakeObject());
-    if (!made) throw Refusal(JNU_Exception::SdkException, "Unable to create new instance.");
+    if (!made) throw JavaException(JNU_Exception::SdkException, "Unable to create new instance.");
     return HandOver(env, std::move(made));
   });
 }
 
 jobject Java_orvane_sdk_orvane_ClassDescriptor_JNI_1newInstance__IJ(JNIEnv* env, jclass, jint, jlong handle) {
   return Call(env, [&] {
-    if (handle == 0) throw Refusal(JNU_Exception::SdkException);
+    if (handle == 0) throw JavaException(JNU_Exception::SdkException);
     return ToJava(env, reinterpret_cast<Object*>(handle));
   });
 }

@@ -10,7 +10,7 @@ namespace {
 
 Configuration& GetConfiguration(jlong handle) {
   auto* const configuration = dynamic_cast<Configuration*>(&GetObject(handle, kNoMessage));
-  if (!configuration) throw Refusal(JNU_Exception::IllegalArgument);
+  if (!configuration) throw JavaException(JNU_Exception::IllegalArgument);
   return *configuration;
 }
 
@@ -22,7 +22,7 @@ jobject Java_orvane_sdk_orvane_Configuration_JNI_1getConfiguration(JNIEnv* env, 
                                                                    jstring key) {
   return Call(env, [&] {
     String value;
-    return ToJava(env, GetConfiguration(node).Get(Take<String>(env, key), value));
+    return ToJava(env, GetConfiguration(node).Get(Convert<String>(env, key), value));
   });
 }
 
@@ -30,9 +30,9 @@ jobject Java_orvane_sdk_orvane_Configuration_JNI_1setConfiguration(JNIEnv* env, 
                                                                    jstring key, jstring value) {
   return Call(env, [&] {
     Configuration& configuration = GetConfiguration(node);
-    String const path = Take<String>(env, key);
-    Configuration* const changed = configuration.Set(path, Take<String>(env, value));
-    if (!changed) throw Refusal(JNU_Exception::SdkException, "Unable to set Configuration");
+    String const path = Convert<String>(env, key);
+    Configuration* const changed = configuration.Set(path, Convert<String>(env, value));
+    if (!changed) throw JavaException(JNU_Exception::SdkException, "Unable to set Configuration");
     return ToJava(env, changed);
   });
 }
@@ -44,7 +44,7 @@ void Java_orvane_sdk_orvane_ConfigurationRef_JNI_1setActiveConfiguration(JNIEnv*
     if (isActive) {
       Activate(&configuration);
     } else if (!Deactivate(&configuration)) {
-      throw Refusal(JNU_Exception::SdkException, "Configuration mismatch.");
+      throw JavaException(JNU_Exception::SdkException, "Configuration mismatch.");
     }
   });
 }

@@ -40,10 +40,10 @@ std::list<Hold> HoldLoaded(Array<Handle> const& documents) {
 /// added to `result`. If that is null, an incomplete document is refused.
 template <class LoadDocuments>
 jobjectArray LoadWithOptions(JNIEnv* env, jobject options, jobject result, LoadDocuments load) {
-  std::unique_ptr<Configuration> const own = MakeLoadOptions(Take<Configuration*>(env, options));
+  std::unique_ptr<Configuration> const own = MakeLoadOptions(Convert<Configuration*>(env, options));
   Array<Handle> documents;
   Result loaded = load(own.get(), documents);
-  if (documents.GetSize() == 0) throw Refusal(JNU_Exception::SdkException, loaded.GetMessage());
+  if (documents.GetSize() == 0) throw JavaException(JNU_Exception::SdkException, loaded.GetMessage());
 
   std::list<Hold> const holds = HoldLoaded(documents);
   if (!result && std::ranges::any_of(documents, IsCutOff)) {
@@ -76,7 +76,7 @@ extern "C" {
 jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1load(JNIEnv* env, jclass, jstring uri, jobject options,
                                                          jobject result) {
   return CallToMake(env, [&] {
-    String const text = Take<String>(env, uri);
+    String const text = Convert<String>(env, uri);
     return LoadWithOptions(env, options, result, [&](Configuration* own, Array<Handle>& documents) {
       return Load(text, documents, own);
     });
@@ -86,7 +86,7 @@ jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1load(JNIEnv* env, jclass, js
 jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1resolveURI(JNIEnv* env, jclass, jstring uri,
                                                                jobject result) {
   return CallToMake(env, [&] {
-    String const text = Take<String>(env, uri);
+    String const text = Convert<String>(env, uri);
     return LoadWithOptions(env, nullptr, result, [&](Configuration* own, Array<Handle>& documents) {
       ConfigurationRef const active(own);  // the only way to give it options
       return ResolveURI(text, documents);
@@ -98,8 +98,8 @@ jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1save(JNIEnv* env, jobject, jlong 
                                                     jobject options) {
   return Call(env, [&] {
     Object const& object = GetObject(handle);
-    String const text = Take<String>(env, uri);
-    Result const result = object.Save(text, Take<Configuration*>(env, options));
+    String const text = Convert<String>(env, uri);
+    Result const result = object.Save(text, Convert<Configuration*>(env, options));
     Require(result);
     return ToJava(env, result);
   });
@@ -109,7 +109,7 @@ jstring Java_orvane_sdk_orvane_ObjectBase_JNI_1getXML(JNIEnv* env, jobject, jlon
   return Call(env, [&] {
     Object const& object = GetObject(handle, kNoMessage);
     String text;
-    Require(object.GetXML(text, Take<Configuration*>(env, options)));
+    Require(object.GetXML(text, Convert<Configuration*>(env, options)));
     return ToJava(env, text);
   });
 }
@@ -122,7 +122,7 @@ void Java_orvane_sdk_orvane_ObjectBase_JNI_1validateObject2(JNIEnv* env, jobject
                                                             jobject options) {
   Call(env, [&] {
     Object& object = GetObject(handle);
-    auto* const given = Take<Configuration*>(env, options);
+    auto* const given = Convert<Configuration*>(env, options);
     bool const hasRules = GetOption(given, "validation/rule") == "on";
     Require(hasRules ? orvane60::Validate(&object, given) : object.Validate(given));
   });
@@ -133,7 +133,7 @@ jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1delta_1create(JNIEnv* env, jobjec
   return CallToMake(env, [&] {
     Object& original = GetObject(master, "obj1");
     Object& changed = GetObject(modified, "obj2");
-    auto* const given = Take<Configuration*>(env, options);
+    auto* const given = Convert<Configuration*>(env, options);
     orvane60::ORVANEDelta* made = nullptr;
     Result const result = orvane60::ORVANEDelta::Create(&original, &changed, made, given);
     std::unique_ptr<Object> delta(made);
@@ -148,8 +148,8 @@ void Java_orvane_sdk_orvane_ObjectBase_JNI_1delta_1apply(JNIEnv* env, jobject, j
     Object& given = GetObject(delta, "ORVANEDelta");
     Object& target = GetObject(master, "master");
     auto* const changes = dynamic_cast<orvane60::ORVANEDelta*>(&given);
-    if (!changes || changes->GetOwner()) throw Refusal(JNU_Exception::IllegalArgument, "ORVANEDelta");
-    Require(changes->Apply(&target, Take<Configuration*>(env, options)));
+    if (!changes || changes->GetOwner()) throw JavaException(JNU_Exception::IllegalArgument, "ORVANEDelta");
+    Require(changes->Apply(&target, Convert<Configuration*>(env, options)));
   });
 }
 
@@ -157,7 +157,7 @@ jobjectArray Java_orvane_sdk_orvane_ObjectBase_JNI_1createOccurrenceSet(JNIEnv* 
                                                                         jobject options) {
   return CallToMake(env, [&] {
     Object& structure = GetObject(handle, kNoMessage);
-    auto* const given = Take<Configuration*>(env, options);
+    auto* const given = Convert<Configuration*>(env, options);
     Array<Object*> occurrences;
     Result const result = CreateOccurrenceSet(&structure, occurrences, given);
     for (Object* occurrence : occurrences) HeldObjects::Get().Join(CollectOccurrences(occurrence));

@@ -11,7 +11,7 @@ namespace {
 /// The children that a native method works on: those of a field, else those of a class, else all.
 struct Filter {
   Filter(JNIEnv* env, jstring className, jstring fieldName)
-      : className(Take<String>(env, className)), field(Take<String>(env, fieldName)) {}
+      : className(Convert<String>(env, className)), field(Convert<String>(env, fieldName)) {}
 
   bool IsByClass() const { return field.IsEmpty() && !className.IsEmpty(); }
 
@@ -36,7 +36,7 @@ struct Filter {
     }
     if (child) return child;
     GetChildren(owner);  // throws for unknown names
-    throw Refusal(JNU_Exception::IndexOutOfBounds);
+    throw JavaException(JNU_Exception::IndexOutOfBounds);
   }
 
   int CountChildren(Object const& owner) const {
@@ -75,7 +75,7 @@ jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getElement(JNIEnv* env, jobject, 
       env,
       [&] {
         Object const& owner = GetObject(handle, kInvalidState);
-        if (index < 0) throw Refusal(JNU_Exception::IndexOutOfBounds);
+        if (index < 0) throw JavaException(JNU_Exception::IndexOutOfBounds);
         return ToJava(env, Filter(env, className, fieldName).GetChild(owner, index));
       },
       kPlainFailure);
@@ -136,7 +136,7 @@ jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1select(JNIEnv* env, jobject, jlon
   return Call(env, [&] {
     Object const& object = GetObject(handle, kNoMessage);
     Selection selection;
-    Require(object.Select(Take<String>(env, path), selection));
+    Require(object.Select(Convert<String>(env, path), selection));
     Array<Object*> objects;
     selection.Get(objects);
     String text;

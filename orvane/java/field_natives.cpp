@@ -11,8 +11,8 @@ auto Ask(JNIEnv* env, jint classValue, jstring name, jint group, Body body) {
   return CallWithoutLock(env, [&] {
     ClassDescriptor* const owner = ClassDescriptor::FindByClass(static_cast<short>(classValue));
     FieldInfo field;
-    if (!owner || owner->GetField(Take<String>(env, name), field, group).HasError()) {
-      throw Refusal(JNU_Exception::IllegalArgument);
+    if (!owner || owner->GetField(Convert<String>(env, name), field, group).HasError()) {
+      throw JavaException(JNU_Exception::IllegalArgument);
     }
     return body(field);
   });
@@ -25,7 +25,7 @@ extern "C" {
 jint Java_orvane_sdk_orvane_FieldInfo_JNI_1getArrayLength(JNIEnv* env, jclass, jint value, jstring name,
                                                           jint group) {
   return Ask(env, value, name, group, [](FieldInfo const& field) {
-    if (!field.IsArray()) throw Refusal(JNU_Exception::SdkException, "Not an array field.");
+    if (!field.IsArray()) throw JavaException(JNU_Exception::SdkException, "Not an array field.");
     return field.GetArrayLength();
   });
 }
@@ -41,7 +41,7 @@ jobjectArray Java_orvane_sdk_orvane_FieldInfo_JNI_1getEnumerationValues(JNIEnv* 
                                                                         jstring name, jint group) {
   return Ask(env, value, name, group, [&](FieldInfo const& field) {
     Array<String> values;
-    if (!field.GetEnumerationValues(values)) throw Refusal(JNU_Exception::SdkException);
+    if (!field.GetEnumerationValues(values)) throw JavaException(JNU_Exception::SdkException);
     return ToJava(env, values);
   });
 }

@@ -36,7 +36,7 @@ jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1setOwner(JNIEnv* env, jobject, jl
   return Call(env, [&] {
     Object& object = GetObject(handle);
     Object& owner = GetObject(parent, "Invalid Parent Object state.");
-    Result const result = object.SetOwner(&owner, Take<String>(env, field));
+    Result const result = object.SetOwner(&owner, Convert<String>(env, field));
     Require(result);
     return ToJava(env, result);
   });
@@ -58,7 +58,7 @@ jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1copy(JNIEnv* env, jobject, jlong 
 jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1getClassDescriptor(JNIEnv* env, jobject, jlong handle) {
   return Call(env, [&] {
     ClassDescriptor const* const objectClass = GetObject(handle).GetClassDescriptor();
-    if (!objectClass) throw Refusal(JNU_Exception::SdkException);
+    if (!objectClass) throw JavaException(JNU_Exception::SdkException);
     return ToJava(env, objectClass);
   });
 }
@@ -77,16 +77,17 @@ jstring Java_orvane_sdk_orvane_ObjectBase_JNI_1getId(JNIEnv* env, jobject, jlong
 void Java_orvane_sdk_orvane_ObjectBase_JNI_1setId(JNIEnv* env, jobject, jlong handle, jstring id) {
   Call(env, [&] {
     Object& object = GetObject(handle, kNoMessage);
-    if (HasId(object) && !object.SetId(Take<String>(env, id))) throw Refusal(JNU_Exception::SdkException);
+    if (HasId(object) && !object.SetId(Convert<String>(env, id)))
+      throw JavaException(JNU_Exception::SdkException);
   });
 }
 
 jobject Java_orvane_sdk_orvane_ObjectBase_JNI_1resolveId(JNIEnv* env, jobject, jlong handle, jstring id) {
   return Call(env, [&] {
     Object const& object = GetObject(handle, kNoMessage);
-    String const text = Take<String>(env, id);
+    String const text = Convert<String>(env, id);
     Object* const found = object.ResolveId(text);
-    if (!found) throw Refusal(JNU_Exception::SdkException, "Unable to resolve id: " + text + ".");
+    if (!found) throw JavaException(JNU_Exception::SdkException, "Unable to resolve id: " + text + ".");
     return ToJava(env, found);
   });
 }
@@ -119,13 +120,14 @@ jlong Java_orvane_sdk_orvane_ObjectBase_JNI_1newInstance(JNIEnv* env, jobject pe
   return Call(
       env,
       [&] {
-        String const name = Take<String>(env, javaClassName);
+        String const name = Convert<String>(env, javaClassName);
         ClassDescriptor const* const objectClass = FindClassOfPeer(name);
         if (!objectClass) {
-          throw Refusal(JNU_Exception::SdkException, "Unable to get Class Descriptor for object: " + name);
+          throw JavaException(JNU_Exception::SdkException,
+                              "Unable to get Class Descriptor for object: " + name);
         }
         std::unique_ptr<Object> made(objectClass->MakeObject());
-        if (!made) throw Refusal(JNU_Exception::SdkException, kNotMade);
+        if (!made) throw JavaException(JNU_Exception::SdkException, kNotMade);
         Hold(made.get()).HandTo(env, peer);
         return reinterpret_cast<jlong>(made.release());
       },
@@ -134,7 +136,7 @@ jlong Java_orvane_sdk_orvane_ObjectBase_JNI_1newInstance(JNIEnv* env, jobject pe
 
 void Java_orvane_sdk_orvane_ObjectBase_JNI_1releaseObject(JNIEnv* env, jobject peer, jlong handle) {
   CallWithoutLock(env, [&] {
-    if (handle == 0) throw Refusal(JNU_Exception::IllegalArgument, kInvalidObject);
+    if (handle == 0) throw JavaException(JNU_Exception::IllegalArgument, kInvalidObject);
     if (!env->ExceptionCheck()) ReleasePeer(env, peer, handle);
   });
 }

@@ -10,8 +10,10 @@ using namespace orvane_api;
 
 namespace {
 
-[[noreturn]] void Refuse(char const* message) { throw Refusal(JNU_Exception::IllegalArgument, message); }
-[[noreturn]] void Fail(char const* message) { throw Refusal(JNU_Exception::SdkException, message); }
+[[noreturn]] void Refuse(char const* message) {
+  throw JavaException(JNU_Exception::IllegalArgument, message);
+}
+[[noreturn]] void Fail(char const* message) { throw JavaException(JNU_Exception::SdkException, message); }
 
 /// The texts as `Initialise` takes them: valid as long as the strings.
 std::vector<char*> GetArguments(Array<String> const& texts) {
@@ -66,8 +68,8 @@ extern "C" {
 void Java_orvane_sdk_orvane_ORVANESession_JNI_1initialise(JNIEnv* env, jclass, jobjectArray libraries,
                                                           jobjectArray options) {
   Call(env, [&] {
-    auto const libraryTexts = Take<Array<String>>(env, libraries);
-    auto const optionTexts = Take<Array<String>>(env, options);
+    auto const libraryTexts = Convert<Array<String>>(env, libraries);
+    auto const optionTexts = Convert<Array<String>>(env, options);
     std::vector<char*> libraryArguments = GetArguments(libraryTexts);
     std::vector<char*> optionArguments = GetArguments(optionTexts);
     int const status = Initialise(libraryTexts.GetSize(), libraryArguments.data(), optionTexts.GetSize(),
@@ -84,8 +86,8 @@ void Java_orvane_sdk_orvane_ORVANESession_JNI_1terminate(JNIEnv* env, jclass) {
 
 void Java_orvane_sdk_orvane_ORVANESession_JNI_1setOption(JNIEnv* env, jclass, jstring name, jstring value) {
   Call(env, [&] {
-    String const option = Take<String>(env, name);
-    String const text = Take<String>(env, value);
+    String const option = Convert<String>(env, name);
+    String const text = Convert<String>(env, value);
     if (option.StartsWith("package/")) {
       SetPackage(option, text);
     } else if (option == "object_gc") {
@@ -100,7 +102,7 @@ void Java_orvane_sdk_orvane_ORVANESession_JNI_1setOption(JNIEnv* env, jclass, js
 
 jstring Java_orvane_sdk_orvane_ORVANESession_JNI_1getOption(JNIEnv* env, jclass, jstring name) {
   return Call(env, [&] {
-    String const option = Take<String>(env, name);
+    String const option = Convert<String>(env, name);
     if (option == "uri_caching") return ToJava(env, String(IsCaching() ? "on" : "off"));
     if (option == "package") return ToJava(env, GetPackageList());
     Refuse("Unknown option.");

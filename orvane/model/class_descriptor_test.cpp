@@ -388,7 +388,7 @@ TEST_F(ClassDescriptorTest, ObjectsKeepTheirClassAfterReset) {
   base->RegisterField("title", kStringField);
   Registry().Register(base);
   ClassDescriptorImpl* form = Registry().Register(MakeRunTimeClass("Order", "Form"));
-  form->AddObject();
+  form->AddUse();
   FieldDescriptor* title = form->FindField(u"title", kAttributes);
   ASSERT_NE(title, nullptr);
 
@@ -401,15 +401,15 @@ TEST_F(ClassDescriptorTest, ObjectsKeepTheirClassAfterReset) {
   EXPECT_EQ(ClassDescriptorImpl::FromValue(form->GetClassValue()), form);
   EXPECT_EQ(form->FindField(u"title", kAttributes), title);
   EXPECT_NE(Registry().Register(MakeRunTimeClass("Order")), form) << "a new class has nothing to do with it";
-  form->RemoveObject();
+  form->RemoveUse();
 }
 
 TEST_F(ClassDescriptorTest, TheNamespaceOfAHiddenClassStaysForItsObjects) {
   ClassDescriptorImpl* leaf = Registry().Register(MakeRunTimeClass("Leaf", "", "", "urn:trees"));
-  leaf->AddObject();
+  leaf->AddUse();
   ClassDescriptor::Reset();
   EXPECT_NE(Namespace::FindByURI("urn:trees"), nullptr) << "documents still have to declare it";
-  leaf->RemoveObject();
+  leaf->RemoveUse();
   EXPECT_EQ(Namespace::FindByURI("urn:trees"), nullptr);
 }
 

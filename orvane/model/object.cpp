@@ -6,8 +6,8 @@
 #include "orvane/core/internal/object_services.h"
 #include "orvane/model/internal/classes/class_table.h"
 #include "orvane/model/internal/objects/class_data.h"
-#include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/saved_copies.h"
 #include "orvane/model/internal/services.h"
 #include "orvane/model/internal/trees/children.h"
 #include "orvane/model/internal/trees/copy.h"
@@ -87,11 +87,11 @@ Object::~Object() {
     ClassData* const store = IdleStores::IsTicket(m_pImpl) ? IdleStores::Open(m_pImpl) : m_pImpl;
     bool const isKnownToJava = store->IsKnownToJava();
     store->Destroy();
-    if (isKnownToJava) LeaveTo(GetJavaServices().takeBlock, this);
+    if (isKnownToJava) RedirectNextFree(GetJavaServices().freeBlock, this);
   } catch (...) {
     // The store can't be read back. The owner still lists this object's address, so its memory must stay.
     m_pImpl = IdleStores::Abandon(m_pImpl);
-    LeaveTo([](void*) {}, this);
+    RedirectNextFree([](void*) {}, this);
   }
 }
 

@@ -125,7 +125,7 @@ Result GetPMI(Object* structureRevisionView, Array<Object*>& pmi, Configuration*
     for (Target const& listed : steps.ResolveAll(structureRevisionView, u"gdeInstanceRefs")) {
       if (Is(listed.object, u"Ann3DInstance")) pmi.Add(listed.object);
       if (Is(listed.object, u"Ann3DInstanceGroup")) {
-        steps.Take(listed.object->GetElementsByClass("Ann3DInstance", pmi));
+        steps.Check(listed.object->GetElementsByClass("Ann3DInstance", pmi));
       }
     }
   });

@@ -148,7 +148,7 @@ class ContextSearch {
   void FindContextOfInstance(Object* instance) {
     Object* const document = instance->GetDocument();
     if (Object* const view = document ? listings_.Find(document, instance) : nullptr) {
-      steps_.Forget();
+      steps_.DropWarnings();
       return Answer(view);
     }
     Answer(steps_.ResolvePlaced(instance));

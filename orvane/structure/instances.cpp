@@ -22,7 +22,7 @@ void CheckDocument(Steps& steps, Object const* assembly, Object* placeOfInstance
   Object* const root = placeOfInstance->GetRoot();
   if (!assembly->GetOwner() || assembly->GetRoot() == root) return;
   StoredId const id = StoredId::FromNumber(UseIdTable(root).TakeFreeNumber(), true);
-  steps.Take(kOtherRoot("instanceRefs", id.ToString()));
+  steps.Check(kOtherRoot("instanceRefs", id.ToString()));
 }
 
 }  // namespace
@@ -53,7 +53,7 @@ Result CreateStructureInstance(Object* structureRevisionView, Object* assyStruct
     steps.Attach(instance, owner);
     steps.AddReference(instance, u"partRef", part);
     steps.AddReference(assembly, u"instanceRefs", instance);
-    if (IsKindOf(owner, u"InstanceGraph")) steps.Take(LongLists::Remove(owner, u"rootRefs", part));
+    if (IsKindOf(owner, u"InstanceGraph")) steps.Check(LongLists::Remove(owner, u"rootRefs", part));
     made.Keep();
   });
 }

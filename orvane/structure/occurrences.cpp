@@ -95,7 +95,7 @@ class Planner {
                      .view = view,
                      .parent = parent,
                      .end = 0,
-                     .isBelowInstance = isTop ? instance != nullptr : tree_[parent].isBelowInstance,
+                     .startsAtInstance = isTop ? instance != nullptr : tree_[parent].startsAtInstance,
                      .isLeftOut = false,
                      .override = nullptr});
     Open(view, static_cast<std::uint32_t>(tree_.size() - 1), true);
@@ -188,7 +188,7 @@ class Maker {
     Array<Object*> tops;
     for (std::uint32_t i = 0; i < tree_.size(); ++i) {
       // Below a root that is an instance, even a list has a tree.
-      bool const isListed = form_ == Form::kList && !tree_[i].isBelowInstance;
+      bool const isListed = form_ == Form::kList && !tree_[i].startsAtInstance;
       if (tree_[i].isLeftOut || (isListed && !IsLeaf(i))) continue;
       MakeOccurrence(i);
       if (isListed || tree_[i].parent == PlannedOccurrence::kNone) {

@@ -113,7 +113,7 @@ void ApplyConditions(OccurrenceTree& tree) {
   Known<VectorOf<Condition>> getConditions(ReadConditions);
   for (std::uint32_t i = 0; i < tree.size(); ++i) {
     PlannedOccurrence& occurrence = tree[i];
-    if (occurrence.isBelowInstance || !occurrence.instance) continue;
+    if (occurrence.startsAtInstance || !occurrence.instance) continue;
     auto const excludes = [&](Condition const& condition) { return condition.Excludes(tree, i); };
     occurrence.isLeftOut = std::ranges::any_of(getConditions(occurrence.instance), excludes) ||
                            tree[occurrence.parent].isLeftOut;
@@ -187,7 +187,7 @@ void FindOverrides(OccurrenceTree& tree) {
   Known<VectorOf<Override>> getOverrides(ReadOverrides);
   Paths paths(tree);
   for (auto i = static_cast<std::uint32_t>(tree.size()); i-- > 0;) {
-    if (tree[i].isLeftOut || tree[i].isBelowInstance) continue;
+    if (tree[i].isLeftOut || tree[i].startsAtInstance) continue;
     for (Override const& override : getOverrides(tree[i].view)) {
       PlannedOccurrence& target = paths.Find(i, override.path);
       if (!target.override) target.override = override.occurrence;
@@ -260,7 +260,7 @@ void TakeOverValues(Object* occurrence, Object const* override) {
     }
   }
   ForEachInTree(occurrence, [&](Object* each) {
-    if (each != occurrence) CompleteId(each, occurrence);
+    if (each != occurrence) EnsureId(each, occurrence);
   });
   occurrence->SetUserPointer(kOverrideMark);
 }

@@ -22,7 +22,7 @@ void FindReferring(Steps& steps, Object* target, String const& className, char16
     return referred != nullptr;
   });
   found.MoveTo(output);
-  steps.Forget();
+  steps.DropWarnings();
 }
 
 constexpr char kNoInstance[] =
@@ -79,7 +79,7 @@ Result GetStructureParents(Object* structureRevisionView, Array<Object*>& parent
       return true;
     });
     found.MoveTo(parents);
-    steps.Forget();
+    steps.DropWarnings();
   });
 }
 

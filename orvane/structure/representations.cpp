@@ -122,7 +122,7 @@ class Resolver {
  private:
   Array<Object*> GetOwn(Object* object) {
     Array<Object*> children, own;
-    steps_.Take(object->GetElementsByClass("Representation", children));
+    steps_.Check(object->GetElementsByClass("Representation", children));
     FoundObjects found;
     for (Object* const child : children) found.Add(child);
     for (Target const& referred : steps_.ResolveAll(object, u"representationRefs")) {
@@ -136,7 +136,7 @@ class Resolver {
 
   Array<Object*> GetCompounds(Object const* representation) {
     Array<Object*> compounds;
-    steps_.Take(representation->GetElementsByClass("CompoundRep", compounds));
+    steps_.Check(representation->GetElementsByClass("CompoundRep", compounds));
     return compounds;
   }
 

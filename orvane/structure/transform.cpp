@@ -7,7 +7,7 @@ namespace {
 /// The `Transform` that places an object; null when it has none.
 Object* FindTransform(Steps& steps, Object* object) {
   Array<Object*> own;
-  steps.Take(object->GetElementsByClass("Transform", own));
+  steps.Check(object->GetElementsByClass("Transform", own));
   steps.Require(own.GetSize() < 2, "pObject has more than one Transform sub-element.");
   if (own.GetSize() == 1) return own[0];
   Target const referred = steps.Resolve(object, u"transformRef");
@@ -19,7 +19,7 @@ Object* FindTransform(Steps& steps, Object* object) {
 /// The content of a `Transform`: the identity for null or an empty one.
 Transf Read(Steps& steps, Object const* transform) {
   Transf content;
-  if (transform) steps.Take(transform->GetContent(content));
+  if (transform) steps.Check(transform->GetContent(content));
   return content;
 }
 

@@ -141,7 +141,7 @@ class CheckingWalk : public TraverseContext {
         asked = rule.concerns;
         isConcerned = !asked || asked(object);
       }
-      if (isConcerned) rule.check({rule, object, referrers_, &chosen->loops, answers_, findings_});
+      if (isConcerned) rule.check({rule, object, referrers_, &chosen->loops, cache_, findings_});
     }
     return orvaneTraverseContinue;
   }
@@ -150,7 +150,7 @@ class CheckingWalk : public TraverseContext {
   Configuration* options_;
   Referrers const& referrers_;
   RuleChoice rules_;
-  Answers answers_;
+  ResultCache cache_;
   Result& result_;
   orvane_api::Findings findings_;
 };

@@ -27,8 +27,8 @@ bool RenameToFreeName(fs::path const& from, fs::path const& to) {
 }  // namespace
 
 void FileReplacements::Add(fs::path written, fs::path target, bool isNew) {
-  fs::path former = written.native() + "-former";  // made here, since `PutInPlace` mustn't run out of memory
-  files_.push_back({std::move(written), std::move(target), std::move(former), isNew});
+  fs::path backup = written.native() + "-former";  // made here, since `PutInPlace` mustn't run out of memory
+  files_.push_back({std::move(written), std::move(target), std::move(backup), isNew});
 }
 
 void FileReplacements::Add(FileReplacements& others) {
@@ -49,7 +49,7 @@ FileReplacements::Outcome FileReplacements::PutInPlace() {
   for (auto file = files_.begin(); file != files_.end(); ++file) {
     if (file->Place()) continue;
     Outcome const outcome = file->isNew && errno == EEXIST ? Outcome::kTaken : Outcome::kFailed;
-    while (file != files_.begin()) (--file)->GiveBack();
+    while (file != files_.begin()) (--file)->Undo();
     return outcome;
   }
   return Outcome::kDone;
@@ -61,32 +61,32 @@ void FileReplacements::Discard() {
 }
 
 bool FileReplacements::File::Place() {
-  hasReplacedNone = RenameToFreeName(written, target);
-  return hasReplacedNone || (!isNew && Replace());
+  wasTargetFree = RenameToFreeName(written, target);
+  return wasTargetFree || (!isNew && Replace());
 }
 
 // Exchanging the two files in one step would be simpler, but it tells programs that watch the folder that the
 // target was moved away.
 bool FileReplacements::File::Replace() {
-  unlink(former.c_str());  // a killed process may have left one
+  unlink(backup.c_str());  // a killed process may have left one
   std::error_code isUnsupported;
-  fs::create_hard_link(target, former, isUnsupported);
+  fs::create_hard_link(target, backup, isUnsupported);
   // The system may refuse hard links to files of other users. Then the exchange keeps the old file, which
-  // `GiveBack` needs.
+  // `Undo` needs.
   if (isUnsupported && fs::is_regular_file(target, isUnsupported) &&
       renameat2(AT_FDCWD, written.c_str(), AT_FDCWD, target.c_str(), RENAME_EXCHANGE) == 0) {
     return true;
   }
   if (std::rename(written.c_str(), target.c_str()) != 0) {
-    unlink(former.c_str());
+    unlink(backup.c_str());
     return false;
   }
-  std::rename(former.c_str(), written.c_str());
+  std::rename(backup.c_str(), written.c_str());
   return true;
 }
 
-void FileReplacements::File::GiveBack() {
-  if (hasReplacedNone) {
+void FileReplacements::File::Undo() {
+  if (wasTargetFree) {
     std::rename(target.c_str(), written.c_str());
   } else {
     std::rename(written.c_str(), target.c_str());

@@ -36,13 +36,13 @@ class FileReplacements {
   struct File {
     bool Place();
     bool Replace();
-    void GiveBack();
+    void Undo();
 
     std::filesystem::path written;
     std::filesystem::path target;
-    std::filesystem::path former;  // a link to the old file, until that can be renamed to `written`
+    std::filesystem::path backup;  // a link to the old file, until that can be renamed to `written`
     bool isNew;
-    bool hasReplacedNone = false;
+    bool wasTargetFree = false;
   };
   VectorOf<File> files_;
 };

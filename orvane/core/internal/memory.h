@@ -26,7 +26,7 @@ T* New(Arguments&&... arguments) {
 
 /// When the calling thread frees `block` next, `take` gets the block instead of `Allocator`. For destructors
 /// that find out that something still refers to their object.
-void LeaveTo(void (*take)(void* block), void* block) noexcept;
+void RedirectNextFree(void (*take)(void* block), void* block) noexcept;
 
 struct Deallocate {
   void operator()(void* block) const { Allocator::deallocate(block); }

@@ -48,33 +48,33 @@ fs::path FollowLinks(fs::path path) {
   return path;
 }
 
-constexpr char kPeople[] = "system.posix_acl_access";
+constexpr char kAccessList[] = "system.posix_acl_access";
 
 // The entries of a file's access control list, the owner's first.
-std::span<posix_acl_xattr_entry> GetEntries(std::string& people) {
+std::span<posix_acl_xattr_entry> GetEntries(std::string& list) {
   constexpr std::size_t kStart = sizeof(posix_acl_xattr_header);
-  if (people.size() < kStart) return {};
-  auto* const first = reinterpret_cast<posix_acl_xattr_entry*>(people.data() + kStart);
-  return {first, (people.size() - kStart) / sizeof *first};
+  if (list.size() < kStart) return {};
+  auto* const first = reinterpret_cast<posix_acl_xattr_entry*>(list.data() + kStart);
+  return {first, (list.size() - kStart) / sizeof *first};
 }
 
 // The entry of the file's own group in the list.
-auto FindGroup(std::string& people) {
-  return std::ranges::find(GetEntries(people), htole16(ACL_GROUP_OBJ), &posix_acl_xattr_entry::e_tag);
+auto FindGroup(std::string& list) {
+  return std::ranges::find(GetEntries(list), htole16(ACL_GROUP_OBJ), &posix_acl_xattr_entry::e_tag);
 }
 
 // The file's access control list in the system's format; empty if it has none.
-std::string GetPeople(fs::path const& file) {
-  std::string people(std::max<ssize_t>(0, getxattr(file.c_str(), kPeople, nullptr, 0)), '\0');
-  ssize_t const size = people.empty() ? 0 : getxattr(file.c_str(), kPeople, people.data(), people.size());
-  people.resize(std::max<ssize_t>(0, size));
-  bool const isList = FindGroup(people) != GetEntries(people).end();
-  return isList ? people : std::string();
+std::string GetAccessList(fs::path const& file) {
+  std::string list(std::max<ssize_t>(0, getxattr(file.c_str(), kAccessList, nullptr, 0)), '\0');
+  ssize_t const size = list.empty() ? 0 : getxattr(file.c_str(), kAccessList, list.data(), list.size());
+  list.resize(std::max<ssize_t>(0, size));
+  bool const isList = FindGroup(list) != GetEntries(list).end();
+  return isList ? list : std::string();
 }
 
 // Adds the former owner to the list: he keeps his access when another user saves the file.
-void AddFormerOwner(std::string& people, uid_t owner) {
-  auto const entries = GetEntries(people);
+void AddFormerOwner(std::string& list, uid_t owner) {
+  auto const entries = GetEntries(list);
   posix_acl_xattr_entry const added = {htole16(ACL_USER), entries[0].e_perm, htole32(owner)};
   for (posix_acl_xattr_entry& entry : entries) {
     if (entry.e_tag != added.e_tag || entry.e_id != added.e_id) continue;
@@ -82,30 +82,30 @@ void AddFormerOwner(std::string& people, uid_t owner) {
     return;
   }
   std::size_t const next = sizeof(posix_acl_xattr_header) + sizeof added;
-  people.insert(next, reinterpret_cast<char const*>(&added), sizeof added);
+  list.insert(next, reinterpret_cast<char const*>(&added), sizeof added);
 }
 
 // Gives a new file the owner, group and permissions of the old one, as far as the system allows.
-void CopyPermissions(struct stat const& old, std::string& people, int file) {
+void CopyPermissions(struct stat const& old, std::string& list, int file) {
   mode_t permissions = old.st_mode & 0777;
   bool const keepsOwner = fchown(file, old.st_uid, old.st_gid) == 0;
   bool const keepsGroup = keepsOwner || fchown(file, -1, old.st_gid) == 0;
-  if (people.empty()) {
+  if (list.empty()) {
     // The new file may have inherited a list from the folder, which the old one didn't have. It stays only if
     // the owner alone is new: it may be all that gives the former owner access. With a new group, it could
     // lock out users who had the permissions of others.
-    if (keepsOwner || !keepsGroup) fremovexattr(file, kPeople);
+    if (keepsOwner || !keepsGroup) fremovexattr(file, kAccessList);
     // Members of the new group had the permissions of others before, or those of the old group if they belong
     // to both groups. So the new group gets only what the old group and others were both allowed.
     if (!keepsGroup) permissions &= ~S_IRWXG | (permissions & S_IRWXO) << 3;
   } else {
-    if (!keepsGroup) FindGroup(people)->e_perm = 0;
-    if (!keepsOwner) AddFormerOwner(people, old.st_uid);
+    if (!keepsGroup) FindGroup(list)->e_perm = 0;
+    if (!keepsOwner) AddFormerOwner(list, old.st_uid);
     // If a file has a list, the group bits of its mode limit the whole list. If the list can't be set, as in
     // a container that doesn't know all its users, they must be the permissions of the group alone.
-    mode_t const ofGroup = le16toh(FindGroup(people)->e_perm) << 3;
-    bool const hasPeople = fsetxattr(file, kPeople, people.data(), people.size(), 0) == 0;
-    if (!hasPeople) permissions = (permissions & ~S_IRWXG) | ofGroup;
+    mode_t const ofGroup = le16toh(FindGroup(list)->e_perm) << 3;
+    bool const hasList = fsetxattr(file, kAccessList, list.data(), list.size(), 0) == 0;
+    if (!hasList) permissions = (permissions & ~S_IRWXG) | ofGroup;
   }
   fchmod(file, permissions);
 }
@@ -173,9 +173,9 @@ int ReplacingFile::OpenDescriptor() {
   if (known && !S_ISREG(status.st_mode)) return old;
   close(old);
   if (!known || !MayBeReplaced(target_)) return -1;
-  std::string people = GetPeople(target_);
+  std::string list = GetAccessList(target_);
   int const created = CreateBeside(0600);
-  if (created >= 0) CopyPermissions(status, people, created);
+  if (created >= 0) CopyPermissions(status, list, created);
   return created;
 }
 
@@ -253,7 +253,7 @@ void ReplacingFileStream::WaitFor(FileReplacements& others, bool isNew) {
   static_cast<ReplacingFile&>(*implementation_).WaitFor(others, isNew);
 }
 
-bool PassesOn(fs::path const& path) {
+bool IsPipeOrDevice(fs::path const& path) {
   std::error_code notThere;
   fs::file_status const status = fs::status(path, notThere);
   if (!fs::exists(status) || fs::is_directory(status)) return false;

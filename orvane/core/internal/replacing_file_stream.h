@@ -11,7 +11,7 @@ class FileReplacements;
 /// Replaces a file completely or not at all. The data is written to a new file in the same folder, which
 /// replaces the old one when `Close` succeeds. If the stream is destroyed without `Close`, a write fails or
 /// the process is killed, the old file stays as it was. Symbolic links are followed, permissions are kept.
-/// Paths for which `PassesOn` is true are written directly.
+/// Paths for which `IsPipeOrDevice` is true are written directly.
 class ORVANE_EXPORT ReplacingFileStream : public FileStream {
  public:
   /// With `kReadMode` added to the mode, the new file can also be read. Throws an `Exception` with code 17 if
@@ -25,6 +25,6 @@ class ORVANE_EXPORT ReplacingFileStream : public FileStream {
 
 /// Whether a path is a pipe, a device, or an open output of this program, like "/dev/stdout": nothing that is
 /// written there can be loaded from that path later.
-bool PassesOn(std::filesystem::path const& path);
+bool IsPipeOrDevice(std::filesystem::path const& path);
 
 }  // namespace orvane_api

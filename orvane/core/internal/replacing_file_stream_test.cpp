@@ -283,7 +283,8 @@ TEST(ReplacingFileStream, WritesBehindWhatAProgramHasPutOut) {
   if (child == 0) {
     bool const isRedirected = freopen(output.c_str(), "w", stdout);
     for (char const* path : {"/dev/stdout", "/dev/fd/1"}) {
-      if (!isRedirected || write(1, "before ", 7) != 7 || !PassesOn(path) || !Save(path, "text ")) _exit(1);
+      if (!isRedirected || write(1, "before ", 7) != 7 || !IsPipeOrDevice(path) || !Save(path, "text "))
+        _exit(1);
     }
     _exit(write(1, "after", 5) == 5 ? 0 : 1);
   }

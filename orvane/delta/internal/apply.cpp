@@ -13,8 +13,8 @@
 #include "orvane/documents/internal/document_services.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/reference_data.h"
-#include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/saved_copies.h"
 #include "orvane/model/internal/objects/tree_walker.h"
 #include "orvane/model/internal/values/reference_values.h"
 #include "orvane/model/internal/values/values.h"
@@ -93,7 +93,7 @@ class Application {
   }
 
   void TakeOut() {
-    ForgetPlace(&delta_);
+    ForgetSavedCopies(&delta_);
     // In reverse: inner elements mostly come last, and detaching them first keeps the outer trees small.
     for (auto arrival = operations_.arrivals.rbegin(); arrival != operations_.arrivals.rend(); ++arrival) {
       if (arrival->replaced) formerPlaces_.TakeOut(arrival->replaced);
@@ -188,7 +188,7 @@ class Application {
     ForEachInTree(target_->GetRoot(), [&](Object* element) {
       if (new_.contains(element)) added.push_back(element);
     });
-    newIds_.GiveWay(added, taken);
+    newIds_.ReplaceTaken(added, taken);
   }
 
   /// Whether references to a deleted element lead to a new one that has its id. A delta with labels sets

@@ -9,7 +9,7 @@
 #include "orvane/delta/internal/stand_ins.h"
 #include "orvane/delta/internal/user_data.h"
 #include "orvane/documents/internal/options.h"
-#include "orvane/model/internal/objects/document_place.h"
+#include "orvane/model/internal/objects/saved_copies.h"
 #include "orvane/model/internal/objects/tree_walker.h"
 
 namespace orvane_api {

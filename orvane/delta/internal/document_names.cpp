@@ -33,12 +33,12 @@ bool HaveSameContent(Pointer const& a, Pointer const& b) {
 }  // namespace
 
 DocumentNames::DocumentNames(Object* master, Object* modified)
-    : master_{master, GetPlacePointer(master)}, modified_{modified, GetPlacePointer(modified)} {}
+    : master_{master, GetHomePointer(master)}, modified_{modified, GetHomePointer(modified)} {}
 
 String const& DocumentNames::Version::GetName(Object* document) {
   auto const [known, isNew] = names.try_emplace(document);
   if (!isNew || document == root) return known->second;
-  Pointer const other = GetPlacePointer(document);
+  Pointer const other = GetHomePointer(document);
   bool const liesSomewhere = other.IsValid() && !IsStreamLocator(other);
   if (liesSomewhere) known->second = GetRelativeText(other, place);
   return known->second;

@@ -15,7 +15,7 @@ Object* IdLabels::Find(Object* element, Test const& test) {
   ObjectAccessGuard const store(element);
   StoredId const id = store->GetStoredId();
   Object* const found = id.IsEmpty() ? nullptr : ObjectAccessGuard(tree_)->ResolveId(id);
-  return found && test(found) == Answer::kYes ? found : nullptr;
+  return found && test(found) == Match::kYes ? found : nullptr;
 }
 
 bool IdLabels::IsLabelled(Object* element) const {
@@ -71,14 +71,15 @@ ApplicationLabels::Label::Label(Object* applicationRef) {
 }
 
 ApplicationLabels::ApplicationLabels(Object* tree) {
-  std::size_t place = 0;
+  std::size_t position = 0;
   ForEachInTree(tree, [&](Object* element) {
     Object* const owner = element->GetOwner();
     if (!owner || !IsApplicationRef(element)) return;
     Key key = {Label(element), owner->GetClassName()};
-    labelled_.try_emplace(key, Namesakes{++place, {}}).first->second.elements.push_back(owner);
+    labelled_.try_emplace(key, Namesakes{++position, {}}).first->second.elements.push_back(owner);
     key.label.version = String();
-    ofAnyVersion_.try_emplace(std::move(key), Namesakes{place, {}}).first->second.elements.push_back(owner);
+    ofAnyVersion_.try_emplace(std::move(key), Namesakes{position, {}})
+        .first->second.elements.push_back(owner);
   });
 }
 
@@ -95,9 +96,9 @@ Object* ApplicationLabels::Find(Object* element, Test const& test) {
 
 Object* ApplicationLabels::Find(Namesakes& namesakes, Test const& test) {
   for (std::size_t i = namesakes.firstFree; i < namesakes.elements.size(); ++i) {
-    Answer const answer = test(namesakes.elements[i]);
-    if (answer != Answer::kNo && i == namesakes.firstFree) ++namesakes.firstFree;
-    if (answer == Answer::kYes) return namesakes.elements[i];
+    Match const match = test(namesakes.elements[i]);
+    if (match != Match::kNo && i == namesakes.firstFree) ++namesakes.firstFree;
+    if (match == Match::kYes) return namesakes.elements[i];
   }
   return nullptr;
 }
@@ -119,7 +120,7 @@ auto ApplicationLabels::FindFirst(MapOf<Key, Namesakes> const& labelled, Label c
   Namesakes const* first = nullptr;
   for (auto each = labelled.lower_bound({label, String()}); each != labelled.end(); ++each) {
     if (!(each->first.label == label)) break;
-    if (!first || each->second.place < first->place) first = &each->second;
+    if (!first || each->second.firstPosition < first->firstPosition) first = &each->second;
   }
   return first;
 }

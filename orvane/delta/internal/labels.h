@@ -15,8 +15,8 @@ namespace orvane_api {
 /// whatever else changes.
 class Labels {
  public:
-  enum class Answer { kYes, kNo, kNever };  ///< `kNever`: no, and the candidate fits no other element either.
-  using Test = std::function<Answer(Object* candidate)>;
+  enum class Match { kYes, kNo, kNever };  ///< `kNever`: no, and the candidate fits no other element either.
+  using Test = std::function<Match(Object* candidate)>;
 
   virtual ~Labels() = default;
   /// Returns the first element that shares a label with `element`, which belongs to another version, and for
@@ -81,7 +81,7 @@ class ApplicationLabels : public Labels {
   };
   /// Elements of one class with one label.
   struct Namesakes {
-    std::size_t place;  // of the first element, among all labels in the tree
+    std::size_t firstPosition;  // of the first element, among all labels in the tree
     VectorOf<Object*> elements;
     std::size_t firstFree = 0;  // elements before it match no further test
   };

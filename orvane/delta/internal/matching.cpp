@@ -2,8 +2,8 @@
 
 #include <bit>
 
-#include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/saved_copies.h"
 #include "orvane/model/internal/objects/tree_walker.h"
 #include "orvane/model/internal/trees/children.h"
 
@@ -11,42 +11,41 @@ namespace orvane_api {
 
 // --- Pairs ---
 
-std::size_t Pairs::FindPlace(Index const& index, Object const* object) const {
+std::size_t Pairs::FindSlot(Index const& index, Object const* object) const {
   constexpr std::uint64_t kGoldenRatio = 0x9e3779b97f4a7c15;
-  std::size_t const last = index.places.size() - 1;
-  std::size_t place = (reinterpret_cast<std::uintptr_t>(object) * kGoldenRatio) >> std::countl_zero(last);
-  while (index.places[place] && pairs_[index.places[place] - 1].*index.side != object)
-    place = (place + 1) & last;
-  return place;
+  std::size_t const last = index.slots.size() - 1;
+  std::size_t slot = (reinterpret_cast<std::uintptr_t>(object) * kGoldenRatio) >> std::countl_zero(last);
+  while (index.slots[slot] && pairs_[index.slots[slot] - 1].*index.side != object) slot = (slot + 1) & last;
+  return slot;
 }
 
 Pairs::Pair Pairs::GetPair(Index const& index, Object const* object) const {
-  std::uint32_t const number = index.places.empty() ? 0 : index.places[FindPlace(index, object)];
+  std::uint32_t const number = index.slots.empty() ? 0 : index.slots[FindSlot(index, object)];
   return number && pairs_[number - 1].master ? pairs_[number - 1] : Pair();
 }
 
 void Pairs::Grow(Index& index) const {
-  index.places.assign(std::max<std::size_t>(16, 2 * index.places.size()), 0);
+  index.slots.assign(std::max<std::size_t>(16, 2 * index.slots.size()), 0);
   for (std::uint32_t number = 1; number <= pairs_.size(); ++number) {
-    index.places[FindPlace(index, pairs_[number - 1].*index.side)] = number;
+    index.slots[FindSlot(index, pairs_[number - 1].*index.side)] = number;
   }
 }
 
 bool Pairs::Add(Object* master, Object* modified) {
-  if (byMaster_.places.size() * 3 <= pairs_.size() * 4) {
+  if (byMaster_.slots.size() * 3 <= pairs_.size() * 4) {
     Grow(byMaster_);
     Grow(byModified_);
   }
-  std::uint32_t& place = byMaster_.places[FindPlace(byMaster_, master)];
-  if (place) return false;
+  std::uint32_t& slot = byMaster_.slots[FindSlot(byMaster_, master)];
+  if (slot) return false;
   pairs_.push_back({master, modified});
-  place = static_cast<std::uint32_t>(pairs_.size());
-  byModified_.places[FindPlace(byModified_, modified)] = place;
+  slot = static_cast<std::uint32_t>(pairs_.size());
+  byModified_.slots[FindSlot(byModified_, modified)] = slot;
   return true;
 }
 
 void Pairs::Separate(Object const* modified) {
-  std::uint32_t const number = byModified_.places[FindPlace(byModified_, modified)];
+  std::uint32_t const number = byModified_.slots[FindSlot(byModified_, modified)];
   if (number) pairs_[number - 1].master = nullptr;
 }
 
@@ -57,8 +56,8 @@ Pairs::Pair PairWalk::Find(Pairs::Index const& index, Object const* object) {
     Pairs::Pair const& pair = pairs_.GetAt(next_[i]++);
     return pair.master ? pair : Pairs::Pair();
   }
-  if (index.places.empty()) return {};
-  std::uint32_t const number = index.places[pairs_.FindPlace(index, object)];
+  if (index.slots.empty()) return {};
+  std::uint32_t const number = index.slots[pairs_.FindSlot(index, object)];
   if (!number) return {};
   last_ = 1 - last_;
   next_[last_] = number;
@@ -103,15 +102,15 @@ class Matching {
     PairWalk walk(pairs_);
     for (std::size_t i = 0; i < pairs_.GetSize(); ++i) {
       Pairs::Pair const pair = pairs_.GetAt(i);
-      if (HasLooseChild(pair.modified, walk)) PairChildren(pair.master, pair.modified);
+      if (CanPairChildren(pair.modified, walk)) PairChildren(pair.master, pair.modified);
     }
   }
 
  private:
   void PairByLabel(Object* element) {
     labels_.Find(element, [&](Object* candidate) {
-      if (!IsSameKind(candidate, element) || !IsInMaster(candidate)) return Labels::Answer::kNo;
-      return pairs_.Add(candidate, element) ? Labels::Answer::kYes : Labels::Answer::kNever;
+      if (!IsSameKind(candidate, element) || !IsInMaster(candidate)) return Labels::Match::kNo;
+      return pairs_.Add(candidate, element) ? Labels::Match::kYes : Labels::Match::kNever;
     });
   }
 
@@ -122,9 +121,11 @@ class Matching {
   }
 
   /// Whether an element of the modified tree has neither partner nor label, so that its order can pair it.
-  bool IsLoose(Object* element) const { return !pairs_.FindMaster(element) && !labels_.IsLabelled(element); }
+  bool CanPairByOrder(Object* element) const {
+    return !pairs_.FindMaster(element) && !labels_.IsLabelled(element);
+  }
 
-  bool HasLooseChild(Object* owner, PairWalk& walk) const {
+  bool CanPairChildren(Object* owner, PairWalk& walk) const {
     ObjectAccessGuard store(owner);
     for (FieldData const& value : store->GetValues()) {
       if (!value.HoldsElements()) continue;
@@ -153,7 +154,7 @@ class Matching {
       if (!labels_.IsLabelled(child) && !pairs_.FindModified(child)) getRow(child).elements.push_back(child);
     });
     ForEachChild(modified, [&](Object* child) {
-      if (!IsLoose(child)) return;
+      if (!CanPairByOrder(child)) return;
       Row& row = getRow(child);
       if (row.next < row.elements.size()) pairs_.Add(row.elements[row.next++], child);
     });
@@ -190,7 +191,7 @@ bool AreVersions(Object* master, Object* modified, Labels& masterLabels) {
   if (IsDocument(master)) return true;
   if (!masterLabels.IsLabelled(master) && !masterLabels.IsLabelled(modified)) return true;
   return masterLabels.Find(modified, [&](Object* candidate) {
-    return candidate == master ? Labels::Answer::kYes : Labels::Answer::kNo;
+    return candidate == master ? Labels::Match::kYes : Labels::Match::kNo;
   }) != nullptr;
 }
 

@@ -34,11 +34,11 @@ class Pairs {
   /// A hash table that finds pairs by the address of one of their two objects.
   struct Index {
     Object* Pair::*side;
-    VectorOf<std::uint32_t> places = {};  // numbers of pairs from 1 on; 0 for a free place
+    VectorOf<std::uint32_t> slots = {};  // numbers of pairs from 1 on; 0 for a free slot
   };
 
-  /// The place where an object's pair is, or would be.
-  std::size_t FindPlace(Index const& index, Object const* object) const;
+  /// The slot where an object's pair is, or would be.
+  std::size_t FindSlot(Index const& index, Object const* object) const;
   Pair GetPair(Index const& index, Object const* object) const;
   void Grow(Index& index) const;
 

@@ -85,7 +85,7 @@ void NewIds::HandOver(Object* element) {
   if (heir != heirs_.end()) element->SetId(heir->second);
 }
 
-void NewIds::GiveWay(VectorOf<Object*> const& elements, IdTable const& taken) {
+void NewIds::ReplaceTaken(VectorOf<Object*> const& elements, IdTable const& taken) {
   IdChanges changes;
   for (Object* element : elements) {
     String const id = element->GetId();
@@ -94,7 +94,7 @@ void NewIds::GiveWay(VectorOf<Object*> const& elements, IdTable const& taken) {
     changes.Add(id, element->GetId());
   }
   for (Object* element : elements) changes.Apply(element);
-  changes_.Follow(changes);
+  changes_.AddLater(changes);
 }
 
 void NewIds::FindExternalReferences(Object* element, ReferenceReader& references) {

@@ -36,7 +36,7 @@ class NewIds {
   /// others can have this id.
   void HandOver(Object* element);
   /// Gives other ids to those of the new elements in the target whose ids are in `taken`.
-  void GiveWay(VectorOf<Object*> const& elements, IdTable const& taken);
+  void ReplaceTaken(VectorOf<Object*> const& elements, IdTable const& taken);
 
   IdChanges const& GetChanges() const { return changes_; }
   /// The text that a reference field has in the document, for an element that is rebuilt there.

@@ -35,7 +35,7 @@ class Finder {
     for (orvane60::DeltaAdd* add : Get(&ORVANEDelta::GetAdds)) FindAdded(*add);
     for (orvane60::DeltaDelete* deletion : Get(&ORVANEDelta::GetDeletes)) {
       for (Object* element : Find(*deletion, "targetRefs", ReferenceReader::kRemoval)) {
-        if (MayGo(element)) found_.deleted.insert(element);
+        if (CheckRemovable(element)) found_.deleted.insert(element);
       }
     }
     for (orvane60::DeltaReplace* replace : Get(&ORVANEDelta::GetReplaces)) FindReplaced(*replace);
@@ -88,7 +88,7 @@ class Finder {
     if (!element) return;
     if (found_.IsDeleted(element))
       return result_.AddError(kFailure, "Cannot replace an element being deleted");
-    if (!MayGo(element)) return;
+    if (!CheckRemovable(element)) return;
     found_.deleted.insert(element);
     Array<Object*> carried;
     replace.GetElements(carried);
@@ -116,7 +116,7 @@ class Finder {
   void FindMoved(DeltaModify const& modify, Object* element, Object* owner) {
     if (!modify.HasValueURIs()) owner = target_;
     bool const staysInPlace = !owner && !found_.IsDeleted(element);
-    if (staysInPlace || !MayGo(element)) return;
+    if (staysInPlace || !CheckRemovable(element)) return;
     found_.moved.insert(element);
     found_.arrivals.push_back({element, owner, element->GetElementName(), element->GetRoot() == &delta_});
   }
@@ -130,7 +130,7 @@ class Finder {
   }
 
   /// Whether an element may be deleted or moved: the target and its owners must stay.
-  bool MayGo(Object* element) {
+  bool CheckRemovable(Object* element) {
     Object const* lasting = target_;
     while (lasting && lasting != element) lasting = lasting->GetOwner();
     if (lasting) result_.AddError(kFailure, "The target itself must stay.");

@@ -66,7 +66,7 @@ void IdChanges::Apply(Object* element) const {
   }
 }
 
-void IdChanges::Follow(IdChanges const& later) {
+void IdChanges::AddLater(IdChanges const& later) {
   for (auto& [former, id] : changes_) {
     auto const next = later.changes_.find(std::u16string(id.View()));
     if (next != later.changes_.end()) id = next->second;

@@ -19,7 +19,7 @@ class IdChanges {
  public:
   void Add(String const& former, String const& id) { changes_[std::u16string(former.View())] = id; }
   /// Adds changes that were made after these, also of ids that these have given.
-  void Follow(IdChanges const& later);
+  void AddLater(IdChanges const& later);
 
   /// Returns the text of one or more references with the changed ids.
   String Translate(String const& text) const;

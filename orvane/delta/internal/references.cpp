@@ -62,7 +62,7 @@ void WarnOfMissingTargets(ClassData const& owner, FieldData const& value, Object
     std::u16string_view path;
     if (ReadLocator(text.View(), path)) return false;
     // The text may name another member of the document's package.
-    return !IsInPackage(text) || !IsInPackage(GetPlacePointer(other->GetRoot()));
+    return !IsInPackage(text) || !IsInPackage(GetHomePointer(other->GetRoot()));
   };
   WarnOfMissing(owner, value, isMissing, result);
 }

@@ -4,8 +4,8 @@
 #include <filesystem>
 
 #include "orvane/core/internal/unicode.h"
-#include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/id_value.h"
+#include "orvane/model/internal/objects/saved_copies.h"
 
 namespace orvane_api {
 namespace {
@@ -44,19 +44,19 @@ bool LieTogether(Pointer const& a, Pointer const& b) {
 }
 
 /// The path from a folder to a file. To resolve symbolic links takes longer than all the rest.
-fs::path GetWay(fs::path const& folder, fs::path const& file, bool looksForLinks) {
-  fs::path const way = file.lexically_relative(folder);
-  if (*way.begin() != "..") return way;
+fs::path GetPathFrom(fs::path const& folder, fs::path const& file, bool looksForLinks) {
+  fs::path const path = file.lexically_relative(folder);
+  if (*path.begin() != "..") return path;
   if (looksForLinks) {
     // A folder with symbolic links has several paths. By its real one, the file may lie below `folder`.
     std::error_code isUnreachable;  // if set, the path is empty
     fs::path const real = fs::weakly_canonical(file.parent_path(), isUnreachable) / file.filename();
-    fs::path const realWay = real.lexically_relative(fs::weakly_canonical(folder, isUnreachable));
-    if (!realWay.empty() && *realWay.begin() != "..") return realWay;
+    fs::path const realPath = real.lexically_relative(fs::weakly_canonical(folder, isUnreachable));
+    if (!realPath.empty() && *realPath.begin() != "..") return realPath;
   }
   // Files in different top-level folders are hardly moved together: an absolute path is safer.
   bool const areFar = *std::next(file.begin()) != *std::next(folder.begin());
-  return areFar ? file : way;
+  return areFar ? file : path;
 }
 
 }  // namespace
@@ -125,12 +125,12 @@ String GetRealPath(Pointer const& pointer) {
   return ToString(isUnreachable ? path : real);
 }
 
-Pointer GetPlacePointer(Object* document) {
-  DocumentCopy const* const home = GetHome(document);
+Pointer GetHomePointer(Object* document) {
+  SavedCopy const* const home = GetHome(document);
   return home ? GetPlacePointer(*home) : Pointer();
 }
 
-Pointer GetPlacePointer(DocumentCopy const& copy) {
+Pointer GetPlacePointer(SavedCopy const& copy) {
   Pointer pointer(copy.locator);
   if (pointer.IsValid() && pointer.GetFormat().IsEmpty()) pointer.EnsureFormat(kNativeFormat);
   if (!copy.occupied || GetFilePath(pointer).View().starts_with(u'/')) return pointer;
@@ -140,13 +140,13 @@ Pointer GetPlacePointer(DocumentCopy const& copy) {
 }
 
 Pointer GetOwnPlace(Object* document) {
-  DocumentCopy const* const home = GetHome(document);
+  SavedCopy const* const home = GetHome(document);
   return home && !home->IsLost() ? GetPlacePointer(*home) : Pointer();
 }
 
 bool LiesInFile(Object* document, Pointer const& file) {
-  DocumentPlace const* const record = GetPlaceRecord(document);
-  return record && IsFile(file) && record->LiesAt(GetRealPath(file), file.GetFormat() == kPackageFormat);
+  SavedCopies const* const copies = GetSavedCopies(document);
+  return copies && IsFile(file) && copies->LiesAt(GetRealPath(file), file.GetFormat() == kPackageFormat);
 }
 
 String GetFullText(Pointer const& document) {
@@ -177,7 +177,7 @@ String GetRelativeText(Pointer const& document, Pointer const& referrer) {
   }
   // Data of other formats may have a file for each element, so it would take too long to resolve links.
   String text = ToString(
-      GetWay(GetAbsolutePath(referrer).parent_path(), GetAbsolutePath(document), IsNative(document)));
+      GetPathFrom(GetAbsolutePath(referrer).parent_path(), GetAbsolutePath(document), IsNative(document)));
   // Without "./", it would be read as the id of an element, a URL, or a member of the package.
   bool const seemsOther = text.StartsWith("#") || StartsWithScheme(text.View());
   if (seemsOther || (IsInPackage(referrer) && text.Find("/") < 0)) text = "./" + text;

@@ -10,7 +10,7 @@
 
 namespace orvane_api {
 
-struct DocumentCopy;
+struct SavedCopy;
 class Object;
 
 /// The name of the library's own document format in locators.
@@ -54,9 +54,9 @@ String GetRealPath(Pointer const& pointer);
 /// The same place in a form that doesn't depend on the current folder.
 Pointer MakeAbsolute(Pointer const& pointer);
 
-/// The place of a document's home, or of a copy, with its chain of adapters. Invalid if there is no home.
-Pointer GetPlacePointer(Object* document);
-Pointer GetPlacePointer(DocumentCopy const& copy);
+/// The place of a document's home, or of a saved copy, with its chain of adapters. Invalid without a home.
+Pointer GetHomePointer(Object* document);
+Pointer GetPlacePointer(SavedCopy const& copy);
 /// The same, but also invalid when the home is lost: another document may lie there.
 Pointer GetOwnPlace(Object* document);
 /// Whether a document has a copy in a file, or as a member of that package. Its home may be elsewhere.

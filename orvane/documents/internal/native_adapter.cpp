@@ -16,8 +16,8 @@
 #include "orvane/documents/internal/writing/native_save.h"
 #include "orvane/documents/uri_resolver.h"
 #include "orvane/model/internal/objects/document_network.h"
-#include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/saved_copies.h"
 
 namespace orvane_adapter {
 
@@ -45,7 +45,7 @@ void Locate(PluginProcessData const& data) {
 void Connect(Array<Object*> const& documents) {
   for (int i = 1; i < documents.GetSize(); ++i) {
     AddDocumentOfSameFile(documents[0], documents[i]);
-    DocumentCopy* const home = GetHome(documents[i]);
+    SavedCopy* const home = GetHome(documents[i]);
     if (!home) continue;  // a text in memory
     home->AddNeighbour(documents[i - 1], home->file);
     GetHome(documents[i - 1])->AddNeighbour(documents[i], home->file);
@@ -110,7 +110,7 @@ void NativeAdapter::Import(PluginProcessData const& data) {
 void NativeAdapter::Load(PluginProcessData const& data) {
   auto* const loaded = data.Get<Array<Handle>>(kDocumentsKey);
   if (GetContext().IsEmpty() || !loaded) return;
-  ReportTo result(data);
+  OperationResult result(data);
   try {
     Pointer place;
     ConstructPointer(place);
@@ -132,8 +132,8 @@ void NativeAdapter::Load(PluginProcessData const& data) {
 
     Array<Handle> documents;
     for (Object* document : file.documents) {
-      DocumentCopy* const copy =
-          SettleDocument(document, file.place, *resolver.Get(), DocumentPlace::Choice::kByLoad, &state);
+      SavedCopy* const copy =
+          RecordSavedCopy(document, file.place, *resolver.Get(), SavedCopies::Choice::kByLoad, &state);
       if (copy) copy->isPartial = !isWhole || IsTransformed(options);
       documents.Add(Handle(document));
     }
@@ -164,7 +164,7 @@ void NativeAdapter::Export(PluginProcessData const& data) {
 void NativeAdapter::Save(PluginProcessData const& data) {
   Object* const object = GetHandles(data).GetSize() > 0 ? GetHandles(data)[0].GetObject() : nullptr;
   if (!object) return;
-  ReportTo result(data);
+  OperationResult result(data);
   if (GetContext().IsEmpty()) return result->AddError(kDocumentFailure, "ORVANE Adapter: invalid context.");
   try {
     URIResolverRef resolver(FindResolver(data));
@@ -177,7 +177,7 @@ void NativeAdapter::Save(PluginProcessData const& data) {
 // --- Documents that are loaded already ---
 
 void NativeAdapter::GetDocuments(PluginProcessData const& data) {
-  ReportTo result(data);
+  OperationResult result(data);
   auto const* mode = data.Get<unsigned>(kModeKey);
   if (!mode || !(*mode & ORVANE_ADAPTER_GET_MODE_HANDLE)) {
     return result->AddError(kWrongMode,

@@ -7,8 +7,8 @@
 #include "orvane/documents/internal/references/reference_resolver.h"
 #include "orvane/documents/uri_resolver.h"
 #include "orvane/model/internal/objects/document_network.h"
-#include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/saved_copies.h"
 
 /// Finds the targets of references outside a load.
 namespace orvane_api {
@@ -38,7 +38,7 @@ URIResolver* ChooseResolver(Configuration* options, Object* document) {
   std::unique_ptr<URIResolver> made(
       static_cast<URIResolver*>(PluginRegistry::FindInstance(kURIResolverPlugin, String())));
   for (Object* neighbour : network) {
-    Pointer const place = GetPlacePointer(neighbour);
+    Pointer const place = GetHomePointer(neighbour);
     if (place.IsValid()) made->RegisterObject(Handle(neighbour), place);
   }
   AttachResolver(*document, made.get());
@@ -59,21 +59,21 @@ void ResolveReference(ExternalRep& value, Object* owner, FieldDescriptor* field,
   ReferencesMode const mode = loadFlag ? GetReferencesMode(options.get()) : ReferencesMode::kFollow;
   references.Resolve(value, owner, field, mode, result);
   references.ResolveFiles(result);
-  if (DocumentPlace* const place = GetPlaceRecord(root)) place->TrustHomeAlone();
+  if (SavedCopies* const copies = GetSavedCopies(root)) copies->TrustHomeAlone();
 }
 
 void ResolveReferences(Object* root, ReferenceList references, Configuration* given, Result& result) {
-  DocumentPlace* const place = GetPlaceRecord(root);
+  SavedCopies* const copies = GetSavedCopies(root);
   // A document that was read from a text has references relative to the file to which it will be saved.
-  if (references.empty() || (place && place->IsText())) return;
+  if (references.empty() || (copies && copies->IsText())) return;
   std::unique_ptr<Configuration> const options = CopyOptions(given);
   URIResolverRef const used(ChooseResolver(options.get(), root));
   ReferenceResolver resolver(options.get(), *used.Get());
-  ReferenceResolver::LoadedFile file{GetPlacePointer(root), GetFileOf(root), std::move(references), {}};
+  ReferenceResolver::LoadedFile file{GetHomePointer(root), GetFileOf(root), std::move(references), {}};
   resolver.Resolve(file, GetReferencesMode(options.get()));
   result.Merge(file.result);
   resolver.ResolveFiles(result);
-  if (place) place->TrustHomeAlone();
+  if (copies) copies->TrustHomeAlone();
 }
 
 }  // namespace orvane_api

@@ -51,7 +51,7 @@ void DestroyAbandonedIfFree() {
 
 // --- Called by the objects ---
 
-void ChangeRoot(Object* object, Object* formerRoot) {
+void OnRootChange(Object* object, Object* formerRoot) {
   if (!ObjectAccessGuard(formerRoot)->IsHeldByJava()) return;
   std::lock_guard const lock(GetJavaLock());
   HeldObjects::Get().ChangeRoot(object, formerRoot);
@@ -69,7 +69,7 @@ void ResetPeers(Peers& peers) {
   env->DeleteLocalRef(pending);
 }
 
-void Reset(Object* object) {
+void OnDestroy(Object* object) {
   std::lock_guard const lock(GetJavaLock());
   OpenCall const call;
   EndActivations(object);
@@ -79,16 +79,16 @@ void Reset(Object* object) {
   objects.Remove(object, std::move(peers));
 }
 
-void TakeBlock(void* block) {
+void FreeBlock(void* block) {
   if (!HeldObjects::Get().KeepBlock(block)) Allocator::deallocate(block);
 }
 
 [[maybe_unused]] bool const servesObjects = [] {
   GetJavaServices() = {
       .collectsDocuments = [] { return JNU_IsObjectGC() && JNU_IsJavaActive(); },
-      .changeRoot = ChangeRoot,
-      .reset = Reset,
-      .takeBlock = TakeBlock,
+      .onRootChange = OnRootChange,
+      .onDestroy = OnDestroy,
+      .freeBlock = FreeBlock,
   };
   return true;
 }();

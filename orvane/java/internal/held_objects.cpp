@@ -43,7 +43,7 @@ void HeldObjects::Release(Entries::iterator known, int holds) {
   entry.holds -= holds;
   if (holds > 0) {
     entry.tree->holds -= holds;
-    Settle(entry.tree);
+    MarkIfAbandoned(entry.tree);
     if (entry.holds == 0) entry.tree.reset();
   }
   if (entry.holds > 0 || !entry.peers.IsEmpty()) return;
@@ -121,7 +121,7 @@ void HeldObjects::Join(std::vector<Object*> const& roots) {
   std::lock_guard const lock(lock_);
   auto const tree = std::make_shared<Tree>();
   for (Object* root : roots) AddRoot(tree, root);
-  Settle(tree);
+  MarkIfAbandoned(tree);
 }
 
 void HeldObjects::ChangeRoot(Object* object, Object* formerRoot) {
@@ -145,7 +145,7 @@ void HeldObjects::ChangeRoot(Object* object, Object* formerRoot) {
     RemoveRoot(object);
     ObjectAccessGuard(object)->SetHeldByJava(false);
   }
-  Settle(former);
+  MarkIfAbandoned(former);
 }
 
 Peers HeldObjects::TakePeers(Object* object) {
@@ -198,7 +198,7 @@ void HeldObjects::RemoveRoot(Object* root) {
 }
 
 /// Marks a tree without holds as abandoned. Never allocates, since it also runs when an object is deleted.
-void HeldObjects::Settle(std::shared_ptr<Tree> const& tree) {
+void HeldObjects::MarkIfAbandoned(std::shared_ptr<Tree> const& tree) {
   if (tree->holds > 0 || tree->isAbandoned) return;
   tree->isAbandoned = true;
   tree->nextAbandoned = std::exchange(abandoned_, tree);

@@ -77,7 +77,7 @@ class HeldObjects {
   void RemoveRoot(Object* root);
   void Release(Entries::iterator entry, int holds);
   void ReleaseCollected(JNIEnv* env);
-  void Settle(std::shared_ptr<Tree> const& tree);
+  void MarkIfAbandoned(std::shared_ptr<Tree> const& tree);
 
   mutable std::mutex lock_;  // none of these calls keeps it for long
   Entries objects_;

@@ -18,10 +18,10 @@
 namespace orvane_api {
 
 /// Thrown to end a native method with a Java exception of this type. `message` may be null.
-struct Refusal {
-  explicit Refusal(JNU_Exception::JNU_ExceptionType type, char const* message = nullptr)
+struct JavaException {
+  explicit JavaException(JNU_Exception::JNU_ExceptionType type, char const* message = nullptr)
       : type(type), message(message), hasMessage(message != nullptr) {}
-  Refusal(JNU_Exception::JNU_ExceptionType type, String const& message)
+  JavaException(JNU_Exception::JNU_ExceptionType type, String const& message)
       : type(type), message(message), hasMessage(true) {}
 
   JNU_Exception::JNU_ExceptionType type;
@@ -31,7 +31,7 @@ struct Refusal {
 
 /// Ends the native method if its operation has failed.
 inline void Require(Result const& result) {
-  if (result.HasError()) throw Refusal(JNU_Exception::SdkException, result.GetMessage());
+  if (result.HasError()) throw JavaException(JNU_Exception::SdkException, result.GetMessage());
 }
 
 // The messages for an object that is deleted, and for a failure without details. They differ since each
@@ -43,19 +43,19 @@ constexpr char kInternalException[] = "Internal Exception.";
 constexpr char kPlainFailure[] = "Internal Exception";
 
 /// Returns the object for a handle from Java. Ends the native method if the object is deleted.
-inline Object& GetObject(jlong handle, char const* refusal = kInvalidObject) {
+inline Object& GetObject(jlong handle, char const* message = kInvalidObject) {
   Object* const object = HeldObjects::Get().Find(handle);
-  if (!object) throw Refusal(JNU_Exception::IllegalArgument, refusal);
+  if (!object) throw JavaException(JNU_Exception::IllegalArgument, message);
   return *object;
 }
 
 /// Converts an argument. Ends the native method if that fails.
 template <class Value, class Argument>
-Value Take(JNIEnv* env, Argument argument) {
+Value Convert(JNIEnv* env, Argument argument) {
   Value value = Value();
   if (FromJava(env, argument, value)) return value;
   ThrowPending(env);
-  throw Refusal(JNU_Exception::IllegalArgument, "Invalid argument.");
+  throw JavaException(JNU_Exception::IllegalArgument, "Invalid argument.");
 }
 
 /// Makes the peer of a new object. If that fails, the object is deleted.
@@ -79,8 +79,8 @@ auto CallWithoutLock(JNIEnv* env, Body body, char const* otherwise = kInternalEx
   try {
     return body();
   } catch (JavaExceptionPending const&) {
-  } catch (Refusal const& refusal) {
-    Throw(env, refusal.type, refusal.hasMessage ? &refusal.message : nullptr);
+  } catch (JavaException const& exception) {
+    Throw(env, exception.type, exception.hasMessage ? &exception.message : nullptr);
   } catch (...) {
     JNU_Exception::Throw(env, JNU_Exception::SdkException, otherwise);
   }

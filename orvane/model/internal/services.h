@@ -45,11 +45,11 @@ struct JavaServices {
   /// Whether a new document is deleted once Java programs have released all objects of it.
   bool (*collectsDocuments)() = [] { return false; };
   /// Called when an object, with all below it, has become part of another tree.
-  void (*changeRoot)(Object* object, Object* formerRoot) = [](Object*, Object*) {};
+  void (*onRootChange)(Object* object, Object* formerRoot) = [](Object*, Object*) {};
   /// Called when an object is destroyed that has or had Java peers, or is the root of objects that have some.
-  void (*reset)(Object* object) = [](Object*) {};
+  void (*onDestroy)(Object* object) = [](Object*) {};
   /// Frees the memory of such an object once no Java program can still use its address.
-  void (*takeBlock)(void* block) = Allocator::deallocate;
+  void (*freeBlock)(void* block) = Allocator::deallocate;
 };
 
 inline DocumentServices& GetDocumentServices() {

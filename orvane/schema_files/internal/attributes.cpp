@@ -119,7 +119,7 @@ void AttributeMaker::Add(SchemaElement const& attribute) {
   FieldDescriptor& field = made_.AddField(name, kind, made_.GetNamespacePrefix(), true);
   field.SetLength(type.length);
   field.SetRequired(use == u"required");
-  if (type.allowedValues) field.ShareAllowedValues(type.allowedValues);
+  if (type.allowedValues) field.ReplaceAllowedValues(type.allowedValues);
   if (!attribute.Get(u"default").IsEmpty()) field.SetDefault(attribute.Get(u"default"));
   field.SetDeprecated(IsDeprecated(attribute));
   SetTargets(field, attribute, type);

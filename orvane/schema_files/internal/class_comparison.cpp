@@ -47,7 +47,7 @@ bool IsBeyondSchemas(ClassDescriptorImpl& owner, FieldDescriptor const& field) {
 }
 
 /// Makes fields optional that the other schema doesn't require, as a save writes all required ones.
-void DemandLess(ClassDescriptorImpl& registered, ClassDescriptorImpl& described) {
+void RelaxRequirements(ClassDescriptorImpl& registered, ClassDescriptorImpl& described) {
   for (FieldDescriptor* field : registered.GetOwnFields()) {
     if (!field->GetRequired()) continue;
     FieldDescriptor const* const other = FindOwnField(described, *field);
@@ -76,7 +76,7 @@ bool HoldsTextsOf(ClassDescriptorImpl& valueClass, FieldDescriptor const& text) 
 /// An element whose class a schema describes can hold all that documents write there. So it also reads
 /// children that another document has as texts, or as elements of the library's own classes. Real numbers
 /// hold whole ones, too. Any other two kinds of values become texts.
-void HoldElements(ClassDescriptorImpl& owner, FieldDescriptor const& elements) {
+void AllowElements(ClassDescriptorImpl& owner, FieldDescriptor const& elements) {
   if (!elements.IsElement()) return;
   FieldDescriptor* const known = FindOwnField(owner, elements);
   FieldDescriptor const* const text = owner.FindExactField(elements.GetName().View(), kAttributes);
@@ -123,7 +123,7 @@ bool HoldsChildren(ClassDescriptorImpl& owner, FieldDescriptor& other) {
 
 /// An element that occurs once in one schema may occur several times in another, where it replaces other
 /// elements.
-void HoldSeveral(ClassDescriptorImpl& registered, ClassDescriptorImpl& described) {
+void AllowSeveral(ClassDescriptorImpl& registered, ClassDescriptorImpl& described) {
   for (FieldDescriptor* field : registered.GetOwnFields()) {
     if (field->GetType() != kElementField || FindOwnField(described, *field)) continue;
     registered.ChangeField(*field, [](FieldDescriptor& changed) {
@@ -175,12 +175,12 @@ void Reconcile(ClassDescriptorImpl& registered, ClassDescriptorImpl& described) 
   String const& replaced = described.GetEquivalenceClassName();
   if (!replaced.IsEmpty() && replaced != registered.GetEquivalenceClassName())
     registered.SetEquivalenceClass(replaced);  // documents now have its elements in place of those
-  DemandLess(registered, described);
-  DemandLess(described, registered);
-  HoldSeveral(registered, described);
-  for (FieldDescriptor* field : registered.GetOwnFields()) HoldElements(described, *field);
+  RelaxRequirements(registered, described);
+  RelaxRequirements(described, registered);
+  AllowSeveral(registered, described);
+  for (FieldDescriptor* field : registered.GetOwnFields()) AllowElements(described, *field);
   for (FieldDescriptor* field : described.GetOwnFields()) {
-    HoldElements(registered, *field);
+    AllowElements(registered, *field);
     FieldDescriptor* const known = FindOwnField(registered, *field);
     if (!known) continue;
     bool const hasSameValues = HoldSameValues(*known, *field);

@@ -113,10 +113,11 @@ void ClassMaker::MakeClassOfElement(SchemaElement const& element) {
   if (definitions_.GetTypeName(element).localName.IsEmpty() || !IsOutput(element)) return;
   SchemaElement const* const type = definitions_.FindComplexType(element);
   ClassDescriptorImpl* const known = FindClass(element.GetQualifiedName());
-  bool const hasType = type ? FindClass(ReferToClass(*type)) || ComesLater(*type) : HoldsValue(element);
+  bool const hasType =
+      type ? FindClass(ReferToClass(*type)) || IsRegisteredLater(*type) : HoldsValue(element);
   if (!hasType) {
     bool const isOwn = type && &type->GetRoot() == &document_.GetRoot();  // it was left out on purpose
-    if (!isOwn && !known) classes_.Miss(definitions_.GetTypeName(element).text);
+    if (!isOwn && !known) classes_.NoteMissingType(definitions_.GetTypeName(element).text);
   } else if (names_.HasOwnClass(element)) {
     DescribedClass made = Describe(element.Get(u"name"));
     made->SetBaseClass(names_.Get(*type).text);
@@ -156,7 +157,7 @@ SchemaElement const* ClassMaker::FindBase(SchemaElement const& type) const {
 
 XmlQualifiedName ClassMaker::ReferToClass(SchemaElement const& definition) {
   XmlQualifiedName const name = names_.Get(definition);
-  if (ComesLater(definition)) classes_.Expect(name.text);
+  if (IsRegisteredLater(definition)) classes_.Expect(name.text);
   return name;
 }
 
@@ -261,7 +262,7 @@ void ClassMaker::AddElement(ClassDescriptorImpl& made, SchemaElement const& elem
 void ClassMaker::UseNamespace(SchemaElement const& declaration, String const& reference) {
   String const& uri = declaration.GetRoot().Get(u"targetNamespace");
   int const prefixEnd = reference.Find(":");
-  if (uri == document_.GetNamespace() || prefixEnd <= 0 || ComesLater(declaration)) return;
+  if (uri == document_.GetNamespace() || prefixEnd <= 0 || IsRegisteredLater(declaration)) return;
   std::lock_guard const lock(ClassRegistry::Get().GetMutex());
   if (!Namespace::FindByURI(uri)) Namespace::Register(uri, reference.Substring(0, prefixEnd));
 }

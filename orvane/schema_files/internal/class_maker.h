@@ -33,7 +33,9 @@ class ClassMaker {
   /// The type that `type` extends, or whose content it restricts; null for none and for a simple type.
   SchemaElement const* FindBase(SchemaElement const& type) const;
   /// Whether a definition is in a file that imports this one, so that its class is registered later.
-  bool ComesLater(SchemaElement const& definition) const { return users_.contains(&definition.GetRoot()); }
+  bool IsRegisteredLater(SchemaElement const& definition) const {
+    return users_.contains(&definition.GetRoot());
+  }
   /// The class name by which another class refers to a type, or to an element that has its own class.
   XmlQualifiedName ReferToClass(SchemaElement const& definition);
   /// The same for an element of a type: takes the one that has the class.

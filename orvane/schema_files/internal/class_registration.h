@@ -36,7 +36,7 @@ class ClassRegistration {
   /// Allows classes to refer to one that a later schema brings.
   void Expect(String const& className) { expected_.insert(className); }
   /// Reports a type without a class: `Check` warns that documents can't hold its elements.
-  void Miss(String const& type) { missing_.insert(type); }
+  void NoteMissingType(String const& type) { missing_.insert(type); }
   /// Warns of types without a class. Throws `Exception` 520 when a class refers to one that doesn't exist.
   void Check() const;
   /// The new and the changed classes. Each has an additional use, which the caller releases.

@@ -96,7 +96,7 @@ void SchemaAdapter::Process(PluginProcessData* data) {
 }
 
 void SchemaAdapter::Load(PluginProcessData const& data) {
-  ReportTo report(data);
+  OperationResult report(data);
   Result& result = report;
   auto* const handles = data.Get<Array<Handle>>(kDocumentsKey);
   try {

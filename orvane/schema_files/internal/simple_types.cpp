@@ -58,7 +58,7 @@ SimpleType TranslateBuiltIn(XmlQualifiedName const& type, SchemaElement const& d
   if (!isEnumeration) return translated;
   translated.kind = SimpleType::kEnumeration;
   translated.fieldClass = String();
-  translated.allowedValues = ValueTable::Share(std::move(values));
+  translated.allowedValues = ValueTable::MakeShared(std::move(values));
   return translated;
 }
 

@@ -11,11 +11,11 @@ namespace orvane_api {
 struct PlannedOccurrence {
   static constexpr std::uint32_t kNone = UINT32_MAX;
 
-  Object* instance;      // the last of its path; null for a revision view at the top
-  Object* view;          // the revision view that the occurrence stands for
-  std::uint32_t parent;  // its index, kNone at the top
-  std::uint32_t end;     // the index after the last one below it
-  bool isBelowInstance;  // its path begins with an instance: conditions and overrides don't apply
+  Object* instance;       // the last of its path; null for a revision view at the top
+  Object* view;           // the revision view that the occurrence stands for
+  std::uint32_t parent;   // its index, kNone at the top
+  std::uint32_t end;      // the index after the last one below it
+  bool startsAtInstance;  // its path begins with an instance: conditions and overrides don't apply
   bool isLeftOut;
   Object* override;  // the occurrence whose values it takes over; null for none
 };

@@ -144,13 +144,13 @@ Target Steps::Resolve(Object* object, char16_t const* attribute) {
 
 Target Steps::Read(Object* object, char16_t const* attribute) {
   Targets targets;
-  Take(ReadTargets(object, attribute, targets));
+  Check(ReadTargets(object, attribute, targets));
   return targets.empty() ? Target() : targets[0];
 }
 
 Targets Steps::ResolveAll(Object* object, char16_t const* attribute) {
   Targets targets;
-  Take(ResolveTargets(object, attribute, targets));
+  Check(ResolveTargets(object, attribute, targets));
   return targets;
 }
 
@@ -183,19 +183,19 @@ Result WarnOfNone(VectorOf<Object*> const& selected) {
 
 VectorOf<Object*> Steps::SelectChildren(Object* object, String const& className) {
   VectorOf<Object*> selected = Select(object, className, false);
-  Take(WarnOfNone(selected));
+  Check(WarnOfNone(selected));
   return selected;
 }
 
 VectorOf<Object*> Steps::SelectBelow(Object* object, String const& className) {
   VectorOf<Object*> selected = Select(object, className, true);
-  Take(WarnOfNone(selected));
+  Check(WarnOfNone(selected));
   return selected;
 }
 
 String Steps::GetText(Object const* object, char16_t const* attribute) {
   String text;
-  Take(object->GetAttributeValue(String(attribute, -1), text));
+  Check(object->GetAttributeValue(String(attribute, -1), text));
   return text;
 }
 
@@ -230,11 +230,11 @@ Object* Steps::Attach(std::unique_ptr<Object> child, Object* owner) {
 }
 
 void Steps::AddReference(Object* object, char16_t const* attribute, Object* target) {
-  Take(orvane_api::AddReference(object, attribute, target));
+  Check(orvane_api::AddReference(object, attribute, target));
 }
 
 void Steps::SetText(Object* object, char16_t const* attribute, String const& text) {
-  Take(object->SetAttributeValue(String(attribute, -1), text));
+  Check(object->SetAttributeValue(String(attribute, -1), text));
 }
 
 }  // namespace orvane_api

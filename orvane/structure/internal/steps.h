@@ -111,12 +111,12 @@ class Steps {
   /// Reports all wrong arguments, and ends the call if there are any.
   void CheckArguments(std::initializer_list<Argument> arguments);
 
-  void Take(Result result) {
+  void Check(Result result) {
     result_ = std::move(result);
     if (result_.HasError()) throw End();
   }
   /// Drops the warnings of the steps so far.
-  void Forget() { result_ = Result(); }
+  void DropWarnings() { result_ = Result(); }
   [[noreturn]] void Fail(String const& message, int code = kFailure);
   void Require(bool condition, char const* message) {
     if (!condition) Fail(message);
@@ -148,7 +148,7 @@ class Steps {
                                char const* suffix = "", char const* article = "a");
   /// The same by class name. The message doesn't tell whether the class is missing.
   std::unique_ptr<Object> Make(String const& className, char const* article = "a");
-  void Attach(Object* child, Object* owner) { Take(owner->AddElement(child)); }
+  void Attach(Object* child, Object* owner) { Check(owner->AddElement(child)); }
   /// Returns the child, which `owner` owns from now on.
   Object* Attach(std::unique_ptr<Object> child, Object* owner);
   void AddReference(Object* object, char16_t const* attribute, Object* target);

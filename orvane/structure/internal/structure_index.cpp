@@ -30,9 +30,9 @@ StructureIndex::Key StructureIndex::OfRevision(String const& name, Object const*
 std::optional<VectorOf<Object*>> StructureIndex::Find(Object* document, std::initializer_list<Key> keys) {
   if (document->GetOwner()) return std::nullopt;  // the index is that of the whole tree
   StructureIndex& index = Use(document);
-  if (index.leadsAway_ || index.leadsAstray_) return std::nullopt;
+  if (index.refersToOtherDocument_ || index.refersToLooseTree_) return std::nullopt;
   // An object may have changed from one of these keys to another, so update all of them before reading any.
-  for (Key const key : keys) index.PutRight(key);
+  for (Key const key : keys) index.UpdateEntries(key);
   VectorOf<Object*> found;
   for (Key const key : keys) {
     auto const first = index.objects_.lower_bound({key, nullptr});
@@ -42,7 +42,7 @@ std::optional<VectorOf<Object*>> StructureIndex::Find(Object* document, std::ini
   return found;
 }
 
-void StructureIndex::PutRight(Key key) {
+void StructureIndex::UpdateEntries(Key key) {
   auto next = objects_.lower_bound({key, nullptr});
   while (next != objects_.end() && next->first == key) {
     auto const entry = next++;
@@ -58,7 +58,7 @@ StructureIndex& StructureIndex::Use(Object* root) {
   auto& index = UseObserver<StructureIndex>(root);
   if (index.isComplete_) return index;
   index.Drop();
-  index.leadsAway_ = index.leadsAstray_ = false;
+  index.refersToOtherDocument_ = index.refersToLooseTree_ = false;
   index.AddTree(root);
   index.isComplete_ = true;
   return index;
@@ -113,8 +113,8 @@ void StructureIndex::Drop() {
 
 void StructureIndex::Join(Object* object) noexcept {
   if (!isComplete_) return;
-  if (leadsAstray_ && object != stray_) return Drop();
-  leadsAstray_ = false;  // the tree of that object has joined
+  if (refersToLooseTree_ && object != looseRoot_) return Drop();
+  refersToLooseTree_ = false;  // the tree of that object has joined
   try {
     AddTree(object);
   } catch (...) {
@@ -146,14 +146,14 @@ void StructureIndex::Change(Object* object) noexcept {
 void StructureIndex::LeadTo(Object* target) noexcept {
   try {
     if (target->GetDocumentBase()) {
-      leadsAway_ = true;
+      refersToOtherDocument_ = true;
       return;
     }
     Object const* const root = target->GetRoot();
-    stray_ = !leadsAstray_ || stray_ == root ? root : nullptr;
-    leadsAstray_ = true;
+    looseRoot_ = !refersToLooseTree_ || looseRoot_ == root ? root : nullptr;
+    refersToLooseTree_ = true;
   } catch (...) {
-    leadsAway_ = true;
+    refersToOtherDocument_ = true;
   }
 }
 

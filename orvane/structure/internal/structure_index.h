@@ -40,16 +40,16 @@ class StructureIndex final : public TreeObserver {
   void Add(Object* object);
   void AddTree(Object* top);
   /// Moves the objects that no longer have this key to their present keys.
-  void PutRight(Key key);
+  void UpdateEntries(Key key);
   /// Empties the index. The next `Use` fills it again.
   void Drop();
 
   SetOf<std::pair<Key, Object*>> objects_;  // some by keys that they no longer have
   HashMapOf<short, Kind> kinds_;            // of classes
   bool isComplete_ = false;
-  bool leadsAway_ = false;         // to another document
-  bool leadsAstray_ = false;       // to an object without a document, which may soon join one
-  Object const* stray_ = nullptr;  // the root of that object; null if there are several
+  bool refersToOtherDocument_ = false;
+  bool refersToLooseTree_ = false;     // to an object without a document, which may soon join one
+  Object const* looseRoot_ = nullptr;  // the root of that object; null if there are several
 };
 
 }  // namespace orvane_api

@@ -4,10 +4,10 @@
 #include <string_view>
 
 #include "orvane/model/internal/trees/findings.h"
-#include "orvane/validation/internal/answers.h"
 #include "orvane/validation/internal/loops.h"
 #include "orvane/validation/internal/object_set.h"
 #include "orvane/validation/internal/referrers.h"
+#include "orvane/validation/internal/result_cache.h"
 
 namespace orvane60::validation {
 
@@ -36,13 +36,13 @@ struct Examination {
   Object* object;
   Referrers const& referrers;
   Loops* loops;  ///< by the rule's `next`, if it has one
-  Answers& answers;
+  ResultCache& cache;
   orvane_api::Findings& findings;
 
   /// Calls `question` about an object, or returns the result of an earlier call.
   template <class Answer>
   Answer const& Ask(Answer (*question)(Examination const&, Object*), Object* about) const {
-    return answers.Get(question, *this, about);
+    return cache.Get(question, *this, about);
   }
 
   /// The message is made of all these texts.

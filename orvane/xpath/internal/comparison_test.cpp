@@ -190,9 +190,9 @@ class ComparisonTest : public DocumentTest {
     TakeAddresses(xmlDocGetRootElement(parsed_.get()));
   }
 
-  std::vector<Found> FindInObjects(std::string const& expression, Object* context, std::size_t patience) {
+  std::vector<Found> FindInObjects(std::string const& expression, Object* context, std::size_t threshold) {
     Tree tree(document_);
-    Evaluation evaluation(tree, patience);
+    Evaluation evaluation(tree, threshold);
     std::vector<Found> found;
     NodeSet const set =
         evaluation.GetNodes(Parse(String(expression.c_str()).View()), {tree.GetElement(context)});
@@ -267,11 +267,11 @@ TEST_F(ComparisonTest, FindsWhatOthersFindInTheWrittenDocument) {
     std::string const expression = author.MakePath();
     Object* const context = objects[i % objects.size()];
     std::vector<Found> const expected = FindInText(expression, context);
-    // Slow tests are evaluated in other ways, and with the patience 0 nearly all tests are.
-    for (std::size_t const patience : {Evaluation::kPatience, std::size_t{0}}) {
-      ASSERT_EQ(FindInObjects(expression, context, patience), expected)
+    // Slow tests are evaluated in other ways, and with the threshold 0 nearly all tests are.
+    for (std::size_t const threshold : {Evaluation::kCostThreshold, std::size_t{0}}) {
+      ASSERT_EQ(FindInObjects(expression, context, threshold), expected)
           << expression << " from " << ToUtf8(context->GetElementName().View()) << " "
-          << ToUtf8(context->GetId().View()) << " with patience " << patience;
+          << ToUtf8(context->GetId().View()) << " with threshold " << threshold;
     }
     found += !expected.empty();
   }

@@ -63,24 +63,25 @@ Value Evaluation::Evaluate(Expression const& expression, Context const& context)
 }
 
 template <class T, class Find>
-T Evaluation::Recall(Answers<T>& known, Expression const& expression, Node node, Find const& find) {
-  if (efforts_.IsHard(expression.index)) return known.Get(expression.index, GetSeen(expression, node), find);
+T Evaluation::GetCached(ResultCache<T>& cache, Expression const& expression, Node node, Find const& find) {
+  if (costs_.IsHigh(expression.index))
+    return cache.Get(expression.index, GetCacheKey(expression, node), find);
   std::size_t const before = tree_.GetSteps();
   T answer = find();
-  efforts_.CountSteps(expression.index, tree_.GetSteps() - before);
+  costs_.CountSteps(expression.index, tree_.GetSteps() - before);
   return answer;
 }
 
 bool Evaluation::GetLogical(Expression const& expression, Context const& context) {
-  if (expression.needs == Needs::kPlace) return Decide(expression, context);
-  if (efforts_.IsHard(expression.index) && context.node.GetKind() != Node::kAttribute) {
+  if (expression.needs == Needs::kPlace) return ComputeLogical(expression, context);
+  if (costs_.IsHigh(expression.index) && context.node.GetKind() != Node::kAttribute) {
     if (auto const* holders = FindHolders(expression))
       return std::ranges::binary_search(*holders, context.node);
   }
-  return Recall(logicals_, expression, context.node, [&] { return Decide(expression, context); });
+  return GetCached(logicals_, expression, context.node, [&] { return ComputeLogical(expression, context); });
 }
 
-bool Evaluation::Decide(Expression const& expression, Context const& context) {
+bool Evaluation::ComputeLogical(Expression const& expression, Context const& context) {
   auto const isTrue = [&](Expression const& operand) { return GetLogical(operand, context); };
   if (expression.kind == Kind::kUnion) return std::ranges::any_of(expression.operands, isTrue);
   if (expression.type == Type::kNodes) return bool(GetFirstNode(expression, context));
@@ -130,7 +131,8 @@ Value Evaluation::GetPlainValue(Expression const& expression, Context const& con
   // Don't cache texts that belong to a single node: they would fill the memory.
   Needs const most = expression.type == Type::kNumber ? Needs::kNode : Needs::kParent;
   bool const isLiteral = expression.kind == Kind::kNumber || expression.kind == Kind::kText;
-  return isLiteral || expression.needs > most ? find() : Recall(keptValues_, expression, context.node, find);
+  return isLiteral || expression.needs > most ? find()
+                                              : GetCached(keptValues_, expression, context.node, find);
 }
 
 Value Evaluation::Calculate(Expression const& expression, Context const& context) {
@@ -329,13 +331,13 @@ Node Evaluation::GetFirstNode(Expression const& expression, Context const& conte
   return first;
 }
 
-Node Evaluation::GetSeen(Expression const& expression, Node node) const {
+Node Evaluation::GetCacheKey(Expression const& expression, Node node) const {
   if (expression.needs == Needs::kNothing) return Node();
   return expression.needs == Needs::kParent ? tree_.GetParent(node) : node;
 }
 
 ComparedSet& Evaluation::GetKeptNodes(Expression const& expression, Context const& context) {
-  return kept_.Get(expression.index, GetSeen(expression, context.node),
+  return kept_.Get(expression.index, GetCacheKey(expression, context.node),
                    [&] { return ComparedSet(tree_, FindNodes(expression, context)); });
 }
 

@@ -6,10 +6,10 @@
 #include <unordered_map>
 
 #include "orvane/core/internal/stack_limit.h"
-#include "orvane/xpath/internal/answers.h"
 #include "orvane/xpath/internal/compared_set.h"
 #include "orvane/xpath/internal/expression.h"
 #include "orvane/xpath/internal/neighbours.h"
+#include "orvane/xpath/internal/result_cache.h"
 #include "orvane/xpath/internal/tree.h"
 #include "orvane/xpath/internal/value.h"
 
@@ -19,9 +19,9 @@ namespace orvane_xpath {
 class Evaluation {
  public:
   /// An expression may visit so many nodes before faster ways are used, which take memory.
-  static constexpr std::size_t kPatience = 1'000'000;
+  static constexpr std::size_t kCostThreshold = 1'000'000;
 
-  explicit Evaluation(Tree& tree, std::size_t patience = kPatience) : tree_(tree), efforts_(patience) {}
+  explicit Evaluation(Tree& tree, std::size_t threshold = kCostThreshold) : tree_(tree), costs_(threshold) {}
 
   Tree& GetTree() { return tree_; }
 
@@ -108,9 +108,9 @@ class Evaluation {
 
   /// The result of `find` for an expression, cached if the expression is slow.
   template <class T, class Find>
-  T Recall(Answers<T>& known, Expression const& expression, Node node, Find const& find);
+  T GetCached(ResultCache<T>& cache, Expression const& expression, Node node, Find const& find);
   /// Computes the result of `GetLogical` without a cache.
-  bool Decide(Expression const& expression, Context const& context);
+  bool ComputeLogical(Expression const& expression, Context const& context);
   /// All nodes but attributes that pass a test, sorted; null when they can't be found all at once.
   VectorOf<Node> const* FindHolders(Expression const& test);
 
@@ -135,7 +135,7 @@ class Evaluation {
     return depth_ > 0 && expression.index != 0 && expression.needs <= needs;
   }
   /// What an expression without positions depends on: the context node, its parent, or an empty node.
-  Node GetSeen(Expression const& expression, Node node) const;
+  Node GetCacheKey(Expression const& expression, Node node) const;
   /// The nodes of an expression for which `IsKept` holds, found once, or once for each parent.
   ComparedSet& GetKeptNodes(Expression const& expression, Context const& context);
   NodeSet FindNodes(Expression const& expression, Context const& context);
@@ -147,12 +147,12 @@ class Evaluation {
   TextBuffer text_;
   orvane_api::StackLimit const& stack_ = orvane_api::StackLimit::OfThread();
   int depth_ = 0;  // of nested predicates
-  Efforts efforts_;
-  Answers<ComparedSet> kept_{tree_};  // by parent; by an empty node where `IsLasting` holds
-  Answers<Value> keptValues_{tree_};
-  Answers<bool> logicals_{tree_};
-  Answers<VectorOf<Neighbours>> neighbours_{tree_};
-  Answers<NeighbourTexts> neighbourTexts_{tree_};
+  Costs costs_;
+  ResultCache<ComparedSet> kept_{tree_};  // by parent; by an empty node where `IsLasting` holds
+  ResultCache<Value> keptValues_{tree_};
+  ResultCache<bool> logicals_{tree_};
+  ResultCache<VectorOf<Neighbours>> neighbours_{tree_};
+  ResultCache<NeighbourTexts> neighbourTexts_{tree_};
   HashMapOf<unsigned, std::optional<VectorOf<Node>>> holders_;  // by the indices of tests
   std::size_t holderCount_ = 0;                                 // of all tests together
 };

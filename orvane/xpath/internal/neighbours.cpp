@@ -103,7 +103,7 @@ SomeNeighbours Evaluation::FindOnAxis(Neighbours const& all, Axis axis, Node fro
 std::optional<SomeNeighbours> Evaluation::FindNeighbours(Step const& step, Node from,
                                                          std::span<Expression const>& predicates) {
   bool const isBackwards = IsBackwards(step.axis);
-  if (!(IsForwards(step.axis) || isBackwards) || !efforts_.IsHard(step.index)) return std::nullopt;
+  if (!(IsForwards(step.axis) || isBackwards) || !costs_.IsHigh(step.index)) return std::nullopt;
   predicates = step.predicates;
   Node const family = GetFamily(step.axis, from);
   if (!family) return SomeNeighbours();
@@ -130,7 +130,7 @@ bool Evaluation::LeadsFromNeighbours(Expression const& expression) const {
     return false;
   }
   Step const& first = expression.steps[0];
-  bool const isLong = IsToSiblings(first.axis) || efforts_.IsHard(first.index);
+  bool const isLong = IsToSiblings(first.axis) || costs_.IsHigh(first.index);
   // The other steps must lead to nodes below the neighbour.
   return (IsForwards(first.axis) || IsBackwards(first.axis)) && isLong && !first.countsPositions &&
          std::ranges::all_of(expression.steps.begin() + 1, expression.steps.end(), [](Step const& step) {

@@ -274,7 +274,7 @@ bool Evaluation::ForEachPassing(Step const& step, Node from, Walker::Direction d
   };
   bool const goesOn =
       direction == Walker::kForwards ? ForEachOnAxis(step, from, take) : ForEachBackwards(step, from, take);
-  efforts_.CountSteps(step.index, tree_.GetSteps() - before);
+  costs_.CountSteps(step.index, tree_.GetSteps() - before);
   return goesOn;
 }
 

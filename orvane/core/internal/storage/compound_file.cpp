@@ -99,7 +99,7 @@ void CompoundFile::ReadHeader(std::span<char const> header) {
   if (hasSmall) {
     sectors_.Claim(GetNumber<Sector>(header, kFirstSmallTableSector));
     smallSectors_ = SectorTable(GetAll<Sector>(ReadChain(*small)));
-    ofDescription_.insert(ofDescription_.end(), small->begin(), small->end());
+    metadataSectors_.insert(metadataSectors_.end(), small->begin(), small->end());
   }
   ReadDirectory(GetNumber<Sector>(header, kFirstDirectorySector));
 }
@@ -113,7 +113,7 @@ void CompoundFile::ReadTable(std::span<char const> header) {
   auto const use = [&](Sector sector) {
     if (sector >= isUsed.size() || isUsed[sector]) RefuseContainer();
     isUsed[sector] = true;
-    ofDescription_.push_back(sector);
+    metadataSectors_.push_back(sector);
   };
 
   VectorOf<Sector> parts = GetAll<Sector>(header.subspan(kTable));
@@ -136,14 +136,14 @@ void CompoundFile::ReadTable(std::span<char const> header) {
   }
   table.resize(sectorsInFile, SectorTable::kFree);
   sectors_ = SectorTable(std::move(table));
-  for (Sector const part : ofDescription_) sectors_.Claim(part);
+  for (Sector const part : metadataSectors_) sectors_.Claim(part);
 }
 
 void CompoundFile::ReadDirectory(Sector first) {
   auto const chain = sectors_.GetChain(first);
   if (!chain) RefuseContainer();
   sectors_.Claim(first);
-  ofDescription_.insert(ofDescription_.end(), chain->begin(), chain->end());
+  metadataSectors_.insert(metadataSectors_.end(), chain->begin(), chain->end());
   directory_ = Directory(ReadChain(*chain), sectorSize_ > kOldSectorSize);
   for (Directory::Contents const& contents : directory_.GetAllContents())
     GetTable(contents.size).Claim(contents.first);
@@ -152,7 +152,7 @@ void CompoundFile::ReadDirectory(Sector first) {
   if (root.size == 0) return;
   auto const shared = sectors_.GetChain(root.first);
   if (!shared) RefuseContainer();
-  shared_ = *shared;
+  rootSectors_ = *shared;
   sectors_.Claim(root.first);
 }
 
@@ -162,7 +162,7 @@ bool CompoundFile::IsSmall(std::uint64_t size) const { return size < smallestLar
 
 std::uint64_t CompoundFile::GetSmallOffset(Sector sector) const {
   std::uint64_t const place = std::uint64_t{sector} * smallSectorSize_;
-  return GetOffset(shared_[place / sectorSize_]) + place % sectorSize_;
+  return GetOffset(rootSectors_[place / sectorSize_]) + place % sectorSize_;
 }
 
 void CompoundFile::ReadAt(std::uint64_t offset, std::span<char> bytes) const {
@@ -224,7 +224,7 @@ std::optional<VectorOf<CompoundFile::Extent>> CompoundFile::Locate(Id member) co
   if (!chain || chain->size() < CountParts(contents.size, sectorSize)) return std::nullopt;
   for (std::uint64_t done = 0; Sector const sector : *chain) {
     if (done >= contents.size) break;
-    if (isSmall && sector / (sectorSize_ / smallSectorSize_) >= shared_.size()) return std::nullopt;
+    if (isSmall && sector / (sectorSize_ / smallSectorSize_) >= rootSectors_.size()) return std::nullopt;
     std::uint64_t const offset = isSmall ? GetSmallOffset(sector) : GetOffset(sector);
     std::uint64_t const size = std::min(sectorSize, contents.size - done);
     if (offset + size > length_) return std::nullopt;
@@ -288,10 +288,10 @@ void CompoundFile::Writer::Finish() {
     file_->smallSectors_.Extend(small, CountParts(size, file_->smallSectorSize_));
     std::size_t const inSector = file_->sectorSize_ / file_->smallSectorSize_;
     std::size_t const needed = CountParts(file_->smallSectors_.GetSize(), inSector);
-    if (needed > file_->shared_.size()) {
-      std::size_t const before = file_->shared_.size();
-      file_->sectors_.Extend(file_->shared_, needed - before);
-      file_->WriteChain({file_->shared_.begin() + before, file_->shared_.end()}, {}, 0);
+    if (needed > file_->rootSectors_.size()) {
+      std::size_t const before = file_->rootSectors_.size();
+      file_->sectors_.Extend(file_->rootSectors_, needed - before);
+      file_->WriteChain({file_->rootSectors_.begin() + before, file_->rootSectors_.end()}, {}, 0);
     }
     for (std::size_t i = 0; i < small.size(); ++i) {
       std::size_t const start = i * file_->smallSectorSize_;
@@ -310,11 +310,12 @@ void CompoundFile::Writer::Finish() {
 void CompoundFile::Commit() {
   isClosed_ = true;
   if (!isChanged_) return;
-  sectors_.Free(ofDescription_);
+  sectors_.Free(metadataSectors_);
   smallSectors_.Trim();
   std::uint64_t const sharedSize = std::uint64_t{smallSectors_.GetSize()} * smallSectorSize_;
-  sectors_.Shorten(shared_, CountParts(sharedSize, sectorSize_));
-  directory_.SetContents(Directory::kRoot, {shared_.empty() ? SectorTable::kEnd : shared_[0], sharedSize});
+  sectors_.Shorten(rootSectors_, CountParts(sharedSize, sectorSize_));
+  directory_.SetContents(Directory::kRoot,
+                         {rootSectors_.empty() ? SectorTable::kEnd : rootSectors_[0], sharedSize});
 
   auto const write = [&](VectorOf<char> const& bytes, int filler) {
     SectorTable::Chain chain;

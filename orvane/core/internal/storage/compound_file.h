@@ -99,9 +99,9 @@ class CompoundFile {
   std::uint32_t smallestLarge_ = 4096;  // members of this size or more have sectors of their own
   VectorOf<char> header_;
   SectorTable sectors_;
-  SectorTable smallSectors_;          // of the small members, which share the root's sectors
-  SectorTable::Chain shared_;         // the root's sectors
-  SectorTable::Chain ofDescription_;  // those of the directory and the tables, which `Commit` writes anew
+  SectorTable smallSectors_;  // of the small members, which share the root's sectors
+  SectorTable::Chain rootSectors_;
+  SectorTable::Chain metadataSectors_;  // of the directory and the tables, which `Commit` writes anew
   Directory directory_;
   bool isChanged_ = false;
   bool isClosed_ = false;

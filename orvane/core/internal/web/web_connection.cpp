@@ -37,8 +37,8 @@ Addresses Resolve(WebAddress const& address) {
   return {found, BIO_ADDRINFO_free};
 }
 
-void LimitWaits(int socket, std::chrono::milliseconds patience) {
-  timeval const limit = {.tv_sec = patience.count() / 1000, .tv_usec = patience.count() % 1000 * 1000};
+void LimitWaits(int socket, std::chrono::milliseconds timeout) {
+  timeval const limit = {.tv_sec = timeout.count() / 1000, .tv_usec = timeout.count() % 1000 * 1000};
   setsockopt(socket, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof limit);
   setsockopt(socket, SOL_SOCKET, SO_SNDTIMEO, &limit, sizeof limit);  // limits `connect`, too
 }
@@ -49,7 +49,7 @@ bool IsToBeRepeated(BIO* connection) {
 }
 
 // Tries every address of the host, since some may not be reachable from this machine.
-int Connect(BIO_ADDRINFO const* candidate, std::chrono::milliseconds patience) {
+int Connect(BIO_ADDRINFO const* candidate, std::chrono::milliseconds timeout) {
   char const* failure = "Sockets: failed to resolve hostname";
   for (; candidate; candidate = BIO_ADDRINFO_next(candidate)) {
     int const socket = BIO_socket(BIO_ADDRINFO_family(candidate), SOCK_STREAM, 0, 0);
@@ -57,7 +57,7 @@ int Connect(BIO_ADDRINFO const* candidate, std::chrono::milliseconds patience) {
       failure = "Sockets: failed to create socket";
       continue;
     }
-    LimitWaits(socket, patience);
+    LimitWaits(socket, timeout);
     if (BIO_connect(socket, BIO_ADDRINFO_address(candidate), BIO_SOCK_NODELAY)) return socket;
     BIO_closesocket(socket);
     failure = "Sockets: failed to connect socket";
@@ -103,8 +103,8 @@ BrokenPipeGuard::~BrokenPipeGuard() {
   pthread_sigmask(SIG_SETMASK, &previous_, nullptr);
 }
 
-WebConnection::WebConnection(WebAddress const& address, std::chrono::milliseconds patience) {
-  int const socket = Connect(Resolve(address).get(), patience);
+WebConnection::WebConnection(WebAddress const& address, std::chrono::milliseconds timeout) {
+  int const socket = Connect(Resolve(address).get(), timeout);
   connection_.reset(BIO_new_socket(socket, BIO_CLOSE));
   if (address.isSecure) Secure(address.host);
 }

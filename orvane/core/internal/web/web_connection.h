@@ -32,9 +32,9 @@ class BrokenPipeGuard {
 /// certificate for its host name. Failures throw an `Exception` with code 17.
 class WebConnection {
  public:
-  /// `patience` is the timeout for connecting, and for each single transfer.
+  /// `timeout` is the timeout for connecting, and for each single transfer.
   explicit WebConnection(WebAddress const& address,
-                         std::chrono::milliseconds patience = std::chrono::seconds(60));
+                         std::chrono::milliseconds timeout = std::chrono::seconds(60));
 
   void Send(std::string_view bytes);
   /// Returns the number of bytes received, 0 when the server has closed the connection.

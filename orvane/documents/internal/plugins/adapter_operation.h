@@ -15,11 +15,11 @@ class URIResolver;
 // Helpers for adapters that serve an operation.
 
 /// The `Result` of an operation. If the caller gave none, the errors are ignored.
-class ReportTo {
+class OperationResult {
  public:
-  explicit ReportTo(PluginProcessData const& operation) : given_(operation.Get<Result>(kResultKey)) {}
-  ReportTo(ReportTo const&) = delete;
-  ReportTo& operator=(ReportTo const&) = delete;
+  explicit OperationResult(PluginProcessData const& operation) : given_(operation.Get<Result>(kResultKey)) {}
+  OperationResult(OperationResult const&) = delete;
+  OperationResult& operator=(OperationResult const&) = delete;
   operator Result&() { return given_ ? *given_ : ignored_; }
   Result* operator->() { return given_ ? given_ : &ignored_; }
 

@@ -17,7 +17,7 @@
 #include "orvane/documents/internal/plugins/adapter_record.h"
 #include "orvane/documents/internal/plugins/adapter_ref.h"
 #include "orvane/documents/internal/plugins/plugin_lock.h"
-#include "orvane/model/internal/objects/document_place.h"
+#include "orvane/model/internal/objects/saved_copies.h"
 
 namespace orvane_api {
 namespace {
@@ -100,7 +100,7 @@ void PackageAdapter::Import(PluginProcessData& data) {
 }
 
 void PackageAdapter::Export(PluginProcessData& data) {
-  ReportTo result(data);
+  OperationResult result(data);
   Object* const document = GetHandles(data).GetSize() > 0 ? GetHandles(data)[0].GetObject() : nullptr;
   if (!document || !IsDocument(document)) {
     return result->AddError(kNotImplemented, "Only saving of complete Orvane documents is supported");
@@ -113,7 +113,7 @@ void PackageAdapter::Export(PluginProcessData& data) {
 /// Opens the package, and has the adapter for documents serve the operation for the root document.
 template <class Open>
 void PackageAdapter::ServeRoot(PluginProcessData& data, char const* failure, Open open) {
-  ReportTo result(data);
+  OperationResult result(data);
   try {
     if (!open(result)) return;
     AdapterRef const root(Pointer(kRootLocator), this);
@@ -129,7 +129,7 @@ void PackageAdapter::ServeRoot(PluginProcessData& data, char const* failure, Ope
 // --- Members ---
 
 void PackageAdapter::Get(PluginProcessData const& data) {
-  ReportTo result(data);
+  OperationResult result(data);
   auto* const stream = data.Get<Stream*>(kStreamKey);
   Adapter* const reader = GetNext();
   if (!stream || !reader) return;
@@ -166,7 +166,7 @@ Stream* PackageAdapter::ReadMember(String& name, Result& result) {
   return root.Ok() ? stream : nullptr;
 }
 
-PackageAdapter* PackageAdapter::Find(Adapter* transport) { return dynamic_cast<PackageAdapter*>(transport); }
+PackageAdapter* PackageAdapter::Cast(Adapter* transport) { return dynamic_cast<PackageAdapter*>(transport); }
 
 std::unique_ptr<Stream> PackageAdapter::OpenMember(Adapter& above, PluginProcessData const& operation,
                                                    Result& result) {

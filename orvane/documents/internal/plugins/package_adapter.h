@@ -29,7 +29,7 @@ class PackageAdapter : public OwnAdapter<PackageAdapter> {
   // What the native adapter needs to save several documents at once.
 
   /// `transport` if it is the adapter of a package, else null.
-  static PackageAdapter* Find(Adapter* transport);
+  static PackageAdapter* Cast(Adapter* transport);
 
   /// Opens a new member, named by the context of the adapter above, which replaces a former one. Unlike the
   /// stream of a GET, this one doesn't hold the whole text in memory.

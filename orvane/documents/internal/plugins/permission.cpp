@@ -11,7 +11,7 @@
 namespace orvane_api {
 
 Permission::Permission(URIResolver& resolver, Configuration* options)
-    : resolver_(resolver), options_(options), isAsked_(typeid(resolver) != typeid(URIResolver)) {}
+    : resolver_(resolver), options_(options), hasCallersResolver_(typeid(resolver) != typeid(URIResolver)) {}
 
 bool Permission::Ask(URIResolver::Operation question, ReferenceSite site, Pointer pointer,
                      Result& result) const {

@@ -23,12 +23,12 @@ class Permission {
  public:
   Permission(URIResolver& resolver, Configuration* options);
 
-  bool IsAsked() const { return isAsked_; }
+  bool HasCallersResolver() const { return hasCallersResolver_; }
   /// `getPointer` returns where the reference leads.
   template <class GetPointer>
   bool IsGiven(URIResolver::Operation question, ReferenceSite site, GetPointer getPointer,
                Result& result) const {
-    return !isAsked_ || Ask(question, site, getPointer(), result);
+    return !hasCallersResolver_ || Ask(question, site, getPointer(), result);
   }
 
   /// Whether a file may be opened because another file names it. This must be checked for every file that
@@ -37,7 +37,7 @@ class Permission {
   /// the web can't open local ones unless a caller's resolver allows it; `result` gets a warning.
   template <class GetPlace>
   bool MayOpen(Pointer const& namer, ReferenceSite site, GetPlace getPlace, Result& result) const {
-    if (isAsked_) return Ask(URIResolver::kMayLoad, site, getPlace(), result);
+    if (hasCallersResolver_) return Ask(URIResolver::kMayLoad, site, getPlace(), result);
     return !IsOnWeb(namer) || StaysOnWeb(getPlace(), result);
   }
 
@@ -47,7 +47,7 @@ class Permission {
 
   URIResolver& resolver_;
   Configuration* options_;
-  bool isAsked_;
+  bool hasCallersResolver_;
 };
 
 }  // namespace orvane_api

@@ -27,10 +27,10 @@ constexpr XMLSize_t kShortEntity = 50;  // shorter ones count as if they had thi
 
 LimitedParser::LimitedParser(orvane_api::Result& result) : result_(result) {
   // Without these handlers the parser reports nothing. With them, it calls the overridden functions below.
-  setDocumentHandler(&silent_);
-  setDTDHandler(&silent_);
-  setEntityResolver(&silent_);
-  setErrorHandler(&silent_);
+  setDocumentHandler(&emptyHandler_);
+  setDTDHandler(&emptyHandler_);
+  setEntityResolver(&emptyHandler_);
+  setErrorHandler(&emptyHandler_);
   setValidationScheme(Val_Never);
   setLoadExternalDTD(false);
 }
@@ -96,7 +96,7 @@ void LimitedParser::attDef(xercesc::DTDElementDecl const&, xercesc::DTDAttDef co
 /// To be called for each block that is read. The parser limits the number of references, including "&amp;"
 /// and the like. Each reference adds at most the longest text that was declared.
 void LimitedParser::AllowExpansion() {
-  defaults_ = 0;
+  defaultTextLength_ = 0;
   if (longestEntity_ == 0) return;
   limit_.setEntityExpansionLimit(kMostExpandedText / longestEntity_);
   GetScanner().setSecurityManager(&limit_);  // counts from 0 again
@@ -108,8 +108,9 @@ void LimitedParser::CheckDefaults(xercesc::RefVectorOf<xercesc::XMLAttr> const& 
   for (XMLSize_t i = 0; i < count; ++i) {
     xercesc::XMLAttr const* const attribute = attributes.elementAt(i);
     if (attribute->getSpecified()) continue;
-    defaults_ += std::max<XMLSize_t>(kShortEntity, xercesc::XMLString::stringLen(attribute->getValue()));
-    if (defaults_ > kMostExpandedText)
+    defaultTextLength_ +=
+        std::max<XMLSize_t>(kShortEntity, xercesc::XMLString::stringLen(attribute->getValue()));
+    if (defaultTextLength_ > kMostExpandedText)
       throw Exception(kDocumentFailure, "XML Parser error: too many attributes by default");
   }
 }

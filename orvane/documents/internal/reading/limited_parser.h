@@ -53,9 +53,9 @@ class LimitedParser : public xercesc::SAXParser {
   std::u16string name_;
   XMLSize_t longestEntity_ = 0;  // none was declared
   bool hasDefaults_ = false;
-  XMLSize_t defaults_ = 0;  // the length of default attributes in the block that is being read
+  XMLSize_t defaultTextLength_ = 0;  // of default attributes in the block that is being read
   xercesc::SecurityManager limit_;
-  xercesc::HandlerBase silent_;
+  xercesc::HandlerBase emptyHandler_;
 };
 
 }  // namespace orvane_parser

@@ -113,7 +113,7 @@ void ParserImpl::StartElement(std::u16string_view name, Texts names, Texts value
   DeclareNamespaces(names, values, result);
   ElementRules::Element element = Identify(name, result);
   if (skipped_ > 0) {
-    if (schema_.IsOpen()) schema_.StartElement(name, names, values);
+    if (schemaMarkup_.IsOpen()) schemaMarkup_.StartElement(name, names, values);
     return Skip(name, belowSkipped_, result);
   }
   if (open_.empty()) return StartRoot(element, names, values, result);
@@ -135,7 +135,7 @@ void ParserImpl::StartElement(std::u16string_view name, Texts names, Texts value
       open_.push_back({parent.object, &rule, text_.size(), 0});
       return;
     case ElementRule::kKeepSchema:
-      schema_.StartElement(name, names, values);
+      schemaMarkup_.StartElement(name, names, values);
       return Skip(name, ErrorSeverity::Unset, result);
     case ElementRule::kSkip:
       return Skip(name, rule.complaint, result);
@@ -221,7 +221,7 @@ void ParserImpl::Skip(std::u16string_view name, ErrorSeverity complaint, Result&
 void ParserImpl::EndElement(Result& result) {
   if (skipped_ > 0) {
     --skipped_;
-    if (schema_.IsOpen()) schema_.EndElement();
+    if (schemaMarkup_.IsOpen()) schemaMarkup_.EndElement();
     if (skipped_ == 0) ReadSchema(result);
     return namespaces_.LeaveElement();
   }
@@ -249,8 +249,8 @@ void ParserImpl::EndElement(Result& result) {
 
 /// Stores the text of a schema element that has just ended, and has the schema read.
 void ParserImpl::ReadSchema(Result& result) {
-  if (schema_.IsEmpty()) return;
-  String const text = schema_.Take(namespaces_);
+  if (schemaMarkup_.IsEmpty()) return;
+  String const text = schemaMarkup_.Take(namespaces_);
   Object* const owner = open_.back().object;
   ObjectAccessGuard store(owner);
   String former;
@@ -334,7 +334,7 @@ void ParserImpl::ReadValue(ClassData& object, FieldDescriptor* field, std::u16st
   if (owner && owner->IsGeneric() && field->HasDefault()) field->SetOtherDefault();
   Result read = SetText(object, field, text, textOptions_);
   result.Merge(read);
-  CheckWhole(object, field, text);
+  NoteReducedValue(object, field, text);
   ValueForm storage = field->GetValueForm();
   if ((storage != ValueForm::kUri && storage != ValueForm::kUris) || read.HasError()) return;
   if (FieldKey(field).MeansLoadFlag(field)) return;
@@ -343,7 +343,7 @@ void ParserImpl::ReadValue(ClassData& object, FieldDescriptor* field, std::u16st
   for (int i = 0; i < count; ++i) references_->push_back({object.GetObject(), field, i});
 }
 
-void ParserImpl::CheckWhole(ClassData& object, FieldDescriptor* field, std::u16string_view text) {
+void ParserImpl::NoteReducedValue(ClassData& object, FieldDescriptor* field, std::u16string_view text) {
   if (schemaErrors_ > 0 && !hasReducedValues_) {
     hasReducedValues_ = !IsWhole(object, field, text, hasOtherSchema_);
   }
@@ -419,7 +419,7 @@ bool ParserImpl::HasRequiredAttributes(ClassData const& object, ElementRule cons
 // --- Texts ---
 
 void ParserImpl::Characters(std::u16string_view text) {
-  if (schema_.IsOpen()) return schema_.Characters(text);
+  if (schemaMarkup_.IsOpen()) return schemaMarkup_.Characters(text);
   if (skipped_ == 0 && !open_.empty()) text_.append(text);
 }
 
@@ -439,7 +439,7 @@ void ParserImpl::ReadContent(ClassData& object, ElementRule const& rule, std::u1
   if (!keepsBlanks && IsBlank(text)) return;
   if (rule.objectClass->IsTransform()) {
     result.Merge(SetTransformContent(object, text));
-    if (field && hasOtherSchema_) CheckWhole(object, field, text);
+    if (field && hasOtherSchema_) NoteReducedValue(object, field, text);
     return;
   }
   if (!field && rule.objectClass->IsGeneric()) field = UseContentField(*rule.objectClass);

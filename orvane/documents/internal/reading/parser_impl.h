@@ -80,7 +80,7 @@ class ParserImpl : public Allocator {
 
   void ReadAttributes(ClassData& object, ElementRule& rule, Texts names, Texts values, Result& result);
   void ReadValue(ClassData& object, FieldDescriptor* field, std::u16string_view text, Result& result);
-  void CheckWhole(ClassData& object, FieldDescriptor* field, std::u16string_view text);
+  void NoteReducedValue(ClassData& object, FieldDescriptor* field, std::u16string_view text);
   void ReadId(ClassData& object, ElementRule const& rule, std::u16string_view text, Result& result);
   /// For an attribute whose name no field has.
   void ReadOtherAttribute(ClassData& object, ElementRule& rule, std::u16string_view name,
@@ -110,7 +110,7 @@ class ParserImpl : public Allocator {
   VectorOf<OpenElement> open_;                         // from the root inwards; empty outside of roots
   int skipped_ = 0;                                    // the depth within a skipped element
   ErrorSeverity belowSkipped_ = ErrorSeverity::Unset;  // of the messages about elements in the skipped one
-  MarkupText schema_;                                  // a skipped element that is kept as a text
+  MarkupText schemaMarkup_;                            // a skipped element that is kept as a text
   Text text_;                                          // of the open elements, one behind the other
   VectorOf<JoinedContent> joinedContents_;             // of the innermost objects last
 

@@ -5,8 +5,8 @@
 #include "orvane/documents/internal/plugins/stream_adapter.h"
 #include "orvane/documents/internal/references/referred_files.h"
 #include "orvane/model/internal/objects/class_data.h"
-#include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/saved_copies.h"
 
 namespace orvane_api {
 namespace {
@@ -40,9 +40,9 @@ PlaceKey GetKey(Pointer const& pointer) {
 /// Whether a document has another home by now, or another document has replaced it in the place.
 bool HasLeft(Handle const& document, Pointer const& place) {
   Object* const object = document.GetObject();
-  DocumentPlace const* const record = object ? GetPlaceRecord(object->GetRoot()) : nullptr;
-  DocumentCopy const* const copy = record ? record->Find(GetRealFile(place)) : nullptr;
-  return copy && (copy != record->GetHome() || copy->IsLost());
+  SavedCopies const* const copies = object ? GetSavedCopies(object->GetRoot()) : nullptr;
+  SavedCopy const* const copy = copies ? copies->Find(GetRealFile(place)) : nullptr;
+  return copy && (copy != copies->GetHome() || copy->IsLost());
 }
 
 }  // namespace
@@ -146,24 +146,24 @@ DocumentRegistry::Entries::iterator DocumentRegistry::Erase(Entries::iterator en
   return entries_.erase(entry);
 }
 
-DocumentCopy* SettleDocument(Object* document, Pointer const& place, URIResolver& resolver,
-                             DocumentPlace::Choice choice, FileState const* state) {
+SavedCopy* RecordSavedCopy(Object* document, Pointer const& place, URIResolver& resolver,
+                           SavedCopies::Choice choice, FileState const* state) {
   if (IsStreamLocator(place)) {
-    DocumentPlace* const record = GetPlaceRecord(document);
-    if (record && choice == DocumentPlace::Choice::kByLoad) record->NoteText();
+    SavedCopies* const copies = GetSavedCopies(document);
+    if (copies && choice == SavedCopies::Choice::kByLoad) copies->NoteText();
     return nullptr;
   }
   // A caller's resolver may read relative places in its own way, so it gets them as they are.
-  bool const isCallersOwn = Permission(resolver, nullptr).IsAsked();
+  bool const isCallersOwn = Permission(resolver, nullptr).HasCallersResolver();
   Pointer const lasting = isCallersOwn ? place : MakeAbsolute(place);
   String const path = IsFile(lasting) ? GetRealPath(lasting) : String();
-  std::unique_ptr<DocumentCopy> made(
-      New<DocumentCopy>(IsNative(lasting) ? lasting.GetString() : GetFullText(lasting),
-                        path.IsEmpty() || IsInPackage(lasting) ? GetRealFile(lasting) : path, path,
-                        state ? *state : FileState::Of(path)));
-  DocumentCopy& copy = SetPlace(document, std::move(made), choice);
+  std::unique_ptr<SavedCopy> made(
+      New<SavedCopy>(IsNative(lasting) ? lasting.GetString() : GetFullText(lasting),
+                     path.IsEmpty() || IsInPackage(lasting) ? GetRealFile(lasting) : path, path,
+                     state ? *state : FileState::Of(path)));
+  SavedCopy& copy = AddSavedCopy(document, std::move(made), choice);
   // Only at its home: a load of any other copy has to read the file, not to find this document.
-  if (GetPlaceRecord(document)->GetHome() == &copy) resolver.RegisterObject(Handle(document), place);
+  if (GetSavedCopies(document)->GetHome() == &copy) resolver.RegisterObject(Handle(document), place);
   return &copy;
 }
 

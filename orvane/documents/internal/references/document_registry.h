@@ -7,8 +7,8 @@
 #include "orvane/core/containers.h"
 #include "orvane/core/handle.h"
 #include "orvane/core/pointer.h"
-#include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/object_link.h"
+#include "orvane/model/internal/objects/saved_copies.h"
 
 namespace orvane_api {
 
@@ -58,9 +58,9 @@ class DocumentRegistry : public Allocator {
   Index byDocument_;
 };
 
-/// Notes that a document lies in a place, and registers it there if that is its home. Returns null for a
-/// stream in memory, which is no place. `state` is that of the file before it was read, null the present one.
-DocumentCopy* SettleDocument(Object* document, Pointer const& place, URIResolver& resolver,
-                             DocumentPlace::Choice choice, FileState const* state = nullptr);
+/// Records a saved copy, and registers the document there if that is its home. Returns null for a stream in
+/// memory, which is no place. `state` is that of the file before it was read, null the present one.
+SavedCopy* RecordSavedCopy(Object* document, Pointer const& place, URIResolver& resolver,
+                           SavedCopies::Choice choice, FileState const* state = nullptr);
 
 }  // namespace orvane_api

@@ -10,9 +10,9 @@
 #include "orvane/documents/internal/plugins/plugin_lock.h"
 #include "orvane/documents/internal/plugins/plugin_registry.h"
 #include "orvane/model/internal/objects/class_data.h"
-#include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/loaded_documents.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/saved_copies.h"
 
 namespace orvane_api {
 namespace {
@@ -82,7 +82,7 @@ void AddDocumentsOfSameFile(Array<Handle>& documents) {
       static_cast<LoadedDocuments*>(ObjectAccessGuard(first)->GetExtension(ClassData::kLoadedDocuments));
   if (!loaded) return;
   loaded->targets.ForEach([&](Object* other) {
-    if (other != first && GetPlace(other) == GetPlace(first)) documents.Add(Handle(other));
+    if (other != first && GetHomeLocator(other) == GetHomeLocator(first)) documents.Add(Handle(other));
   });
 }
 

@@ -17,7 +17,7 @@ Adapter* OpenPackages::Find(Pointer const& place) {
 }
 
 void OpenPackages::Use(Adapter* transport) {
-  PackageAdapter* const package = PackageAdapter::Find(transport);
+  PackageAdapter* const package = PackageAdapter::Cast(transport);
   if (!package) return;
   Pointer place;
   package->ConstructPointer(place);

@@ -17,8 +17,8 @@
 #include "orvane/documents/uri_resolver.h"
 #include "orvane/model/internal/objects/class_data.h"
 #include "orvane/model/internal/objects/document_network.h"
-#include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/saved_copies.h"
 #include "orvane/model/internal/values/reference_values.h"
 #include "orvane/model/internal/values/target_format.h"
 
@@ -47,8 +47,8 @@ Array<Handle> FindElement(Pointer const& place, LocateRequest const& request, Re
 }
 
 /// Whether `last` is a mere backup: the document was saved as `original`, then unchanged to another folder.
-bool IsBackedUp(DocumentPlace const& place, DocumentCopy const& original, DocumentCopy const& last) {
-  bool const wasSaved = original.time != original.firstTime && place.IsSameSince(original);
+bool IsBackedUp(SavedCopies const& copies, SavedCopy const& original, SavedCopy const& last) {
+  bool const wasSaved = original.time != original.firstTime && copies.IsSameSince(original);
   return wasSaved && original.IsThere() &&
          GetPlacePointer(original).GetBasePath() != GetPlacePointer(last).GetBasePath();
 }
@@ -56,14 +56,14 @@ bool IsBackedUp(DocumentPlace const& place, DocumentCopy const& original, Docume
 /// The text by which a target is looked for. For a deleted target it names the file in which the target's
 /// document lay last, as a save would. It is the reference's own text if that file is gone, for example
 /// renamed by hand, or a mere backup.
-String GetDestination(ExternalRep const& value, Object* owner) {
-  DocumentPlace const* const place = owner ? value.GetLastPlace(owner) : nullptr;
-  DocumentCopy const* const last = place ? place->FindLast([](auto&) { return true; }) : nullptr;
+String GetSearchText(ExternalRep const& value, Object* owner) {
+  SavedCopies const* const copies = owner ? value.GetLastCopies(owner) : nullptr;
+  SavedCopy const* const last = copies ? copies->FindLast([](auto&) { return true; }) : nullptr;
   String text = value.GetString(owner);
   if (!last || !last->IsThere() || !IsNative(GetPlacePointer(*last))) return text;
-  DocumentCopy const* const named =
-      place->Find(GetReferredFile(text, GetPlacePointer(ObjectAccessGuard(owner)->GetRoot())));
-  if (named && IsBackedUp(*place, *named, *last)) return text;
+  SavedCopy const* const named =
+      copies->Find(GetReferredFile(text, GetHomePointer(ObjectAccessGuard(owner)->GetRoot())));
+  if (named && IsBackedUp(*copies, *named, *last)) return text;
   StoredId const id = value.GetLastId(*last);
   String const locator = id.IsEmpty() ? Pointer(text).GetLocatorString() : id.ToString();
   return AddLocator(GetPlacePointer(*last), locator).GetString();
@@ -170,7 +170,7 @@ bool ReferenceResolver::ResolveWithinFile(ExternalRep& value, Object* ownDocumen
 void ReferenceResolver::Resolve(ExternalRep& value, Object* owner, FieldDescriptor* field,
                                 ReferencesMode mode, Result& result) {
   Referrer referrer;
-  if (owner) referrer.place = GetPlacePointer(ObjectAccessGuard(owner)->GetRoot());
+  if (owner) referrer.place = GetHomePointer(ObjectAccessGuard(owner)->GetRoot());
   ResolveOutside(value, {owner, field}, referrer, mode, result);
 }
 
@@ -178,7 +178,7 @@ void ReferenceResolver::ResolveOutside(ExternalRep& value, ReferenceSite site, R
                                        ReferencesMode mode, Result& result) {
   if (mode == ReferencesMode::kOff) return;
   Object* related = nullptr;
-  String const text = GetDestination(value, site.owner);
+  String const text = GetSearchText(value, site.owner);
   String const formatOfOwner = FindOwnerFormat(site, text, &related);
   if (!formatOfOwner.IsEmpty()) value.SetFormat(formatOfOwner);
   ReferenceAddress const address(text, formatOfOwner);
@@ -210,7 +210,7 @@ void ReferenceResolver::ResolveOutside(ExternalRep& value, ReferenceSite site, R
   }
   if (!permission_.MayOpen(referrer.place, site, getPlace, result)) {
     // The library's own rules depend on the place alone, so the answer holds for all references to it.
-    if (!permission_.IsAsked()) destination.state = Destination::kUnreachable;
+    if (!permission_.HasCallersResolver()) destination.state = Destination::kUnreachable;
     return;
   }
   if (destination.state == Destination::kPlaced) LoadDocuments(destination, site, result);
@@ -272,8 +272,8 @@ void ReferenceResolver::LoadDocuments(Destination& destination, ReferenceSite si
       resolver_.RegisterObject(document, destination.place);
       Object* const root = document.GetObject() ? document.GetObject()->GetRoot() : nullptr;
       // A caller's adapter doesn't tell the documents their place.
-      if (root && GetPlace(root).IsEmpty()) {
-        SettleDocument(root, destination.place, resolver_, DocumentPlace::Choice::kByLoad);
+      if (root && GetHomeLocator(root).IsEmpty()) {
+        RecordSavedCopy(root, destination.place, resolver_, SavedCopies::Choice::kByLoad);
       }
     }
     if (!site.owner) unclaimed_ = documents;
@@ -284,8 +284,8 @@ void ReferenceResolver::LoadDocuments(Destination& destination, ReferenceSite si
     if (!object || object == ObjectAccessGuard(site.owner)->GetRoot()) continue;
     HoldTarget(site.owner, object, !isKnown);
     // A save finds the documents that may have changed, and their files, by these neighbours.
-    DocumentCopy* const own = GetHome(site.owner->GetRoot());
-    DocumentCopy const* const other = GetHome(object->GetRoot());
+    SavedCopy* const own = GetHome(site.owner->GetRoot());
+    SavedCopy const* const other = GetHome(object->GetRoot());
     if (own) own->AddNeighbour(object, other ? other->file : GetRealFile(destination.place));
   }
 }
@@ -321,7 +321,7 @@ Adapter* ReferenceResolver::GetTransport(Referrer& referrer) const {
   if (!referrer.chain) {
     // As a plain path: in a URL, a "?" in a neighbour's name would start a query. A caller's
     // resolver gets the place that it knows.
-    Pointer const place = permission_.IsAsked() ? referrer.place : MakeAbsolute(referrer.place);
+    Pointer const place = permission_.HasCallersResolver() ? referrer.place : MakeAbsolute(referrer.place);
     referrer.chain.emplace(place, nullptr, options_);
   }
   return referrer.chain->IsValid() ? referrer.chain->GetAdapter()->GetPrevious() : nullptr;

@@ -7,9 +7,9 @@
 #include "orvane/documents/configuration.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/reading/load_driver.h"
-#include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/external_rep.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/saved_copies.h"
 
 namespace orvane_api {
 namespace {
@@ -63,13 +63,13 @@ std::set<String> ReadReferredFiles(Pointer const& document) {
 Pointer FindSchema(Object* element) {
   ObjectAccessGuard store(element);
   if (!store->GetClass()->HoldsSchemas()) return Pointer();
-  DocumentPlace const* const place = GetPlaceRecord(store->GetRoot());
+  SavedCopies const* const copies = GetSavedCopies(store->GetRoot());
   String reference, name;
   element->GetAttributeValue("schemaRef", reference);
   Pointer::UnescapeString(reference, name, Pointer::kLocator);
-  if (!place || !place->GetHome() || name.IsEmpty()) return Pointer();
+  if (!copies || !copies->GetHome() || name.IsEmpty()) return Pointer();
   // Saves elsewhere leave the text as it is, so it can still mean the folder where the document lay first.
-  for (DocumentCopy const* copy : {place->GetHome(), place->GetOldest()}) {
+  for (SavedCopy const* copy : {copies->GetHome(), copies->GetOldest()}) {
     Pointer const document = MakeAbsolute(GetPlacePointer(*copy));
     std::filesystem::path const folder = ToUtf8(document.GetBasePath().View());
     Pointer const schema((folder / ToUtf8(name.View())).c_str());

@@ -10,8 +10,8 @@
 #include "orvane/documents/internal/references/referred_files.h"
 #include "orvane/documents/internal/writing/document_name.h"
 #include "orvane/documents/internal/writing/waiting_files.h"
-#include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/external_rep.h"
+#include "orvane/model/internal/objects/saved_copies.h"
 #include "orvane/model/internal/values/target_format.h"
 #include "orvane/model/object.h"
 
@@ -78,7 +78,7 @@ void ForeignSave::SaveTarget(SavePlan::Document& document, ReferenceData const& 
     Pointer const owner = plan_.Follow(GetOwnPlace(document.root));
     String const former = GetReferredFile(value->GetString(reference.owner), owner);
     String const name = MakeDocumentName(source);
-    bool const isBack = plan_.GetPlaces().GiveBack(*adapter.GetAdapter(), name, former);
+    bool const isBack = plan_.GetPlaces().ReserveFormer(*adapter.GetAdapter(), name, former);
     bool const isNew = !isBack && plan_.GetPlaces().Choose(*adapter.GetAdapter(), name).isNew;
     adapter->ConstructPointer(place);
     auto const getPlace = [&] { return place; };

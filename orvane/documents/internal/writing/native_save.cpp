@@ -26,8 +26,8 @@
 #include "orvane/documents/internal/writing/waiting_files.h"
 #include "orvane/documents/parser.h"
 #include "orvane/documents/uri_resolver.h"
-#include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/saved_copies.h"
 #include "orvane/model/internal/values/document_stamp.h"
 #include "orvane/model/internal/values/text_values.h"
 
@@ -64,7 +64,7 @@ std::unique_ptr<Stream> Open(Adapter& adapter, PluginProcessData const& call, Fi
                              bool isNew, Result& result) {
   WaitingFiles const waiting(adapter.GetPrevious(), files, isNew);
   Result opened;
-  PackageAdapter* const package = PackageAdapter::Find(adapter.GetPrevious());
+  PackageAdapter* const package = PackageAdapter::Cast(adapter.GetPrevious());
   std::unique_ptr<Stream> stream =
       package ? package->OpenMember(adapter, call, opened) : FetchStream(adapter, kSaveMode, call, opened);
   if (!stream && opened.Ok()) throw Exception(kWriteFailure, "There is no stream to write to");
@@ -92,16 +92,17 @@ class SaveAttempt {
         follows_(!excerpt_ && !form_.isTransformed && staysThere_ &&
                  GetReferencesMode(options_) == ReferencesMode::kFollow),
         plan_(excerpt_ ? object : object->GetRoot(),
-              IsStreamLocator(place_) ? GetPlacePointer(object->GetRoot()) : place_,
+              IsStreamLocator(place_) ? GetHomePointer(object->GetRoot()) : place_,
               staysThere_ ? transport_ : nullptr, options_, resolver, follows_, refusedFiles),
         texts_(plan_, excerpt_),
         foreign_(transport_, options_, resolver, plan_, texts_) {}
 
-  /// Returns false when a document's file couldn't be written or was changed by somebody else, or another
-  /// program has taken a chosen name. Then nothing has changed, and the save has to start again.
+  /// Returns whether the save is over, even if it has failed. It isn't when a document's file couldn't be
+  /// written or was changed by somebody else, or another program has taken a chosen name: then nothing has
+  /// changed, and the save has to start again.
   bool Run(Stream& stream) {
     written_ = plan_.ChooseWritten(result_);
-    if (FindOvertaken()) return false;  // before any writing: a caller's stream replaces its file at once
+    if (RefuseOvertaken()) return false;  // before any writing: a caller's stream replaces its file at once
     std::size_t const refused = refusedFiles_.size();
     for (SavePlan::Document* document : written_) {
       if (document == &plan_.GetFirst()) {
@@ -110,15 +111,15 @@ class SaveAttempt {
         // The save fails: another new file or member would fail as well. A file that could be opened but not
         // written, as on a full disk, remains the document's own.
         bool const isLeft = hasFailed_ && KeepsFile(stream);
-        if (document->isNew || isLeft || PackageAdapter::Find(transport_)) return true;
+        if (document->isNew || isLeft || PackageAdapter::Cast(transport_)) return true;
         refusedFiles_.insert(document->file);
       }
     }
     // Once more: others may have changed the files during the writing.
-    if (FindOvertaken() || refusedFiles_.size() > refused) return false;
+    if (RefuseOvertaken() || refusedFiles_.size() > refused) return false;
     FileReplacements& all = foreign_.GetFiles();
     all.Add(files_);
-    PackageAdapter* const package = PackageAdapter::Find(transport_);
+    PackageAdapter* const package = PackageAdapter::Cast(transport_);
     if (package && !package->Finish(result_, &all)) return true;
     if (!PutInPlace(all)) return false;
     Settle();
@@ -134,7 +135,7 @@ class SaveAttempt {
 
   /// Whether the document will lie in a place. A stream in memory, a pipe or a device keeps none.
   static bool IsLasting(Pointer const& place) {
-    return !IsStreamLocator(place) && !(IsFile(place) && PassesOn(ToUtf8(GetFilePath(place).View())));
+    return !IsStreamLocator(place) && !(IsFile(place) && IsPipeOrDevice(ToUtf8(GetFilePath(place).View())));
   }
 
   /// Whether the old file stays until everything is written. A caller's stream may have emptied it already.
@@ -161,7 +162,7 @@ class SaveAttempt {
     try {
       stream = Open(adapter, call, files_, document.isNew, result_);
       if (stream) Write(document, *stream);
-      document.isThere = stream && !KeepsFile(*stream);
+      document.isInPlace = stream && !KeepsFile(*stream);
       return stream != nullptr;
     } catch (...) {
       ReportFailedSave(adapter.GetContext(), result_);
@@ -171,7 +172,7 @@ class SaveAttempt {
   }
 
   /// Refuses the files that others have changed since they were read. Returns whether there are any.
-  bool FindOvertaken() {
+  bool RefuseOvertaken() {
     std::size_t const refused = refusedFiles_.size();
     for (SavePlan::Document const* document : written_) {
       if (plan_.IsOvertaken(*document)) refusedFiles_.insert(document->file);
@@ -186,7 +187,7 @@ class SaveAttempt {
     plan_.GetFirst().state = FileState::Of(aside);
     FileState replaced = aside.IsEmpty() ? FileState() : FileState::Of(path);
     // Once more, as late as possible: what others save after this check is lost. Packages are finished now.
-    if (!PackageAdapter::Find(transport_) && FindOvertaken()) return false;
+    if (!PackageAdapter::Cast(transport_) && RefuseOvertaken()) return false;
     switch (files.PutInPlace()) {
       case FileReplacements::Outcome::kTaken:
         return false;

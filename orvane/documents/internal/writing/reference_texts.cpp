@@ -4,9 +4,9 @@
 #include "orvane/documents/internal/plugins/plugin_registry.h"
 #include "orvane/documents/internal/references/owner_format.h"
 #include "orvane/documents/internal/references/referred_files.h"
-#include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/external_rep.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/saved_copies.h"
 #include "orvane/model/internal/values/reference_values.h"
 #include "orvane/model/internal/values/target_format.h"
 
@@ -37,7 +37,7 @@ void ReferenceTexts::Begin(SavePlan::Document const& document) {
 bool ReferenceTexts::Append(ReferenceData const& reference, ExternalRep& value, TextBuffer& text) {
   std::size_t const start = text.size();
   if (!AppendText(reference, value, text)) return false;
-  if (!value.IsResolved() && !value.GetLastPlace(reference.owner)) return true;
+  if (!value.IsResolved() && !value.GetLastCopies(reference.owner)) return true;
   TextBuffer former;
   value.AppendText(reference.owner, former);
   if (former != std::string_view(text).substr(start)) renamed_.push_back({current_, reference});
@@ -63,13 +63,13 @@ void ReferenceTexts::AppendPlace(ReferenceData const& reference, ExternalRep con
     return AppendLocator(Pointer(GetRelativeText(schema, current_->place)), String(), text);
   }
   Handle first;
-  DocumentPlace const* const lastPlace = value.GetLastPlace(reference.owner);
-  DocumentCopy const* const last = lastPlace ? plan_.FindLast(*lastPlace) : nullptr;
+  SavedCopies const* const copies = value.GetLastCopies(reference.owner);
+  SavedCopy const* const last = copies ? plan_.FindLast(*copies) : nullptr;
   if (!value.GetHandle(0, first) && !last) return AppendEscaped(reference.owner, value, text);
   auto const known = places_.find(reference);
   Pointer const pointer = known == places_.end() ? Pointer(value.GetString(reference.owner)) : known->second;
   Object* const document = first.GetObject();
-  Pointer const place = document ? GetPlacePointer(document->GetRoot())
+  Pointer const place = document ? GetHomePointer(document->GetRoot())
                         : last   ? GetPlacePointer(*last)
                                  : pointer;
   if (!place.IsValid() || place.IsRelative()) return AppendEscaped(reference.owner, value, text);
@@ -78,12 +78,12 @@ void ReferenceTexts::AppendPlace(ReferenceData const& reference, ExternalRep con
   String locator = pointer.GetLocatorString();
   StoredId const lastId = last ? value.GetLastId(*last) : StoredId();
   if (!lastId.IsEmpty() && !locator.IsEmpty() && IsNative(place)) locator = lastId.ToString();
-  AppendForeign(reference, named, locator, text);
+  AppendWithFormat(reference, named, locator, text);
 }
 
 /// Appends the text of a reference to a place, with the format if a load needs it.
-void ReferenceTexts::AppendForeign(ReferenceData const& reference, Pointer const& place,
-                                   String const& locator, TextBuffer& text) {
+void ReferenceTexts::AppendWithFormat(ReferenceData const& reference, Pointer const& place,
+                                      String const& locator, TextBuffer& text) {
   Pointer relative(GetRelativeText(place, current_->place));
   relative.EnsureFormat(place.GetFormat());
   Pointer const target = AddLocator(relative, locator);
@@ -98,7 +98,7 @@ bool ReferenceTexts::AppendTarget(ReferenceData const& reference, Object* target
   if (!IsNative(document->place)) {
     String const locator = target == root ? String() : store->GetStoredId().ToString();
     if (locator.IsEmpty() && target != root) return false;
-    AppendForeign(reference, document->place, locator, text);
+    AppendWithFormat(reference, document->place, locator, text);
     return true;
   }
 

@@ -35,8 +35,8 @@ class ReferenceTexts {
 
   bool AppendText(ReferenceData const& reference, ExternalRep& value, TextBuffer& text);
   void AppendPlace(ReferenceData const& reference, ExternalRep const& value, TextBuffer& text);
-  void AppendForeign(ReferenceData const& reference, Pointer const& place, String const& locator,
-                     TextBuffer& text);
+  void AppendWithFormat(ReferenceData const& reference, Pointer const& place, String const& locator,
+                        TextBuffer& text);
   bool AppendTarget(ReferenceData const& reference, Object* target, TextBuffer& text);
   Name const& GetName(SavePlan::Document const& document);
 

@@ -33,7 +33,7 @@ SavePlan::SavePlan(Object* object, Pointer const& place, Adapter* transport, Con
       resolver_(resolver),
       permission_(resolver, options),
       leftPackage_(GetRealPackage(GetOwnPlace(object->GetRoot()))),
-      neighbourPlaces_(object->GetRoot(), GetRealFile(place), PackageAdapter::Find(transport)),
+      neighbourPlaces_(object->GetRoot(), GetRealFile(place), PackageAdapter::Cast(transport)),
       places_(place, transport, resolver, refusedFiles) {
   if (leftPackage_ == GetRealPackage(place)) leftPackage_ = String();
   Document& first = documents_.emplace_back();
@@ -43,9 +43,9 @@ SavePlan::SavePlan(Object* object, Pointer const& place, Adapter* transport, Con
   first.file = GetRealFile(place);
   first.isWritten = true;
   first.copy = neighbourPlaces_.GetFormerCopy();
-  DocumentPlace const* const record = GetPlaceRecord(first.root);
+  SavedCopies const* const copies = GetSavedCopies(first.root);
   // If the first document was read from a file, variants of it may share the files beside it.
-  bool const isExport = !first.copy && !(record && record->WasRead());
+  bool const isExport = !first.copy && !(copies && copies->WasRead());
   if (isExport) places_.ReplaceNeighboursOf(place);
   Survey(first);
   Reopen(first);
@@ -58,12 +58,12 @@ SavePlan::Document* SavePlan::Find(Object* root) {
   return known == byRoot_.end() ? nullptr : known->second;
 }
 
-DocumentCopy const* SavePlan::FindLast(DocumentPlace const& place) {
-  auto const [known, isNew] = lastCopies_.try_emplace(&place);
+SavedCopy const* SavePlan::FindLast(SavedCopies const& copies) {
+  auto const [known, isNew] = lastCopies_.try_emplace(&copies);
   if (isNew) {
-    String const replaced = &place == GetPlaceRecord(GetFirst().root) ? String() : places_.GetReplacedPath();
-    known->second = place.FindLast([&](DocumentCopy const& copy) {
-      return !(copy.file == replaced) && !neighbourPlaces_.IsMereCopy(place, copy);
+    String const replaced = &copies == GetSavedCopies(GetFirst().root) ? String() : places_.GetReplacedPath();
+    known->second = copies.FindLast([&](SavedCopy const& copy) {
+      return !(copy.file == replaced) && !neighbourPlaces_.BelongsToLaterCopy(copies, copy);
     });
   }
   return known->second;
@@ -84,8 +84,8 @@ SavePlan::Document& SavePlan::Add(Object* root, Document& referrer) {
 
 /// Finds the file of a document to which the first one leads, if there is any.
 void SavePlan::FindPlace(Document& document) {
-  DocumentPlace const* const record = GetPlaceRecord(document.root);
-  if (!record || !record->GetHome()) {
+  SavedCopies const* const copies = GetSavedCopies(document.root);
+  if (!copies || !copies->GetHome()) {
     // A caller may have told the resolver where a document will lie.
     if (!resolver_.FindPointer(Handle(document.root), document.place)) return;
     document.canBeWritten = false;
@@ -93,12 +93,12 @@ void SavePlan::FindPlace(Document& document) {
     return;
   }
 
-  DocumentCopy* copy = neighbourPlaces_.Choose(document.root);
-  if (!copy && !followsReferences_) copy = record->GetHome();  // since it can't get a new file
+  SavedCopy* copy = neighbourPlaces_.Choose(document.root);
+  if (!copy && !followsReferences_) copy = copies->GetHome();  // since it can't get a new file
   if (!copy) return;
   Pointer const place = GetPlacePointer(*copy);
   // With a caller's resolver, or in another format, a document may exist without a file of that name.
-  bool const isGone = !permission_.IsAsked() && IsNative(place) && copy->IsGone();
+  bool const isGone = !permission_.HasCallersResolver() && IsNative(place) && copy->IsGone();
   if (copy->IsLost() || isGone || places_.IsReplaced(place, copy->file)) {
     document.lostCopy = copy;
     return;
@@ -107,7 +107,7 @@ void SavePlan::FindPlace(Document& document) {
   if (!IsNative(place)) document.canBeWritten = false;
   bool const isLeft = IsLeftBehind(place);
   if (isLeft && !IsInPackage(GetFirst().place)) return;
-  if (!isLeft && document.canBeWritten && neighbourPlaces_.GoesAlong(*copy)) return;
+  if (!isLeft && document.canBeWritten && neighbourPlaces_.NeedsNewFile(*copy)) return;
   if (!isLeft) document.copy = copy;
   document.place = Follow(place);
   document.file = GetRealFile(document.place);
@@ -152,7 +152,7 @@ VectorOf<SavePlan::Document*> SavePlan::ChooseWritten(Result& result) {
   // Documents that have lost elements come last, after those that may have got them: if the process is killed
   // in between, all elements are still on the disk.
   std::stable_partition(written.begin(), written.end(), [](Document const* document) {
-    return !document->copy || !GetPlaceRecord(document->root)->HasLostElements(*document->copy);
+    return !document->copy || !GetSavedCopies(document->root)->HasLostElements(*document->copy);
   });
   return written;
 }
@@ -170,10 +170,10 @@ void SavePlan::ReopenFile(String const& file) {
 /// isn't possible, to a new one beside the first.
 void SavePlan::Decide(Document& document, Result& result) {
   Explore(document);
-  if (document.isWritten || IsSame(document) || !MayBeWritten(document, result)) return;
+  if (document.isWritten || IsSame(document) || !CheckWritable(document, result)) return;
   document.isWritten = true;
   Survey(document);
-  if (TakesItsFile(document, result)) {
+  if (TryToTakeFile(document, result)) {
     ReopenFile(document.file);  // other documents that lie there may need a new file
     return;
   }
@@ -192,7 +192,7 @@ void SavePlan::Explore(Document& document) {
   if (std::exchange(document.isExplored, true)) return;
   bool const isSame = document.copy && IsUpToDate(document.root, *document.copy);
   if (!isSame) Survey(document);
-  DocumentCopy const* const copy = document.copy ? document.copy : document.lostCopy;
+  SavedCopy const* const copy = document.copy ? document.copy : document.lostCopy;
   if (!copy) return;
   for (auto const& [link, file] : copy->neighbours) {
     bool const liesThere = file == copy->file;  // in the same file, with which it would be lost
@@ -217,14 +217,14 @@ void SavePlan::Survey(Document& document) {
 bool SavePlan::IsSame(Document const& document) {
   if (!document.copy || !IsUpToDate(document.root, *document.copy)) return false;
   Document const* const later = FindLaterState(document);
-  if (later ? !CanReplace(*later, document) : places_.IsGiven(document.file)) return false;
+  if (later ? !CanReplace(*later, document) : places_.IsReserved(document.file)) return false;
   return std::ranges::all_of(document.copy->neighbours, [&](auto const& neighbour) {
     auto const& [link, file] = neighbour;
     if (link->GetObject()) return Find(link->GetObject()->GetRoot())->file == file;
-    DocumentPlace const* const place = link->GetLastPlace();
-    DocumentCopy const* const last = place ? FindLast(*place) : nullptr;
+    SavedCopies const* const copies = link->GetLastCopies();
+    SavedCopy const* const last = copies ? FindLast(*copies) : nullptr;
     if (!last) return true;
-    bool const hasNewNames = place->HasNewNames(*document.copy) && !place->HasNewNames(*last);
+    bool const hasNewNames = copies->HasNewNames(*document.copy) && !copies->HasNewNames(*last);
     return !hasNewNames && last->file == file;
   });
 }
@@ -235,12 +235,12 @@ bool SavePlan::IsSame(Document const& document) {
 SavePlan::Document const* SavePlan::FindLaterState(Document const& document) const {
   auto const [first, last] = byFile_.equal_range(document.file);
   if (std::distance(first, last) < 2 || IsInPackage(document.place)) return nullptr;
-  bool const isGiven = places_.IsGiven(document.file);
+  bool const isReserved = places_.IsReserved(document.file);
   FileState const present = document.copy->GetPresentState();
-  if (!isGiven && !document.copy->IsOverwritten(present)) return nullptr;
+  if (!isReserved && !document.copy->IsOverwritten(present)) return nullptr;
   auto const found = std::find_if(first, last, [&](auto const& entry) {
     Document const& other = *entry.second;
-    return &other != &document && other.copy && other.isWritten == isGiven &&
+    return &other != &document && other.copy && other.isWritten == isReserved &&
            !other.copy->IsOverwritten(present) && other.copy->ComesFrom(document.copy->state);
   });
   return found == last ? nullptr : found->second;
@@ -250,11 +250,11 @@ SavePlan::Document const* SavePlan::FindLaterState(Document const& document) con
 /// they name, and documents to which both refer lie in the same files.
 bool SavePlan::CanReplace(Document const& later, Document const& document) {
   for (std::size_t i = 0; i < document.referrers.size(); ++i) Survey(*document.referrers[i]);
-  auto const liesElsewhere = [&](DocumentCopy::Neighbour const& neighbour) {
+  auto const liesElsewhere = [&](SavedCopy::Neighbour const& neighbour) {
     Object* const object = neighbour.document->GetObject();
     Document const* const known = object ? Find(object->GetRoot()) : nullptr;
     return known && std::ranges::any_of(document.copy->neighbours, [&](auto const& former) {
-             return former.file != known->file && GetPlaceRecord(known->root)->Find(former.file);
+             return former.file != known->file && GetSavedCopies(known->root)->Find(former.file);
            });
   };
   return std::ranges::none_of(later.copy->neighbours, liesElsewhere) && HasTargets(document, &later);
@@ -264,36 +264,36 @@ bool SavePlan::CanReplace(Document const& later, Document const& document) {
 /// state to look at, an id that was given up counts as gone.
 bool SavePlan::HasTargets(Document const& document, Document const* later) const {
   OccupiedFile const* const file = document.copy->occupied.get();
-  auto const isThere = [&](TreeSurvey::Target const& target) {
+  auto const isInPlace = [&](TreeSurvey::Target const& target) {
     if (target.document != document.root || target.element == document.root) return true;
     bool const wasGivenUp = file && file->WasGivenUp(ObjectAccessGuard(target.element)->GetStoredId());
     return later ? HasElement(later->root, target.element, wasGivenUp) : !wasGivenUp;
   };
   return std::ranges::all_of(document.referrers, [&](Document const* referrer) {
-    return referrer->isSurveyed && std::ranges::all_of(referrer->survey.targets, isThere);
+    return referrer->isSurveyed && std::ranges::all_of(referrer->survey.targets, isInPlace);
   });
 }
 
-bool SavePlan::MayBeWritten(Document& document, Result& result) {
+bool SavePlan::CheckWritable(Document& document, Result& result) {
   if (!document.canBeWritten) return false;
   for (std::size_t i = 0; i < document.referrers.size() && !document.referrer; ++i) {
     Survey(*document.referrers[i]);
   }
-  document.isUnnamed = !document.referrer && !document.lostCopy;
-  if (document.isUnnamed) return false;
+  document.lacksReferrer = !document.referrer && !document.lostCopy;
+  if (document.lacksReferrer) return false;
   auto const getReference = [&] { return GetReference(document); };
   document.canBeWritten =
       permission_.IsGiven(URIResolver::kMayResolve, GetSite(document), getReference, result);
   return document.canBeWritten;
 }
 
-/// Whether the document is written to the file in which it lies.
-bool SavePlan::TakesItsFile(Document& document, Result& result) {
-  if (PackageAdapter::Find(transport_)) return TakesItsMember(document, result);
+/// Reserves the document's present file for it. Returns false if the document needs a new one.
+bool SavePlan::TryToTakeFile(Document& document, Result& result) {
+  if (PackageAdapter::Cast(transport_)) return TryToTakeMember(document, result);
   bool const mayUpdate = document.copy && neighbourPlaces_.MayUpdate(document.root, *document.copy);
   if (!mayUpdate || document.place.GetAdapterCount() != 1) return false;
   bool const isOutdated = document.copy->isPartial || document.copy->IsOverwritten();
-  if (!isOutdated && places_.Take(document.file)) return true;
+  if (!isOutdated && places_.Reserve(document.file)) return true;
   LeaveItsFile(document, result);
   return false;
 }
@@ -306,8 +306,8 @@ void SavePlan::LeaveItsFile(Document& document, Result& result) {
                       "The changes go to another file.");
 }
 
-/// Whether the document is written to its member of the package that is saved.
-bool SavePlan::TakesItsMember(Document& document, Result& result) {
+/// The same for the document's member of the package that is saved.
+bool SavePlan::TryToTakeMember(Document& document, Result& result) {
   if (!IsInPackage(document.place)) return false;
   if (document.copy && document.copy->isPartial) {
     if (GetFirst().copy) LeaveItsFile(document, result);
@@ -315,7 +315,7 @@ bool SavePlan::TakesItsMember(Document& document, Result& result) {
   }
   AdapterRef adapter(kNativeFormat, transport_);
   String const member = GetDocumentName(document.place, 0);
-  if (!places_.GiveBack(*adapter.GetAdapter(), member, document.file)) return false;
+  if (!places_.ReserveFormer(*adapter.GetAdapter(), member, document.file)) return false;
   document.name = adapter->GetContext();
   return true;
 }
@@ -333,7 +333,7 @@ void SavePlan::WarnOfChange(Document const& document, Result& result) {
                       "\" was changed since it was read. References to what it no longer has lead nowhere.");
 }
 
-/// Warns that references now lead to where a caller has saved a document: he may have meant a mere copy.
+/// Warns that references now lead to where a caller has saved a document: he may have meant a backup.
 void SavePlan::WarnOfNewPlace(Document const& document, Result& result) const {
   String const former = neighbourPlaces_.GetNamedFile(document.root);
   if (!GetFirst().copy || !document.copy || former.IsEmpty() || document.copy->file == former) return;
@@ -343,8 +343,8 @@ void SavePlan::WarnOfNewPlace(Document const& document, Result& result) const {
 
 void SavePlan::WarnOfReplacement(FileState const& replaced, Result& result) const {
   // Also if the document had to leave its file to those changes, so that `GetFirst().copy` is null.
-  DocumentPlace const* const record = GetPlaceRecord(GetFirst().root);
-  DocumentCopy const* const copy = record ? record->Find(GetFirst().file) : nullptr;
+  SavedCopies const* const copies = GetSavedCopies(GetFirst().root);
+  SavedCopy const* const copy = copies ? copies->Find(GetFirst().file) : nullptr;
   bool const isOverwritten = copy && replaced != FileState() && replaced != copy->state;
   if (!copy || copy->IsTaken() || !(copy->isPartial || isOverwritten)) return;
   result.AddError(kDocumentFailure, ErrorSeverity::Warning,
@@ -368,7 +368,7 @@ void SavePlan::ChoosePlace(Document& document, Result& result) {
   Document const* const referrer = document.referrer;
   NameSource const source{.reference = GetReference(document),
                           .needsLocator = true,
-                          .place = GetPlacePointer(document.root),
+                          .place = GetHomePointer(document.root),
                           .ownersPlace = referrer ? referrer->place : Pointer(),
                           .ownersId = referrer ? document.entrance.owner->GetId() : String()};
   AdapterRef adapter(kNativeFormat, transport_);
@@ -377,7 +377,7 @@ void SavePlan::ChoosePlace(Document& document, Result& result) {
   document.file = GetRealFile(place);
   document.name = adapter->GetContext();
   document.isNew = isNew;
-  DocumentCopy const* const lost = GetFirst().copy ? document.lostCopy : nullptr;
+  SavedCopy const* const lost = GetFirst().copy ? document.lostCopy : nullptr;
   bool const isGone = lost && lost->IsGone();
   // The save that gave up the file has warned only of its own references. Those of this save change now.
   if (isGone || (lost && lost->isGivenUp)) {
@@ -399,27 +399,26 @@ void SavePlan::NoteWriting(VectorOf<Document*> const& written) {
     bool const takes = !document->copy || document->copy->isPartial;
     String path = document->file;
     if (document == &GetFirst()) path = places_.GetReplacedPath();
-    OccupiedFile::Write(path, DocumentPlace::GetNextTime(), takes);
+    OccupiedFile::Write(path, SavedCopies::GetNextTime(), takes);
   }
 }
 
 bool SavePlan::IsHome(Document const& document) {
-  DocumentPlace const* const record = GetPlaceRecord(document.root);
-  return !record || record->WillBeHome(document.file, GetChoice(document));
+  SavedCopies const* const copies = GetSavedCopies(document.root);
+  return !copies || copies->WillBeHome(document.file, GetChoice(document));
 }
 
 void SavePlan::Settle(VectorOf<Document*> const& written) {
-  if (DocumentCopy* const removed = neighbourPlaces_.GetRemovedCopy()) {
-    removed->firstTime = DocumentPlace::GetNextTime();  // the new copy there is later than all others
+  if (SavedCopy* const removed = neighbourPlaces_.GetRemovedCopy()) {
+    removed->firstTime = SavedCopies::GetNextTime();  // the new copy there is later than all others
   }
   for (Document const& document : documents_) {
     bool const liesThere = document.copy && &document != &GetFirst();
     if (GetFirst().copy && liesThere) neighbourPlaces_.Settle(document.root, *document.copy);
   }
   for (Document const* document : written) {
-    DocumentCopy* const copy =
-        SettleDocument(document->root, document->place, resolver_, GetChoice(*document),
-                       document->state == FileState() ? nullptr : &document->state);
+    SavedCopy* const copy = RecordSavedCopy(document->root, document->place, resolver_, GetChoice(*document),
+                                            document->state == FileState() ? nullptr : &document->state);
     for (TreeSurvey::Exit const& exit : document->survey.exits) {
       if (copy && exit.document) copy->AddNeighbour(exit.document, Find(exit.document)->file);
     }

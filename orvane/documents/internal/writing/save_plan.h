@@ -9,7 +9,7 @@
 #include "orvane/documents/internal/writing/neighbour_places.h"
 #include "orvane/documents/internal/writing/saved_places.h"
 #include "orvane/documents/internal/writing/tree_survey.h"
-#include "orvane/model/internal/objects/document_place.h"
+#include "orvane/model/internal/objects/saved_copies.h"
 
 namespace orvane_api {
 
@@ -31,16 +31,16 @@ class SavePlan {
     String name;      ///< Of a file beside the first one's, or of a member in its package; else empty.
     FileState state;  ///< Of the new file, if that is known before others can replace it.
     bool isWritten = false;
-    bool isNew = false;    ///< Nothing is there, and nothing may be replaced.
-    bool isThere = false;  ///< A caller's stream has replaced its file already.
+    bool isNew = false;      ///< Nothing is there, and nothing may be replaced.
+    bool isInPlace = false;  ///< A caller's stream has replaced its file already.
 
    private:
     friend class SavePlan;
 
-    DocumentCopy* copy = nullptr;      // its former copy in `place`
-    DocumentCopy* lostCopy = nullptr;  // its copy in a file that can't take it any more
+    SavedCopy* copy = nullptr;      // its former copy in `place`
+    SavedCopy* lostCopy = nullptr;  // its copy in a file that can't take it any more
     bool canBeWritten = true;
-    bool isUnnamed = false;  // no reference to it has been found yet
+    bool lacksReferrer = false;  // no reference to it has been found yet
     bool isExplored = false;
     bool isSurveyed = false;
     bool isOpen = false;
@@ -61,14 +61,14 @@ class SavePlan {
   Document* Find(Object* root);
   /// The copy with the last state of a deleted document, else its home; null when it never had a place. The
   /// plan remembers the result, so that it stays the same for all references.
-  DocumentCopy const* FindLast(DocumentPlace const& place);
+  SavedCopy const* FindLast(SavedCopies const& copies);
   /// Gives each document its place, and returns those that have to be written, in the order in which their
   /// files take their places.
   VectorOf<Document*> ChooseWritten(Result& result);
 
   /// Whether a document would replace what somebody else has written to its file since it was read.
   bool IsOvertaken(Document const& document) const {
-    bool const waits = &document != &GetFirst() && document.name.IsEmpty() && !document.isThere;
+    bool const waits = &document != &GetFirst() && document.name.IsEmpty() && !document.isInPlace;
     return waits && document.copy->IsOverwritten();
   }
 
@@ -103,14 +103,14 @@ class SavePlan {
   Document const* FindLaterState(Document const& document) const;
   bool CanReplace(Document const& later, Document const& document);
   bool HasTargets(Document const& document, Document const* later) const;
-  bool MayBeWritten(Document& document, Result& result);
-  bool TakesItsFile(Document& document, Result& result);
-  bool TakesItsMember(Document& document, Result& result);
+  bool CheckWritable(Document& document, Result& result);
+  bool TryToTakeFile(Document& document, Result& result);
+  bool TryToTakeMember(Document& document, Result& result);
   void LeaveItsFile(Document& document, Result& result);
   void WarnOfChange(Document const& document, Result& result);
   void WarnOfNewPlace(Document const& document, Result& result) const;
-  DocumentPlace::Choice GetChoice(Document const& document) {
-    return &document == &GetFirst() ? DocumentPlace::Choice::kByCaller : DocumentPlace::Choice::kBySave;
+  SavedCopies::Choice GetChoice(Document const& document) {
+    return &document == &GetFirst() ? SavedCopies::Choice::kByCaller : SavedCopies::Choice::kBySave;
   }
   static ReferenceSite GetSite(Document const& document) {
     return {document.entrance.owner, document.entrance.field};
@@ -127,8 +127,8 @@ class SavePlan {
   DequeOf<Document> documents_;  // in the order in which they were reached
   MapOf<Object*, Document*> byRoot_;
   MultimapOf<String, Document*> byFile_;
-  MapOf<DocumentPlace const*, DocumentCopy const*> lastCopies_;  // of deleted documents
-  DequeOf<Document*> open_;                                      // for which `Decide` has to be called
+  MapOf<SavedCopies const*, SavedCopy const*> lastCopies_;  // of deleted documents
+  DequeOf<Document*> open_;                                 // for which `Decide` has to be called
   NeighbourPlaces neighbourPlaces_;
   SavedPlaces places_;
 };

@@ -22,12 +22,12 @@ std::u16string_view GetFolder(std::u16string_view file) {
   return file.substr(0, end == file.npos ? 0 : end);
 }
 
-SavedFolders::SavedFolders(DocumentPlace const& document, DocumentCopy const& here, String const& file) {
+SavedFolders::SavedFolders(SavedCopies const& copies, SavedCopy const& here, String const& file) {
   std::u16string_view const folder = GetFolder(here.file.View());
-  for (auto const& copy : document.GetCopies()) {
+  for (auto const& copy : copies.GetAll()) {
     if (copy.get() == &here || copy->isLeft || copy->IsLost()) continue;
     bool const isOlder = copy->firstTime < here.firstTime;
-    isCopy_ |= isOlder && copy->time > here.firstTime;
+    hasGoneBack_ |= isOlder && copy->time > here.firstTime;
     std::u16string_view other = GetFolder(copy->file.View()), own = folder;
     isVariant_ |= isOlder && other == own;
     if (other == own) continue;

@@ -3,7 +3,7 @@
 #include <string_view>
 
 #include "orvane/core/containers.h"
-#include "orvane/model/internal/objects/document_place.h"
+#include "orvane/model/internal/objects/saved_copies.h"
 
 namespace orvane_api {
 
@@ -16,21 +16,21 @@ class SavedFolders {
  public:
   SavedFolders() = default;
   /// The folders as seen from `here`: the copy in `file` or, if that is new, the one on which it is modelled.
-  SavedFolders(DocumentPlace const& document, DocumentCopy const& here, String const& file);
+  SavedFolders(SavedCopies const& copies, SavedCopy const& here, String const& file);
 
   /// The copy to which a file belongs, as its folder tells: none, `here`, one that is older than `here`, or a
   /// later one, which may be removed at any time. A save may change files of the first two.
   enum class Side { kNone, kOwn, kOlder, kLater };
   Side Find(std::u16string_view file) const;
 
-  /// Whether `here` is a mere copy, since the document has gone back to an older place after it came there.
-  bool IsCopy() const { return isCopy_; }
+  /// Whether the document went back to an older place after it came to `here`, which is a backup since.
+  bool HasGoneBack() const { return hasGoneBack_; }
   /// Whether the document lay in the same folder before, under another name.
   bool IsVariant() const { return isVariant_; }
 
  private:
   MapOf<TextOf<char16_t>, Side> sides_;  // by folder
-  bool isCopy_ = false;
+  bool hasGoneBack_ = false;
   bool isVariant_ = false;
 };
 

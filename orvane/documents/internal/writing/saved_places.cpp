@@ -26,7 +26,7 @@ String FitFileName(String const& name, String const& suffix, PluginDescriptor co
 
 /// The place to which a name leads: another one for each number of tries.
 Pointer FindPlace(Adapter& adapter, String const& name, int tries = 0) {
-  if (PackageAdapter::Find(adapter.GetPrevious())) {
+  if (PackageAdapter::Cast(adapter.GetPrevious())) {
     adapter.SetContext(MakeMemberName(name, tries));
   } else {
     constexpr int kLongestSeries = 10;  // or names become too long
@@ -43,18 +43,18 @@ Pointer FindPlace(Adapter& adapter, String const& name, int tries = 0) {
 
 SavedPlaces::SavedPlaces(Pointer const& first, Adapter* transport, URIResolver& resolver,
                          std::set<String> const& refusedFiles)
-    : package_(PackageAdapter::Find(transport)), resolver_(resolver), refusedFiles_(refusedFiles) {
+    : package_(PackageAdapter::Cast(transport)), resolver_(resolver), refusedFiles_(refusedFiles) {
   if (!transport || !first.IsValid()) return;
   first_ = GetRealFile(first);
-  Take(first_);  // even if that fails: the caller has named this file
+  Reserve(first_);  // even if that fails: the caller has named this file
   Hold(first_);
   if (IsFile(first) && !(package_ && package_->KeepsMembers())) whole_ = GetRealPath(first);
 }
 
-bool SavedPlaces::Take(String const& file) {
-  if (refusedFiles_.count(file) != 0 || IsGiven(file)) return false;
+bool SavedPlaces::Reserve(String const& file) {
+  if (refusedFiles_.count(file) != 0 || IsReserved(file)) return false;
   OccupiedFile::Reservation reservation = OccupiedFile::Reserve(file);
-  return reservation && given_.emplace(file, std::move(reservation)).second;
+  return reservation && reserved_.emplace(file, std::move(reservation)).second;
 }
 
 bool SavedPlaces::IsReplaced(Pointer const& place, String const& file) const {
@@ -62,8 +62,8 @@ bool SavedPlaces::IsReplaced(Pointer const& place, String const& file) const {
   return file == first_ || file == whole_ || (IsInPackage(place) && GetRealPath(place) == whole_);
 }
 
-bool SavedPlaces::GiveBack(Adapter& adapter, String const& name, String const& formerFile) {
-  if (!(GetRealFile(FindPlace(adapter, name)) == formerFile) || !Take(formerFile)) return false;
+bool SavedPlaces::ReserveFormer(Adapter& adapter, String const& name, String const& formerFile) {
+  if (!(GetRealFile(FindPlace(adapter, name)) == formerFile) || !Reserve(formerFile)) return false;
   Hold(formerFile);
   return true;
 }
@@ -74,7 +74,7 @@ SavedPlaces::Choice SavedPlaces::Choose(Adapter& adapter, String const& name) {
     String const file = GetRealFile(place);
     if (!IsFree(place, file)) continue;
     bool const isNew = package_ || !IsFile(place) || !Exists(place);
-    if ((!isNew && !WasExported(file)) || !Take(file)) continue;
+    if ((!isNew && !WasExported(file)) || !Reserve(file)) continue;
     if (!isNew) ReplaceNeighboursOf(place);
     Hold(file);
     return {place, isNew};
@@ -83,7 +83,7 @@ SavedPlaces::Choice SavedPlaces::Choose(Adapter& adapter, String const& name) {
 
 /// Whether no document and no member is known to lie there.
 bool SavedPlaces::IsFree(Pointer const& place, String const& file) const {
-  if (inAnyCase_.count(file.LowerCase()) != 0) return false;
+  if (usedFiles_.count(file.LowerCase()) != 0) return false;
   if (package_ && package_->HasMember(GetDocumentName(place, 0))) return false;
   Array<Handle> others;
   return !resolver_.FindObjects(place, others);

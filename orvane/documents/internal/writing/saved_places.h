@@ -32,11 +32,11 @@ class SavedPlaces {
   /// Allows the save to replace the files to which `exported` refers: a document that is replaced itself.
   void ReplaceNeighboursOf(Pointer const& exported) { replaced_.push_back(exported); }
   /// Notes that a file is in use, so that nothing new goes there.
-  void Hold(String const& file) { inAnyCase_.insert(file.LowerCase()); }
+  void Hold(String const& file) { usedFiles_.insert(file.LowerCase()); }
   /// Reserves a file for a document that lies there. Returns false when it was refused, or is taken already.
-  bool Take(String const& file);
+  bool Reserve(String const& file);
 
-  bool IsGiven(String const& file) const { return given_.count(file) != 0; }
+  bool IsReserved(String const& file) const { return reserved_.count(file) != 0; }
 
   struct Choice {
     Pointer place;
@@ -46,7 +46,7 @@ class SavedPlaces {
   // Both set the chosen name as the adapter's context. The adapter must stand on the transport.
 
   /// Reserves `formerFile`. Returns false when `name` leads to another file, or the file is taken.
-  bool GiveBack(Adapter& adapter, String const& name, String const& formerFile);
+  bool ReserveFormer(Adapter& adapter, String const& name, String const& formerFile);
   /// Reserves the first free place for a name: for "bolt", it tries "bolt", "bolt_0", "bolt_0_1" and so on,
   /// in a package "bolt", "bolt1" and "bolt2".
   Choice Choose(Adapter& adapter, String const& name);
@@ -60,8 +60,8 @@ class SavedPlaces {
   std::set<String> const& refusedFiles_;
   String first_;  // the first document's file
   String whole_;
-  std::map<String, OccupiedFile::Reservation> given_;
-  std::set<String> inAnyCase_;     // files in use, in lower case: some file systems ignore case
+  std::map<String, OccupiedFile::Reservation> reserved_;
+  std::set<String> usedFiles_;     // in lower case: some file systems ignore case
   std::map<String, int> tries_;    // for each name, so that places that were taken once aren't tried again
   std::vector<Pointer> replaced_;  // documents of a former export that haven't been read yet
   std::set<String> exported_;      // the files to which those that have been read refer

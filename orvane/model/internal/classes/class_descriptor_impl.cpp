@@ -177,12 +177,12 @@ ClassDescriptorImpl* ClassDescriptorImpl::FindBaseClass() {
 /// A run-time class lasts as long as the classes that derive from it.
 void ClassDescriptorImpl::SetBase(ClassDescriptorImpl* base) {
   if (base) {
-    base->AddObject();
+    base->AddUse();
     ++base->derived_;
   }
   if (ClassDescriptorImpl* former = base_.exchange(base)) {
     --former->derived_;
-    former->RemoveObject();
+    former->RemoveUse();
   }
 }
 

@@ -110,10 +110,10 @@ class ClassDescriptorImpl : public Allocator {
   bool IsOptionalAttribute(String const& name);
 
   /// Count the uses of a run-time class: objects and derived classes. If hidden, it is freed after the last.
-  void AddObject() {
+  void AddUse() {
     if (IsGeneric()) ++uses_;
   }
-  void RemoveObject() {
+  void RemoveUse() {
     if (IsGeneric() && --uses_ == 0 && state_ == State::kHidden) Retire();
   }
 

@@ -18,7 +18,7 @@ ValueTable::ValueTable(Array<String> texts)
   }
 }
 
-std::shared_ptr<ValueTable const> ValueTable::Share(Array<String> texts) {
+std::shared_ptr<ValueTable const> ValueTable::MakeShared(Array<String> texts) {
   return std::allocate_shared<ValueTable const>(StandardAllocator<ValueTable>(), std::move(texts));
 }
 

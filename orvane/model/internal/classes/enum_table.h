@@ -18,7 +18,7 @@ class ValueTable {
   ValueTable() = default;
   explicit ValueTable(Array<String> texts);
   /// Makes a table that all fields with these texts share.
-  static std::shared_ptr<ValueTable const> Share(Array<String> texts);
+  static std::shared_ptr<ValueTable const> MakeShared(Array<String> texts);
 
   Array<String> const& GetTexts() const { return texts_; }
   /// The position of a text, or -1. One hash.

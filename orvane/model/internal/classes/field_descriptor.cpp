@@ -193,7 +193,7 @@ bool FieldDescriptor::SetAllowedValues(Array<String> const& values) {
   if (!IsEnum()) return false;
   Array<String> all = GetAllowedValues();
   all.Add(values.GetSize(), values.GetData());
-  ShareAllowedValues(ValueTable::Share(std::move(all)));
+  ReplaceAllowedValues(ValueTable::MakeShared(std::move(all)));
   return true;
 }
 
@@ -247,7 +247,7 @@ void FieldDescriptor::KeepEnumeration(FieldDescriptor const& older) {
   for (String const& value : GetAllowedValues()) {
     if (!older.FindAllowedValue(value.View())) all.Add(value);
   }
-  ShareAllowedValues(ValueTable::Share(std::move(all)));
+  ReplaceAllowedValues(ValueTable::MakeShared(std::move(all)));
 }
 
 ClassDescriptorImpl* FieldDescriptor::GetFieldClass() {

@@ -138,7 +138,9 @@ class FieldDescriptor : public Allocator {
   /// Appends to the values allowed so far.
   bool SetAllowedValues(Array<String> const& values);
   /// Replaces the values allowed so far.
-  void ShareAllowedValues(std::shared_ptr<ValueTable const> values) { allowedValues_.Set(std::move(values)); }
+  void ReplaceAllowedValues(std::shared_ptr<ValueTable const> values) {
+    allowedValues_.Set(std::move(values));
+  }
   bool SetLength(int length);
   void SetOtherDefault() { hasOtherDefault_ = true; }
   void SetRequired(bool required) { isRequired_ = required; }

@@ -14,7 +14,7 @@ std::uint32_t ListIndex::MakeVersion() {
   return ++latest;
 }
 
-bool ListIndex::Pays(std::uint32_t version) {
+bool ListIndex::CountSearch(std::uint32_t version) {
   constexpr std::uint32_t kEnough = kLongList / 2;  // so many searches cost as much as entering all items
   if (std::exchange(version_, version) != version) Clear();
   return searches_ == kEnough || ++searches_ == kEnough;

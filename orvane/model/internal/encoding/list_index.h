@@ -16,7 +16,7 @@ class ListIndex : public Allocator {
 
   /// Counts a search, and returns whether the list is searched so often between changes that it pays to enter
   /// its items. Clears the index first if `version` isn't that of the last call.
-  bool Pays(std::uint32_t version);
+  bool CountSearch(std::uint32_t version);
   void Clear();
 
   /// How many items, from the first on, have been entered.

@@ -77,7 +77,7 @@ class StoredList {
   ListIndex* UseIndex(std::uint32_t version = 0) {
     if (!block_ || !IsLong()) return nullptr;
     if (!GetIndex()) GetIndex() = new ListIndex;
-    return GetIndex() && GetIndex()->Pays(version) ? GetIndex() : nullptr;
+    return GetIndex() && GetIndex()->CountSearch(version) ? GetIndex() : nullptr;
   }
 
   /// Without what the items own.

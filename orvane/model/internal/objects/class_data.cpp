@@ -18,7 +18,7 @@ ClassDescriptorImpl* ClassData::GetClass() {
 }
 
 void ClassData::Unbind() {
-  ClassDescriptorImpl::FromValue(class_)->RemoveObject();
+  ClassDescriptorImpl::FromValue(class_)->RemoveUse();
   flags_ &= ~kBound;
 }
 

@@ -70,11 +70,11 @@ class ClassData : public Allocator {
     kUserPointer = -1,
     kPluginInstances = -6,
     kLoadedDocuments = -7,
-    kLink = -100,       // the ObjectLink that references to this object hold
-    kIdTable = -101,    // on a root
-    kPlace = -102,      // on a document: see document_place.h
-    kUses = -103,       // on a document: how many references hold it by handles, as a number
-    kObservers = -104,  // on a root
+    kLink = -100,         // the ObjectLink that references to this object hold
+    kIdTable = -101,      // on a root
+    kSavedCopies = -102,  // on a document: see saved_copies.h
+    kUses = -103,         // on a document: how many references hold it by handles, as a number
+    kObservers = -104,    // on a root
   };
   void* GetExtension(int key) const;
   /// Null removes the extension. What it pointed to isn't deleted.
@@ -198,9 +198,9 @@ class ClassData : public Allocator {
   void NoteChange(Object* object);
   /// On a root: removes an element's id from the `IdTable`.
   void ForgetId(ClassData const& element);
-  /// Once the object is destroyed, references to it name this place. Null if its tree is no document: then
-  /// references from the rest of that tree keep their texts, whatever document they come into.
-  void NoteLastPlace(DocumentPlace* place) const;
+  /// Once the object is destroyed, references to it name one of `copies`. Null if its tree is no document:
+  /// then references from the rest of that tree keep their texts, whatever document they come into.
+  void NoteLastCopies(SavedCopies* copies) const;
   void SetFlag(Flag flag, bool isSet) { flags_ = isSet ? flags_ | flag : flags_ & ~flag; }
   void Reallocate(int extensionCount, int valueCapacity);
   /// Frees all values and extensions. The children must be gone already.

@@ -1,8 +1,8 @@
 #include "orvane/core/internal/memory.h"
 #include "orvane/model/internal/objects/class_data.h"
-#include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/id_table.h"
 #include "orvane/model/internal/objects/loaded_documents.h"
+#include "orvane/model/internal/objects/saved_copies.h"
 #include "orvane/model/object.h"
 
 /// How much memory objects and their values take.
@@ -18,7 +18,7 @@ void ClassData::GetMemoryUsage(MemoryUsage& usage) const {
 
   if (GetExtension(kLink)) AddBlock(usage, sizeof(ObjectLink), sizeof(ObjectLink));
   if (auto* ids = GetIdTable()) ids->GetMemoryUsage(usage);
-  if (auto* place = static_cast<DocumentPlace*>(GetExtension(kPlace))) place->GetMemoryUsage(usage);
+  if (auto* copies = static_cast<SavedCopies*>(GetExtension(kSavedCopies))) copies->GetMemoryUsage(usage);
   if (auto* documents = static_cast<LoadedDocuments*>(GetExtension(kLoadedDocuments))) {
     documents->GetMemoryUsage(usage);
   }

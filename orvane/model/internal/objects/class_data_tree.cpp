@@ -1,8 +1,8 @@
 #include "orvane/model/internal/objects/class_data.h"
-#include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/id_table.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/objects/root_finder.h"
+#include "orvane/model/internal/objects/saved_copies.h"
 #include "orvane/model/internal/objects/tree_observer.h"
 
 namespace orvane_api {
@@ -54,19 +54,19 @@ void ClassData::SetId(StoredId id) {
 void ClassData::ForgetId(ClassData const& element) {
   IdTable* const ids = GetIdTable();
   if (ids && !element.id_.IsEmpty()) ids->Remove(element.id_, element.object_);
-  auto* const place = static_cast<DocumentPlace*>(GetExtension(kPlace));
-  if (place && element.GetExtension(kLink)) place->NoteNewName();
+  auto* const copies = static_cast<SavedCopies*>(GetExtension(kSavedCopies));
+  if (copies && element.GetExtension(kLink)) copies->NoteNewName();
 }
 
 void ClassData::LeaveIds(ClassData& formerRoot) const {
   formerRoot.ForgetId(*this);
-  auto* const place = static_cast<DocumentPlace*>(formerRoot.GetExtension(kPlace));
-  if (place) NoteLastPlace(place);
+  auto* const copies = static_cast<SavedCopies*>(formerRoot.GetExtension(kSavedCopies));
+  if (copies) NoteLastCopies(copies);
 }
 
-void ClassData::NoteLastPlace(DocumentPlace* place) const {
+void ClassData::NoteLastCopies(SavedCopies* copies) const {
   auto* const link = static_cast<ObjectLink*>(GetExtension(kLink));
-  if (link) link->SetLastPlace(place ? place->Share() : nullptr);
+  if (link) link->SetLastCopies(copies ? copies->Share() : nullptr);
 }
 
 Object* ClassData::ResolveId(StoredId id) const {

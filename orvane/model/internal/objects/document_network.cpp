@@ -7,9 +7,9 @@
 
 #include "orvane/core/internal/memory.h"
 #include "orvane/model/internal/objects/class_data.h"
-#include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/loaded_documents.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/saved_copies.h"
 #include "orvane/model/internal/objects/tree_observer.h"
 #include "orvane/model/internal/objects/tree_walker.h"
 
@@ -152,7 +152,7 @@ std::vector<Object*> FindUnneeded(std::vector<Object*> const& going) {
 /// Deletes documents without searching again for those that they reach.
 void DeleteAll(std::vector<Object*> const& documents) {
   for (Object* document : documents) {
-    KeepDocument(document);
+    GiveToCaller(document);
     ObjectAccessGuard(document)->SetNetworkGoes();
   }
   for (Object* document : documents) delete document;
@@ -167,7 +167,7 @@ void AddDocumentOfSameFile(Object* first, Object* further) {
 
 void JoinLoadedDocuments(Object* child, Object* root) {
   if (!IsSearchNeeded()) return;
-  KeepDocument(child);
+  GiveToCaller(child);
   LoadedDocuments* const documents = GetLoadedDocuments(child);
   if (!documents) return;
   documents->targets.ForEach([&](Object* target) { Tie(root, GetRoot(target)); });
@@ -202,7 +202,7 @@ std::vector<Object*> GetLoadedNetwork(Object* document) {
   return network.GetAll();
 }
 
-void KeepDocument(Object* document) { SetLoadedForReference(document, false); }
+void GiveToCaller(Object* document) { SetLoadedForReference(document, false); }
 
 void MakeCollectable(Object* document) {
   ObjectAccessGuard(document)->SetCollectable();
@@ -228,7 +228,7 @@ void ReleaseByJava(std::vector<Object*> const& roots) {
 
 void DeleteDocumentNetwork(Object* document) {
   if (!IsSearchNeeded()) return;
-  KeepDocument(document);
+  GiveToCaller(document);
   if (!GetLoadedDocuments(document)) return;
   std::vector<Object*> left;
   try {

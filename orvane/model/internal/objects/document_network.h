@@ -26,7 +26,7 @@ void AddDocumentOfSameFile(Object* first, Object* further);
 /// The given document, and all that are tied to it because one was loaded for references of another.
 std::vector<Object*> GetLoadedNetwork(Object* document);
 /// Makes a caller the owner of a document, even if it was loaded for a reference.
-void KeepDocument(Object* document);
+void GiveToCaller(Object* document);
 
 /// Makes the library the owner of a new document as soon as a Java program gets an object of it.
 void MakeCollectable(Object* document);

@@ -5,8 +5,8 @@
 #include "orvane/core/internal/unicode.h"
 #include "orvane/core/pointer.h"
 #include "orvane/model/internal/objects/class_data.h"
-#include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/saved_copies.h"
 #include "orvane/model/internal/services.h"
 
 namespace orvane_api {
@@ -107,26 +107,26 @@ ExternalRep* ExternalRep::Copy() const {
 
 bool ExternalRep::IsFromElsewhere(Object const* owner) const {
   if (!isFragment_ || !IsTargetGone()) return false;
-  DocumentPlace const* const last = link_->GetLastPlace();
-  return last ? last != GetPlaceRecord(owner->GetRoot()) : isElsewhere_;
+  SavedCopies const* const copies = link_->GetLastCopies();
+  return copies ? copies != GetSavedCopies(owner->GetRoot()) : isElsewhere_;
 }
 
-DocumentPlace const* ExternalRep::GetLastPlace(Object const* owner) const {
+SavedCopies const* ExternalRep::GetLastCopies(Object const* owner) const {
   bool const tellsPlace = !isFragment_ && HasText() && IsTargetGone();
-  DocumentPlace const* const place = tellsPlace || IsFromElsewhere(owner) ? link_->GetLastPlace() : nullptr;
-  return place && place->GetHome() ? place : nullptr;
+  SavedCopies const* const copies = tellsPlace || IsFromElsewhere(owner) ? link_->GetLastCopies() : nullptr;
+  return copies && copies->GetHome() ? copies : nullptr;
 }
 
-StoredId ExternalRep::GetLastId(DocumentCopy const& copy) const {
-  return link_->GetLastPlace()->HasNewNames(copy) ? StoredId() : StoredId::FromBits(link_->GetLastId());
+StoredId ExternalRep::GetLastId(SavedCopy const& copy) const {
+  return link_->GetLastCopies()->HasNewNames(copy) ? StoredId() : StoredId::FromBits(link_->GetLastId());
 }
 
 String ExternalRep::GetString(Object const* owner) const {
-  DocumentPlace const* const place = isFragment_ ? GetLastPlace(owner) : nullptr;
-  if (place) {
-    Pointer pointer(place->GetHome()->locator);
+  SavedCopies const* const copies = isFragment_ ? GetLastCopies(owner) : nullptr;
+  if (copies) {
+    Pointer pointer(copies->GetHome()->locator);
     if (pointer.GetFormat().IsEmpty()) pointer.EnsureFormat(kNativeFormat);
-    StoredId const lastId = GetLastId(*place->GetHome());
+    StoredId const lastId = GetLastId(*copies->GetHome());
     pointer.SetLocatorString((lastId.IsEmpty() ? text_ : lastId).ToString());
     return pointer.GetString();
   }

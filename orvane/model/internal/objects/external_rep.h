@@ -18,7 +18,7 @@
 
 namespace orvane_api {
 
-struct DocumentCopy;
+struct SavedCopy;
 class Pointer;
 
 /// The value of a reference by URI: its text, its format and, once it is resolved, its target: an object, or
@@ -94,13 +94,13 @@ class ExternalRep : public Allocator {
   /// Whether no other reference leads to the target object. Says no when it isn't certain.
   bool IsFirstToTarget() const { return GetObject() && !link_->IsSharedFurther(); }
   bool IsResolved() const;
-  /// The places of a deleted target's document; null when that is the owner's own document, or lay nowhere.
-  DocumentPlace const* GetLastPlace(Object const* owner) const;
+  /// The saved copies of a deleted target's document; null when that is the owner's own, or lay nowhere.
+  SavedCopies const* GetLastCopies(Object const* owner) const;
   /// The id that a deleted target has in a copy of its document; unset when ids have changed since the copy
   /// was made. The caller must not release it.
-  StoredId GetLastId(DocumentCopy const& copy) const;
+  StoredId GetLastId(SavedCopy const& copy) const;
   /// Whether the target is gone, and its document lay nowhere: no text leads to it any more.
-  bool IsLost(Object const* owner) const { return IsFromElsewhere(owner) && !GetLastPlace(owner); }
+  bool IsLost(Object const* owner) const { return IsFromElsewhere(owner) && !GetLastCopies(owner); }
   void GetReference(Object const* owner, Reference& reference) const;
   /// Whether a reference within the document names the id that its target has.
   bool IsConsistent() const;

@@ -97,7 +97,7 @@ void IdTable::GetMemoryUsage(MemoryUsage& usage) const {
   // Each object has a node in both containers of `Twins`.
   constexpr std::size_t kNode = 64;
   if (twins_) usage.AddMemory(2 * kNode * twins_->GetSize(), 2 * kNode * twins_->GetSize());
-  usage.AddMemory(kNode / 2 * lost_.size(), kNode / 2 * lost_.size());
+  usage.AddMemory(kNode / 2 * givenUp_.size(), kNode / 2 * givenUp_.size());
 }
 
 Object* IdTable::Find(StoredId id) const {
@@ -111,8 +111,8 @@ Object* IdTable::Find(StoredId id) const {
 
 bool IdTable::WasGivenUp(StoredId id) const {
   std::uint32_t const hash = GetHash(id);
-  auto const group = lost_.find(hash / kGroup);
-  return (group != lost_.end() && group->second >> hash % kGroup & 1) || lost_.size() >= kMostLost;
+  auto const group = givenUp_.find(hash / kGroup);
+  return (group != givenUp_.end() && group->second >> hash % kGroup & 1) || givenUp_.size() >= kMostGivenUp;
 }
 
 bool IdTable::Insert(StoredId id, Object* object) {
@@ -136,7 +136,7 @@ void IdTable::Remove(StoredId id, Object const* object) {
   }
 
   try {
-    if (lost_.size() < kMostLost) lost_[hash / kGroup] |= 1 << hash % kGroup;
+    if (givenUp_.size() < kMostGivenUp) givenUp_[hash / kGroup] |= 1 << hash % kGroup;
     // Shrinks the table, so that loops over it don't pay for entries long removed.
     bool const isLarge = GetCapacity() > kSmallestCapacity && size_ < GetCapacity() / 8;
     if (isLarge) Rehash(std::max(kSmallestCapacity, 2 * size_));
@@ -166,10 +166,10 @@ void IdTable::Clear(std::uint32_t hole) {
 }
 
 void IdTable::AddLostIds(IdTable const& other) {
-  if (lost_.size() >= kMostLost) return;
-  for (auto const& [group, bits] : other.lost_) {
+  if (givenUp_.size() >= kMostGivenUp) return;
+  for (auto const& [group, bits] : other.givenUp_) {
     for (std::uint32_t i = 0; i < kGroup; ++i) {
-      if (bits >> i & 1 && !HasHash(group * kGroup + i)) lost_[group] |= 1 << i;
+      if (bits >> i & 1 && !HasHash(group * kGroup + i)) givenUp_[group] |= 1 << i;
     }
   }
 }

@@ -32,7 +32,7 @@ class IdTable : public Allocator {
   /// Whether several objects have one id.
   bool HasTwins() const;
   /// Whether `IsLost` may be true for any id.
-  bool HasLostIds() const { return !lost_.empty(); }
+  bool HasLostIds() const { return !givenUp_.empty(); }
   /// Whether an object has given up the id, so that it may mean another one now. Always true after too many
   /// ids were given up to remember them all.
   bool WasGivenUp(StoredId id) const;
@@ -74,7 +74,7 @@ class IdTable : public Allocator {
  private:
   class Twins;
   enum class Place { kLast, kFirst };
-  static constexpr std::size_t kMostLost = 1 << 16;
+  static constexpr std::size_t kMostGivenUp = 1 << 16;
 
   bool HoldsObject(std::uint32_t slot) const;
   std::uint32_t GetCapacity() const { return static_cast<std::uint32_t>(objects_.size()); }
@@ -92,9 +92,9 @@ class IdTable : public Allocator {
   void PutAll(IdTable const& other, Place place);
 
   VectorOf<Object*> objects_;
-  VectorOf<std::uint32_t> hashes_;                // 0 where there is no entry
-  std::unique_ptr<Twins> twins_;                  // the objects whose ids others had before them
-  HashMapOf<std::uint32_t, std::uint16_t> lost_;  // ids given up: a bit each, by groups of hashes
+  VectorOf<std::uint32_t> hashes_;                   // 0 where there is no entry
+  std::unique_ptr<Twins> twins_;                     // the objects whose ids others had before them
+  HashMapOf<std::uint32_t, std::uint16_t> givenUp_;  // ids given up: a bit each, by groups of hashes
   std::uint32_t size_ = 0;
   std::uint32_t highestNumber_ = 0;
   std::uint32_t lastSearched_ = 0;  // the last number that `TakeFreeNumber` has tried

@@ -1,13 +1,13 @@
 #include "orvane/model/internal/objects/object_link.h"
 
-#include "orvane/model/internal/objects/document_place.h"
+#include "orvane/model/internal/objects/saved_copies.h"
 #include "orvane/model/internal/objects/stored_id.h"
 
 namespace orvane_api {
 
-void ObjectLink::SetLastPlace(DocumentPlace* place) {
-  if (lastPlace_) lastPlace_->Release();
-  lastPlace_ = place;
+void ObjectLink::SetLastCopies(SavedCopies* copies) {
+  if (lastCopies_) lastCopies_->Release();
+  lastCopies_ = copies;
 }
 
 void ObjectLink::Detach(std::uint64_t lastId) {
@@ -19,7 +19,7 @@ void ObjectLink::Detach(std::uint64_t lastId) {
 
 void ObjectLink::Free() {
   StoredId::FromBits(lastId_).Release();
-  if (lastPlace_) lastPlace_->Release();
+  if (lastCopies_) lastCopies_->Release();
   delete this;
 }
 

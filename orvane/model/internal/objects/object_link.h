@@ -9,12 +9,12 @@
 
 namespace orvane_api {
 
-class DocumentPlace;
+class SavedCopies;
 class Object;
 
 /// References to an object hold this link in place of its address. It leads to the object as long as that
-/// lives; afterwards it tells the object's last id and the place of its document. An object has one link at
-/// most, made when the first reference needs it.
+/// lives; afterwards it tells the object's last id and the saved copies of its document. An object has one
+/// link at most, made when the first reference needs it.
 class ObjectLink : public Allocator {
  public:
   /// For caches of the targets of references: it ends when a reference loses its target, or is destroyed.
@@ -32,12 +32,12 @@ class ObjectLink : public Allocator {
   /// The bits of a deleted object's `StoredId`.
   std::uint64_t GetLastId() const { return lastId_; }
 
-  /// The places of the last document that the object left, or was deleted with. Null when it was never in a
-  /// document, or was deleted in a tree that is none.
-  DocumentPlace const* GetLastPlace() const { return lastPlace_; }
+  /// The saved copies of the last document that the object left, or was deleted with. Null when it was never
+  /// in a document, or was deleted in a tree that is none.
+  SavedCopies const* GetLastCopies() const { return lastCopies_; }
 
-  /// Takes over one use of the place.
-  void SetLastPlace(DocumentPlace* place);
+  /// Takes over one use of `copies`.
+  void SetLastCopies(SavedCopies* copies);
   /// Ends the object's own use; takes over the id.
   void Detach(std::uint64_t lastId);
 
@@ -57,7 +57,7 @@ class ObjectLink : public Allocator {
 
   Object* object_;
   std::uint64_t lastId_ = 0;
-  DocumentPlace* lastPlace_ = nullptr;
+  SavedCopies* lastCopies_ = nullptr;
   std::atomic<std::uint32_t> uses_ = 1;
 };
 

@@ -5,10 +5,10 @@
 
 #include "orvane/model/internal/classes/class_registry.h"
 #include "orvane/model/internal/objects/document_network.h"
-#include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/id_table.h"
 #include "orvane/model/internal/objects/loaded_documents.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/saved_copies.h"
 #include "orvane/model/internal/objects/tree_observer.h"
 #include "orvane/model/internal/services.h"
 #include "orvane/model/internal/trees/ownership.h"
@@ -24,20 +24,21 @@ ClassData::ClassData(Object* object) : object_(object) {
 
 void ClassData::Bind(ClassDescriptorImpl& objectClass) {
   flags_ |= kBound;
-  objectClass.AddObject();
+  objectClass.AddUse();
   if (!objectClass.IsDocumentBase()) {
     if (objectClass.IsIdObject() && id_.IsUnset()) id_ = StoredId::Empty();
     return;
   }
   if (GetJavaServices().collectsDocuments()) MakeCollectable(object_);
   // References identify documents by their places.
-  if (!GetExtension(kPlace)) AddExtension(kPlace, std::unique_ptr<DocumentPlace>(New<DocumentPlace>()));
+  if (!GetExtension(kSavedCopies))
+    AddExtension(kSavedCopies, std::unique_ptr<SavedCopies>(New<SavedCopies>()));
   DescribeDocument(*this);
 }
 
 ClassData::~ClassData() {
   ForgetRoots();
-  if (flags_ & kBound) ClassDescriptorImpl::FromValue(class_)->RemoveObject();
+  if (flags_ & kBound) ClassDescriptorImpl::FromValue(class_)->RemoveUse();
   FreeValues();
   id_.Release();
 }
@@ -50,18 +51,18 @@ void ClassData::Destroy() {
   }
 
   flags_ |= kBeingDestroyed;
-  std::unique_ptr<DocumentPlace, EndUse> const place(SharePlace(GetRoot()));
+  std::unique_ptr<SavedCopies, EndUse> const copies(ShareSavedCopies(GetRoot()));
   bool const isPart = owner_;
   IdTable* formerIds = nullptr;
   if (owner_) {
     formerIds = ObjectAccessGuard(GetRoot())->GetIdTable();
-    Withdraw(object_);
+    RemoveFromOwner(object_);
   } else if (!(flags_ & kNetworkGoes)) {
     DeleteDocumentNetwork(object_);
   }
   auto const leave = [&](ClassData const& part) {
     if (formerIds && !part.id_.IsEmpty()) formerIds->Remove(part.id_, part.object_);
-    if (place || isPart) part.NoteLastPlace(place.get());
+    if (copies || isPart) part.NoteLastCopies(copies.get());
   };
   leave(*this);
   ReleaseExtensions();
@@ -104,7 +105,7 @@ Object* ClassData::TakeChild() {
 
 /// Tells Java and references that the object is destroyed, and deletes the extensions that it owns.
 void ClassData::ReleaseExtensions() {
-  if (flags_ & (kKnownToJava | kHeldByJava)) GetJavaServices().reset(object_);
+  if (flags_ & (kKnownToJava | kHeldByJava)) GetJavaServices().onDestroy(object_);
   for (Extension& extension : GetExtensions()) {
     if (!extension.value) continue;
     switch (extension.key) {
@@ -117,8 +118,8 @@ void ClassData::ReleaseExtensions() {
       case kObservers:
         delete static_cast<TreeObserver*>(extension.value);
         break;
-      case kPlace:
-        static_cast<DocumentPlace*>(extension.value)->Leave();
+      case kSavedCopies:
+        static_cast<SavedCopies*>(extension.value)->Leave();
         break;
       case kLink:
         static_cast<ObjectLink*>(extension.value)->Detach(id_.Share().GetBits());

@@ -138,7 +138,7 @@ TEST_F(DocumentNetworkTest, SparesWhatTheCallerHasOrReaches) {
   Load(0, 1);
   Load(1, 2);
   Load(0, 3);
-  KeepDocument(documents_[1]);
+  GiveToCaller(documents_[1]);
   delete documents_[0];
   EXPECT_EQ(gone_, (std::vector<int>{1, 0, 0, 1}));
   delete documents_[1];

@@ -2,8 +2,8 @@
 
 #include "orvane/core/internal/codes.h"
 #include "orvane/model/internal/objects/document_network.h"
-#include "orvane/model/internal/objects/document_place.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/saved_copies.h"
 #include "orvane/model/internal/objects/tree_observer.h"
 #include "orvane/model/internal/services.h"
 #include "orvane/model/internal/trees/children.h"
@@ -119,10 +119,10 @@ Result Attach(Object* child, Object* owner, FieldKey key, Misfit misfit, bool re
   childStore->SetOwner(owner);
   childStore->SetElementName(ElementName::kUnset);
   JoinIds(child, root);
-  CompleteId(child, root);
+  EnsureId(child, root);
   ObjectAccessGuard(root)->MarkRootChanged();
   ObjectAccessGuard(root)->TellObservers(&TreeObserver::Join, child);
-  GetJavaServices().changeRoot(child, child);
+  GetJavaServices().onRootChange(child, child);
   return Result();
 }
 
@@ -151,17 +151,17 @@ Result Detach(Object* object, String const& field) {
   }
   Object* root = ObjectAccessGuard(owner)->GetRoot();
   SplitIds(object, root);
-  Withdraw(object);
+  RemoveFromOwner(object);
   ObjectAccessGuard(root)->TellObservers(&TreeObserver::LeadTo, object);
   HoldTargets(object);
-  GetJavaServices().changeRoot(object, root);
+  GetJavaServices().onRootChange(object, root);
   return Result();
 }
 
-void Withdraw(Object* object) {
+void RemoveFromOwner(Object* object) {
   ObjectAccessGuard store(object), owner(store->GetOwner());
   ObjectAccessGuard(owner->GetRoot())->TellObservers(&TreeObserver::Leave, object);
-  if (DocumentPlace* const place = GetPlaceRecord(owner->GetRoot())) place->NoteLoss();
+  if (SavedCopies* const copies = GetSavedCopies(owner->GetRoot())) copies->NoteLoss();
   TakeOut(*owner, object);
   owner->MarkRootChanged();
   store->SetOwner(nullptr);

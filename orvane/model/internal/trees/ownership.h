@@ -35,6 +35,6 @@ Result Detach(Object* object, String const& field = String());
 
 /// Removes an object from its owner, but leaves the tables of ids as they are: the callers, `Detach` and
 /// destructors, update these.
-void Withdraw(Object* object);
+void RemoveFromOwner(Object* object);
 
 }  // namespace orvane_api

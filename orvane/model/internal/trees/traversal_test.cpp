@@ -51,7 +51,7 @@ class TraversalTest : public ::testing::Test {
   Crate root_;
 };
 
-TEST_F(TraversalTest, VisitsObjectsInTheOrderOfDocuments) {
+TEST_F(TraversalTest, VisitsFieldsOfTheOwnClassFirst) {
   Visitor visitor;
   EXPECT_EQ(root_.Traverse(&visitor), orvaneTraverseContinue);
   EXPECT_THAT(visitor.ids, ElementsAre("root", "tool", "lid", "a", "b", "spare", "box", "deep"));

@@ -153,7 +153,7 @@ void SplitIds(Object* object, Object* root) {
   for (Object* member : named) ObjectAccessGuard(member)->LeaveIds(*former);
 }
 
-void CompleteId(Object* object, Object* root) {
+void EnsureId(Object* object, Object* root) {
   if (NeedsId(object)) GenerateId(object, root);
 }
 

@@ -9,13 +9,13 @@ namespace orvane_api {
 
 /// Moves the ids of a former root, and of all objects below it, to the table of `root`.
 void JoinIds(Object* object, Object* root);
-/// Allocates the memory that `JoinIds` and `CompleteId` need.
+/// Allocates the memory that `JoinIds` and `EnsureId` need.
 void PrepareToJoinIds(Object* object, Object* root);
 /// Moves the ids of an object that is about to leave its tree, and of all below it, to a table of their own.
 void SplitIds(Object* object, Object* root);
 
 /// Generates an id for an object of the tree if its class needs one and it has none.
-void CompleteId(Object* object, Object* root);
+void EnsureId(Object* object, Object* root);
 
 /// Gives new ids to the objects of the tree `root` whose ids the tree of `other` has, too, and updates the
 /// references in the tree `root`. With `mode` 0, such an id is an error unless the library generated it.

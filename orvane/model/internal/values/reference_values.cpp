@@ -32,10 +32,10 @@ bool IsEmpty(Reference const& value) {
 }
 
 /// Whether a text leads to another document, rather than only to an element.
-bool NamesPlace(String const& text) { return !text.IsEmpty() && !text.View().starts_with(u'#'); }
+bool NamesDocument(String const& text) { return !text.IsEmpty() && !text.View().starts_with(u'#'); }
 
 /// Whether the reference is empty, and empty attributes don't count as set.
-bool SaysNothing(Reference const& value) { return IsEmpty(value) && !KeepsEmptyAttributes(); }
+bool CountsAsUnset(Reference const& value) { return IsEmpty(value) && !KeepsEmptyAttributes(); }
 
 std::size_t CountReferences(FieldData const& value) {
   if (!value.HasValue()) return 0;
@@ -418,7 +418,7 @@ Result SetURI(ClassData& store, FieldDescriptor* field, Reference const& value) 
                             ? uri->GetString(store.GetObject())
                             : value.GetString();
     // Once the target's document is deleted, only the text says where its file is.
-    bool const keepsText = NamesPlace(text) && ObjectAccessGuard(target)->GetRoot() != store.GetRoot();
+    bool const keepsText = NamesDocument(text) && ObjectAccessGuard(target)->GetRoot() != store.GetRoot();
     if (keepsText) uri->SetString(text, false);
     SetTargetObject(*uri, store.GetObject(), field, target, keepsText);
   } else {
@@ -436,7 +436,7 @@ Result SetValue(ClassData& store, FieldKey key, Reference const& value) {
   if (!field) return NoSuchField(store, key);
   if (!field->IsReference()) return kWrongType(key.GetName());
   if (field->GetValueForm() == ValueForm::kUri) return SetURI(store, field, value);
-  if (field->GetValueForm() == ValueForm::kUris && SaysNothing(value)) return kRefused(field->GetName());
+  if (field->GetValueForm() == ValueForm::kUris && CountsAsUnset(value)) return kRefused(field->GetName());
   return StoreReferences(store, key, {&value, 1}, field, false);
 }
 
@@ -454,7 +454,7 @@ Result AddReference(ClassData& store, FieldKey key, Reference const& value, unsi
   if (flags != 0 && flags != kUnique) return kWrongFlags();
   FieldDescriptor* const field = FindField(store, key, kAttributes);
   if (!field) return NoSuchField(store, key);
-  if (SaysNothing(value)) return kRefused(field->GetName());
+  if (CountsAsUnset(value)) return kRefused(field->GetName());
   FieldData* stored = store.FindValue(field);
   if (!stored || !stored->IsSet()) {
     return field->IsReference() ? SetValue(store, field, value) : kRefused(field->GetName());

@@ -13,17 +13,17 @@ namespace {
 using namespace std::string_view_literals;
 
 /// The classes of elements that have the format of a file, or take it from their owner.
-enum class Keeper { kNone, kRepresentation, kCompoundRep, kExternalFile, kLocatorRef };
+enum class FormatHolder { kNone, kRepresentation, kCompoundRep, kExternalFile, kLocatorRef };
 
-Keeper GetKeeper(Object* object) {
+FormatHolder GetFormatHolder(Object* object) {
   ClassDescriptorImpl* objectClass = object ? ObjectAccessGuard(object)->GetClass() : nullptr;
-  if (!objectClass || !objectClass->IsInFormatNamespace()) return Keeper::kNone;
+  if (!objectClass || !objectClass->IsInFormatNamespace()) return FormatHolder::kNone;
   std::u16string_view const name = objectClass->GetName().View();
-  if (name == u"Representation"sv) return Keeper::kRepresentation;
-  if (name == u"CompoundRep"sv) return Keeper::kCompoundRep;
-  if (name == u"ExternalFile"sv) return Keeper::kExternalFile;
-  if (name == u"LocatorRef"sv) return Keeper::kLocatorRef;
-  return Keeper::kNone;
+  if (name == u"Representation"sv) return FormatHolder::kRepresentation;
+  if (name == u"CompoundRep"sv) return FormatHolder::kCompoundRep;
+  if (name == u"ExternalFile"sv) return FormatHolder::kExternalFile;
+  if (name == u"LocatorRef"sv) return FormatHolder::kLocatorRef;
+  return FormatHolder::kNone;
 }
 
 Object* GetOwnerOf(Object* object) { return ObjectAccessGuard(object)->GetOwner(); }
@@ -55,7 +55,7 @@ bool HasMixedCompounds(Object* representation) {
   for (FieldData const& value : store->GetValues()) {
     if (!value.HoldsElements()) continue;
     for (Object* child : value.GetElements()) {
-      if (GetKeeper(child) != Keeper::kCompoundRep) continue;
+      if (GetFormatHolder(child) != FormatHolder::kCompoundRep) continue;
       String const format = GetFormatAttribute(child);
       if (count++ == 0) first = format;
       if (format != first) return true;
@@ -69,11 +69,11 @@ bool LacksFormat(Object* element) {
   return !IsSomeFormat(GetFormatAttribute(element)) && !GetExternalReference(*ObjectAccessGuard(element));
 }
 
-void TellKeepers(Object* owner, String const& format) {
-  Keeper const keeper = GetKeeper(owner);
-  if (keeper != Keeper::kRepresentation && keeper != Keeper::kCompoundRep) return;
+void SetFormatOfHolders(Object* owner, String const& format) {
+  FormatHolder const holder = GetFormatHolder(owner);
+  if (holder != FormatHolder::kRepresentation && holder != FormatHolder::kCompoundRep) return;
   SetFormatAttribute(owner, format);
-  Object* representation = keeper == Keeper::kCompoundRep ? GetOwnerOf(owner) : nullptr;
+  Object* representation = holder == FormatHolder::kCompoundRep ? GetOwnerOf(owner) : nullptr;
   if (!representation) return;
   SetFormatAttribute(representation,
                      HasMixedCompounds(representation) ? String(ExternalRep::kNoFormat) : format);
@@ -86,22 +86,22 @@ bool LeadsToFile(FieldDescriptor const* field) {
 }
 
 String FindFileFormat(Object* element, Object** related) {
-  switch (GetKeeper(element)) {
-    case Keeper::kNone:
+  switch (GetFormatHolder(element)) {
+    case FormatHolder::kNone:
       return String();
-    case Keeper::kRepresentation:
-    case Keeper::kExternalFile:
+    case FormatHolder::kRepresentation:
+    case FormatHolder::kExternalFile:
       return GetFormatAttribute(element);
-    case Keeper::kCompoundRep:
+    case FormatHolder::kCompoundRep:
       return GetFormatOfCompound(element);
-    case Keeper::kLocatorRef:
+    case FormatHolder::kLocatorRef:
       break;
   }
   Object* const located = GetOwnerOf(element);
   if (!located || ObjectAccessGuard(located)->GetClass()->GetName() == u"EntityMaterial") return String();
   if (related) *related = located;
-  return GetKeeper(located) == Keeper::kCompoundRep ? GetFormatOfCompound(located)
-                                                    : GetFormatAttribute(located);
+  return GetFormatHolder(located) == FormatHolder::kCompoundRep ? GetFormatOfCompound(located)
+                                                                : GetFormatAttribute(located);
 }
 
 String GetTargetFormat(ExternalRep const& value) {
@@ -111,8 +111,8 @@ String GetTargetFormat(ExternalRep const& value) {
 
 void SetTargetObject(ExternalRep& value, Object* owner, Object* target, bool keepText) {
   static String const kNative(ExternalRep::kNativeFormat);
-  Keeper const keeper = GetKeeper(target);
-  if (keeper != Keeper::kRepresentation && keeper != Keeper::kCompoundRep) {
+  FormatHolder const holder = GetFormatHolder(target);
+  if (holder != FormatHolder::kRepresentation && holder != FormatHolder::kCompoundRep) {
     value.SetFormat(kNative);
   } else if (value.GetFormat().IsEmpty()) {
     value.SetFormat(GetFormatAttribute(target));
@@ -127,7 +127,7 @@ void SetTargetObject(ExternalRep& value, Object* owner, FieldDescriptor const* f
   bool const isBase = field->GetName() == u"baseRef";
   if (!LeadsToFile(field) && !(isBase && LacksFormat(owner))) return;
   String const format = value.GetFormat();
-  if (!format.IsEmpty()) TellKeepers(owner, format);
+  if (!format.IsEmpty()) SetFormatOfHolders(owner, format);
 }
 
 }  // namespace orvane_api

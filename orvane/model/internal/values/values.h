@@ -20,7 +20,8 @@ namespace orvane_api {
 template <class Key, class Value>
 class Map;
 
-/// The field that the key means in the object's class; null when there is none.
+/// The field that the key means in the object's class; null when there is none. If the object still has the
+/// value of a field that this one has replaced, that value is converted first.
 FieldDescriptor* FindField(ClassData& store, FieldKey key, unsigned mask = kAttributes | kContent);
 /// The result to return when `FindField` finds none.
 Result NoSuchField(ClassData& store, FieldKey key);

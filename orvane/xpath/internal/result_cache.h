@@ -10,42 +10,42 @@ namespace orvane_xpath {
 // All expressions and steps of a text have indices.
 
 /// A result that takes no more nodes than this is found as fast as a cached one.
-constexpr std::size_t kEasy = 100;
+constexpr std::size_t kCheap = 100;
 
 /// Counts the nodes that expressions and steps visit for their results.
-class Efforts {
+class Costs {
  public:
   /// One may visit so many nodes before its results are cached. With 0, nearly all results are.
-  explicit Efforts(std::size_t patience) : patience_(patience) {}
+  explicit Costs(std::size_t threshold) : threshold_(threshold) {}
 
   void CountSteps(unsigned index, std::size_t steps) {
     if (steps == 0 || index == 0) return;
-    if (index >= efforts_.size()) efforts_.resize(index + 1);
-    efforts_[index].steps += steps;
-    ++efforts_[index].answers;
+    if (index >= costs_.size()) costs_.resize(index + 1);
+    costs_[index].steps += steps;
+    ++costs_[index].results;
   }
   /// Whether an expression or a step is so slow that its results are worth caching.
-  bool IsHard(unsigned index) const {
-    if (index >= efforts_.size()) return false;
-    Effort const& effort = efforts_[index];
-    return effort.steps > patience_ && (patience_ == 0 || effort.steps / kEasy >= effort.answers);
+  bool IsHigh(unsigned index) const {
+    if (index >= costs_.size()) return false;
+    Cost const& cost = costs_[index];
+    return cost.steps > threshold_ && (threshold_ == 0 || cost.steps / kCheap >= cost.results);
   }
 
  private:
-  struct Effort {
+  struct Cost {
     std::size_t steps = 0;
-    std::size_t answers = 0;
+    std::size_t results = 0;
   };
 
-  std::size_t const patience_;
-  VectorOf<Effort> efforts_;  // by index
+  std::size_t const threshold_;
+  VectorOf<Cost> costs_;  // by index
 };
 
 /// Caches the results of expressions and steps for a node, or for all children of a node at once.
 template <class T>
-class Answers {
+class ResultCache {
  public:
-  explicit Answers(Tree const& tree) : tree_(tree) {}
+  explicit ResultCache(Tree const& tree) : tree_(tree) {}
 
   /// Returns the cached result, or else that of `find`. The reference is valid until the next call for the
   /// index.
@@ -58,10 +58,10 @@ class Answers {
     std::size_t const before = tree_.GetSteps();
     T value = find();
     // A cheap result makes room for the next one. Others stay: more nodes may ask for them after this one.
-    if (known.isLatestEasy) known.values.erase(known.latest);
+    if (known.isLatestCheap) known.values.erase(known.latest);
     if (known.values.size() >= kMost) known.values.clear();
     known.latest = node;
-    known.isLatestEasy = tree_.GetSteps() - before <= kEasy;
+    known.isLatestCheap = tree_.GetSteps() - before <= kCheap;
     return known.values.emplace(node, std::move(value)).first->second;
   }
 
@@ -69,7 +69,7 @@ class Answers {
   struct Known {
     HashMapOf<Node, T, Node::Hash> values;
     Node latest;
-    bool isLatestEasy = false;
+    bool isLatestCheap = false;
   };
 
   Tree const& tree_;

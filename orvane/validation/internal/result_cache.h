@@ -12,16 +12,16 @@ struct Examination;
 
 /// A cache of what rules compute about objects. Very many objects may need the same result, which may take a
 /// search through very many others.
-class Answers {
+class ResultCache {
  public:
   /// Calls `question` unless the cache has its result for `object`. The result lives as long as the cache.
   template <class Answer>
   Answer const& Get(Answer (*question)(Examination const&, orvane_api::Object*), Examination const& asker,
                     orvane_api::Object* object) {
     Key const key{reinterpret_cast<Question>(question), object};
-    auto known = answers_.find(key);
-    if (known == answers_.end())
-      known = answers_.emplace(key, std::make_shared<Answer const>(question(asker, object))).first;
+    auto known = results_.find(key);
+    if (known == results_.end())
+      known = results_.emplace(key, std::make_shared<Answer const>(question(asker, object))).first;
     return *static_cast<Answer const*>(known->second.get());
   }
 
@@ -38,7 +38,7 @@ class Answers {
     }
   };
 
-  orvane_api::HashMapOf<Key, std::shared_ptr<void const>, Hash> answers_;
+  orvane_api::HashMapOf<Key, std::shared_ptr<void const>, Hash> results_;
 };
 
 }  // namespace orvane60::validation

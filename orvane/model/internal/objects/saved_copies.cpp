@@ -1,4 +1,4 @@
-#include "orvane/model/internal/objects/document_place.h"
+#include "orvane/model/internal/objects/saved_copies.h"
 
 #include <algorithm>
 #include <utility>
@@ -9,40 +9,40 @@
 
 namespace orvane_api {
 
-// --- DocumentCopy ---
+// --- SavedCopy ---
 
-DocumentCopy::DocumentCopy(String locator, String file, String const& path, FileState const& state)
+SavedCopy::SavedCopy(String locator, String file, String const& path, FileState const& state)
     : locator(std::move(locator)),
       file(std::move(file)),
       occupied(path.IsEmpty() ? nullptr : OccupiedFile::Enter(path)),
       state(state),
       history(occupied ? occupied->GetHistory(state) : VectorOf<FileState>()),
-      time(DocumentPlace::GetNextTime()),
+      time(SavedCopies::GetNextTime()),
       firstTime(time) {}
 
-bool DocumentCopy::IsGone() const { return occupied && GetPresentState() == FileState(); }
+bool SavedCopy::IsGone() const { return occupied && GetPresentState() == FileState(); }
 
-void DocumentCopy::AddNeighbour(Object* document, String const& file) {
+void SavedCopy::AddNeighbour(Object* document, String const& file) {
   neighbours.push_back({ObjectLinkUse(ObjectAccessGuard(document)->ShareLink()), file});
 }
 
-// --- DocumentPlace ---
+// --- SavedCopies ---
 
-DocumentCopy* DocumentPlace::Find(String const& file) const {
+SavedCopy* SavedCopies::Find(String const& file) const {
   auto const found = std::ranges::find_if(copies_, [&](auto const& copy) { return copy->file == file; });
   return found == copies_.end() ? nullptr : found->get();
 }
 
-DocumentCopy* DocumentPlace::GetOldest() const {
+SavedCopy* SavedCopies::GetOldest() const {
   auto const getTime = [](auto const& copy) { return copy->firstTime; };
   return copies_.empty() ? nullptr : std::ranges::min_element(copies_, {}, getTime)->get();
 }
 
-void DocumentPlace::Add(std::unique_ptr<DocumentCopy> copy, Choice choice) {
+void SavedCopies::Add(std::unique_ptr<SavedCopy> copy, Choice choice) {
   bool const isHome = WillBeHome(copy->file, choice);
   // Allocates first, because nothing may fail later.
   copies_.reserve(copies_.size() + 1);
-  DocumentCopy const* const former = Find(copy->file);
+  SavedCopy const* const former = Find(copy->file);
   if (former) {
     copy->firstTime = former->firstTime;
     // Limits the memory of services that save a document again and again.
@@ -60,23 +60,23 @@ void DocumentPlace::Add(std::unique_ptr<DocumentCopy> copy, Choice choice) {
   // Limits the memory of programs that keep saving under new names: an old copy loses its neighbours.
   constexpr std::size_t kMostComplete = 20;
   if (copies_.size() <= kMostComplete) return;
-  DocumentCopy& old = *copies_[copies_.size() - 1 - kMostComplete];
+  SavedCopy& old = *copies_[copies_.size() - 1 - kMostComplete];
   if (&old == home_ || &old == GetOldest()) return;
   old.isOutdated = true;
   old.neighbours.clear();
 }
 
-void DocumentPlace::TrustHomeAlone() {
+void SavedCopies::TrustHomeAlone() {
   for (auto const& copy : copies_) {
     if (copy.get() != home_) copy->isOutdated = true;
   }
 }
 
-bool DocumentPlace::IsSameSince(DocumentCopy const& copy) const {
+bool SavedCopies::IsSameSince(SavedCopy const& copy) const {
   auto const hasNewName = [&](auto const& neighbour) {
     Object* const document = neighbour.document->GetObject();
-    DocumentPlace const* const place = document ? GetPlaceRecord(document->GetRoot()) : nullptr;
-    return place && place->HasNewNames(copy);
+    SavedCopies const* const copies = document ? GetSavedCopies(document->GetRoot()) : nullptr;
+    return copies && copies->HasNewNames(copy);
   };
   return !copy.isOutdated && lastChange_ <= copy.time && std::ranges::none_of(copy.neighbours, hasNewName);
 }
@@ -89,48 +89,48 @@ bool IsDocument(Object* object) {
   return objectClass && objectClass->IsDocumentBase();
 }
 
-DocumentPlace* GetPlaceRecord(Object* document) {
-  return static_cast<DocumentPlace*>(ObjectAccessGuard(document)->GetExtension(ClassData::kPlace));
+SavedCopies* GetSavedCopies(Object* document) {
+  return static_cast<SavedCopies*>(ObjectAccessGuard(document)->GetExtension(ClassData::kSavedCopies));
 }
 
-DocumentPlace* SharePlace(Object* document) {
-  DocumentPlace* place = GetPlaceRecord(document);
-  return place ? place->Share() : nullptr;
+SavedCopies* ShareSavedCopies(Object* document) {
+  SavedCopies* copies = GetSavedCopies(document);
+  return copies ? copies->Share() : nullptr;
 }
 
-DocumentCopy* GetHome(Object* document) {
-  DocumentPlace const* const place = GetPlaceRecord(document);
-  return place ? place->GetHome() : nullptr;
+SavedCopy* GetHome(Object* document) {
+  SavedCopies const* const copies = GetSavedCopies(document);
+  return copies ? copies->GetHome() : nullptr;
 }
 
-String const& GetPlace(Object* document) {
-  DocumentCopy const* const home = GetHome(document);
+String const& GetHomeLocator(Object* document) {
+  SavedCopy const* const home = GetHome(document);
   return home ? home->locator : String::EmptyString();
 }
 
-DocumentCopy& SetPlace(Object* document, std::unique_ptr<DocumentCopy> copy, DocumentPlace::Choice choice) {
+SavedCopy& AddSavedCopy(Object* document, std::unique_ptr<SavedCopy> copy, SavedCopies::Choice choice) {
   ObjectAccessGuard store(document);
-  DocumentPlace* place = GetPlaceRecord(document);
-  if (!place) store->SetExtension(ClassData::kPlace, place = New<DocumentPlace>());
-  DocumentCopy& added = *copy;
-  place->Add(std::move(copy), choice);
-  if (added.occupied && choice != DocumentPlace::Choice::kByLoad) {
+  SavedCopies* copies = GetSavedCopies(document);
+  if (!copies) store->SetExtension(ClassData::kSavedCopies, copies = New<SavedCopies>());
+  SavedCopy& added = *copy;
+  copies->Add(std::move(copy), choice);
+  if (added.occupied && choice != SavedCopies::Choice::kByLoad) {
     added.occupied->SetHistory(added.history, store->GetIdTable());
   }
-  if (store->IsUnsaved()) place->NoteNewContent(added);
+  if (store->IsUnsaved()) copies->NoteNewContent(added);
   store->SetUnsaved(false);
   return added;
 }
 
-bool IsUpToDate(Object* document, DocumentCopy const& copy) {
-  return !ObjectAccessGuard(document)->IsUnsaved() && GetPlaceRecord(document)->IsSameSince(copy);
+bool IsUpToDate(Object* document, SavedCopy const& copy) {
+  return !ObjectAccessGuard(document)->IsUnsaved() && GetSavedCopies(document)->IsSameSince(copy);
 }
 
-void ForgetPlace(Object* document) {
-  DocumentPlace* const place = GetPlaceRecord(document);
-  if (!place) return;
-  ObjectAccessGuard(document)->SetExtension(ClassData::kPlace, nullptr);
-  place->Leave();
+void ForgetSavedCopies(Object* document) {
+  SavedCopies* const copies = GetSavedCopies(document);
+  if (!copies) return;
+  ObjectAccessGuard(document)->SetExtension(ClassData::kSavedCopies, nullptr);
+  copies->Leave();
 }
 
 }  // namespace orvane_api

@@ -22,8 +22,9 @@ class Object;
 /// Whether an object is a document, not an element of one.
 bool IsDocument(Object* object);
 
-/// The copy of a document in one place, from which it was read, or to which it was written as a whole.
-struct DocumentCopy : Allocator {
+/// A saved copy of a document: a place from which it was read, or to which it was written as a whole, and the
+/// state of the file at that time.
+struct SavedCopy : Allocator {
   /// A document to which this one refers, or that lies in the same file.
   struct Neighbour {
     ObjectLinkUse document;
@@ -31,7 +32,7 @@ struct DocumentCopy : Allocator {
   };
 
   /// `path` is that of the file; it is empty when the place is no file.
-  DocumentCopy(String locator, String file, String const& path, FileState const& state);
+  SavedCopy(String locator, String file, String const& path, FileState const& state);
 
   /// Whether the document has lost this place: it was given up, or another document has taken it.
   bool IsLost() const { return isGivenUp || IsTaken(); }
@@ -64,7 +65,7 @@ struct DocumentCopy : Allocator {
   VectorOf<FileState> history;  ///< The states of the file from which the document comes, `state` last.
   std::uint64_t const time;
   std::uint64_t firstTime;       ///< When the document first came there.
-  std::uint64_t choiceTime = 0;  ///< When a caller last chose the place; 0 if none did, or only for a copy.
+  std::uint64_t choiceTime = 0;  ///< When a caller last chose the place; 0 if none did, or only for a backup.
   bool isLeft = false;           ///< References used to name this place, but now name another one.
   bool isPartial = false;        ///< The file has more than the document took from it.
   bool isGivenUp = false;        ///< The document was written elsewhere because the file couldn't take it.
@@ -72,9 +73,9 @@ struct DocumentCopy : Allocator {
   VectorOf<Neighbour> neighbours;
 };
 
-/// All places in which a document lies. References to its elements share this, so they still know the
-/// document's home after it is deleted.
-class DocumentPlace : public Allocator {
+/// All saved copies of a document, one for each place. References to its elements share this list, so they
+/// still know the document's home after it is deleted.
+class SavedCopies : public Allocator {
  public:
   /// Who has chosen a place: a caller, who loads a document from there or names the place when he saves it,
   /// or a save of another document that refers to this one.
@@ -84,7 +85,7 @@ class DocumentPlace : public Allocator {
   static std::uint64_t GetNextTime() { return lastTime_.fetch_add(1, std::memory_order_relaxed) + 1; }
 
   /// Where the document belongs: the last place that a caller chose, else the last one of all.
-  DocumentCopy* GetHome() const { return home_; }
+  SavedCopy* GetHome() const { return home_; }
   /// Whether a caller has chosen the home.
   bool WasChosen() const { return home_ && home_->choiceTime != 0; }
   /// Whether the document was read from somewhere, rather than made by the program.
@@ -94,27 +95,27 @@ class DocumentPlace : public Allocator {
   void NoteText() { isText_ = true; }
   /// For a document that is gone: a copy that has its last state and passes `counts`, or else the home.
   template <class Test>
-  DocumentCopy* FindLast(Test const& counts) const {
-    auto const hasLastState = [&](DocumentCopy const* copy) {
+  SavedCopy* FindLast(Test const& counts) const {
+    auto const hasLastState = [&](SavedCopy const* copy) {
       return lastChange_ <= copy->time && copy->IsThere() && counts(*copy);
     };
     if (!home_ || hasLastState(home_)) return home_;
-    auto const other = std::ranges::find_if(copies_, hasLastState, &std::unique_ptr<DocumentCopy>::get);
+    auto const other = std::ranges::find_if(copies_, hasLastState, &std::unique_ptr<SavedCopy>::get);
     return other == copies_.end() ? home_ : other->get();
   }
   /// The copy in this file; null when there is none.
-  DocumentCopy* Find(String const& file) const;
+  SavedCopy* Find(String const& file) const;
   /// Where the document lay first, whatever has become of the file.
-  DocumentCopy* GetOldest() const;
+  SavedCopy* GetOldest() const;
   /// The latest copy that still exists and passes `test`, or null.
   template <class Test>
-  DocumentCopy* FindLatest(Test const& test) const {
+  SavedCopy* FindLatest(Test const& test) const {
     for (auto copy = copies_.rbegin(); copy != copies_.rend(); ++copy) {
       if (test(**copy) && (*copy)->IsThere()) return copy->get();
     }
     return nullptr;
   }
-  std::span<std::unique_ptr<DocumentCopy> const> GetCopies() const { return copies_; }
+  std::span<std::unique_ptr<SavedCopy> const> GetAll() const { return copies_; }
   /// Whether the document lies at a path, as the whole file or as a member of the package there.
   bool LiesAt(String const& path, bool isMember) const {
     return std::ranges::any_of(copies_, [&](auto const& copy) {
@@ -127,24 +128,24 @@ class DocumentPlace : public Allocator {
     return choice != Choice::kBySave || !WasChosen() || home_->IsLost() || home_->file == file;
   }
   /// Replaces a former copy in the same place.
-  void Add(std::unique_ptr<DocumentCopy> copy, Choice choice);
-  /// Makes `copy` the home. Must be called when the former home turns out to be a mere copy of it.
-  void ReturnTo(DocumentCopy& copy) { home_ = &copy; }
+  void Add(std::unique_ptr<SavedCopy> copy, Choice choice);
+  /// Makes `copy` the home. Must be called when the former home turns out to be a backup of it.
+  void ReturnTo(SavedCopy& copy) { home_ = &copy; }
   /// Marks all copies but the home as outdated: a reference resolved after the load may lead nowhere there.
   void TrustHomeAlone();
 
   /// Must be called when an element that references name gets another id, or leaves the document.
   void NoteNewName() { lastNaming_ = GetNextTime(); }
   /// Whether `NoteNewName` was called since the copy was made.
-  bool HasNewNames(DocumentCopy const& copy) const { return lastNaming_ > copy.time; }
+  bool HasNewNames(SavedCopy const& copy) const { return lastNaming_ > copy.time; }
   /// Must be called when an element leaves the document, perhaps for another one.
   void NoteLoss() { lastLoss_ = lastTime_.load(std::memory_order_relaxed); }
-  bool HasLostElements(DocumentCopy const& copy) const { return lastLoss_ >= copy.time; }
+  bool HasLostElements(SavedCopy const& copy) const { return lastLoss_ >= copy.time; }
   /// Must be called when a copy is made that differs from the former ones.
-  void NoteNewContent(DocumentCopy const& copy) { lastChange_ = copy.time; }
+  void NoteNewContent(SavedCopy const& copy) { lastChange_ = copy.time; }
   /// Whether the document hasn't changed since the copy was made, and its references still name the right
   /// elements.
-  bool IsSameSince(DocumentCopy const& copy) const;
+  bool IsSameSince(SavedCopy const& copy) const;
 
   void GetMemoryUsage(MemoryUsage& usage) const {
     AddBlock(usage, sizeof *this, sizeof *this);
@@ -154,12 +155,12 @@ class DocumentPlace : public Allocator {
     }
   }
 
-  DocumentPlace* Share() {
+  SavedCopies* Share() {
     uses_.fetch_add(1, std::memory_order_relaxed);
     return this;
   }
   /// Releases the document's own reference to this. Without clearing the neighbours, documents that refer to
-  /// each other would keep their places for ever.
+  /// each other would keep their lists for ever.
   void Leave() {
     for (auto const& copy : copies_) copy->neighbours.clear();
     Release();
@@ -171,8 +172,8 @@ class DocumentPlace : public Allocator {
  private:
   static inline constinit std::atomic<std::uint64_t> lastTime_ = 0;
 
-  std::vector<std::unique_ptr<DocumentCopy>> copies_;  // the latest last
-  DocumentCopy* home_ = nullptr;
+  std::vector<std::unique_ptr<SavedCopy>> copies_;  // the latest last
+  SavedCopy* home_ = nullptr;
   bool wasRead_ = false;
   bool isText_ = false;
   std::uint64_t lastChange_ = 0;
@@ -181,21 +182,21 @@ class DocumentPlace : public Allocator {
   std::atomic<std::uint32_t> uses_ = 1;
 };
 
-/// The places of a document. Null for a root that is no document, and was never read or written.
-DocumentPlace* GetPlaceRecord(Object* document);
+/// The saved copies of a document. Null for a root that is no document, and was never read or written.
+SavedCopies* GetSavedCopies(Object* document);
 /// The same, shared: the caller must release it.
-DocumentPlace* SharePlace(Object* document);
+SavedCopies* ShareSavedCopies(Object* document);
 /// The document's copy in its home. Null when it was never read or written.
-DocumentCopy* GetHome(Object* document);
+SavedCopy* GetHome(Object* document);
 /// The locator of that copy; empty when there is none.
-String const& GetPlace(Object* document);
-/// Notes that the document was read from this place or written to it. The copy counts as up to date until the
-/// document changes.
-DocumentCopy& SetPlace(Object* document, std::unique_ptr<DocumentCopy> copy, DocumentPlace::Choice choice);
+String const& GetHomeLocator(Object* document);
+/// Adds the copy from which the document was just read, or to which it was written. It counts as up to date
+/// until the document changes.
+SavedCopy& AddSavedCopy(Object* document, std::unique_ptr<SavedCopy> copy, SavedCopies::Choice choice);
 /// Whether a copy has all that the document has now.
-bool IsUpToDate(Object* document, DocumentCopy const& copy);
-/// For a document that is taken apart: removes its places, so that references among its elements mean the
+bool IsUpToDate(Object* document, SavedCopy const& copy);
+/// For a document that is taken apart: drops this list, so that references among its elements mean the
 /// document into which the elements come.
-void ForgetPlace(Object* document);
+void ForgetSavedCopies(Object* document);
 
 }  // namespace orvane_api
