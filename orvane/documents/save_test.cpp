@@ -883,6 +883,20 @@ TEST_F(SaveTest, UpdatesALibraryWhoseFormerStateHasChangedToo) {
   EXPECT_EQ(folder.CountFiles(), 3);
 }
 
+TEST_F(SaveTest, KnowsALibraryThatWasSavedAgainAndAgain) {
+  folder.Write("lib.xml", MakeDocument({}, {"id100", "id101"}));
+  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id101"}, {"id6", ""}}));
+  Object* const top = Load(folder / "top.xml");
+  Object* const lib = Load(folder / "lib.xml");
+  GetTarget(top, "id5");
+  for (int i = 0; i < 200; ++i) {
+    Change(lib, std::to_string(i).c_str());
+    EXPECT_EQ(Save(lib, folder / "lib.xml"), "");
+  }
+  Connect(top, lib, "id6");
+  EXPECT_EQ(Save(top, folder / "top.xml"), "");
+}
+
 TEST_F(SaveTest, BlamesNobodyForWhatWasPutIntoALibraryThatIsClosed) {
   folder.Write("lib.xml", MakeDocument({}, {"id100", "id101"}));
   folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id101"}, {"id6", ""}}));

@@ -45,10 +45,11 @@ void SavedCopies::Add(std::unique_ptr<SavedCopy> copy, Choice choice) {
   SavedCopy const* const former = Find(copy->file);
   if (former) {
     copy->firstTime = former->firstTime;
-    // Limits the memory of services that save a document again and again.
+    copy->history = former->history;
+    // Limits the memory of services that save a document again and again. The first state stays, since
+    // documents that were loaded together with this one still have it.
     constexpr std::size_t kLongestHistory = 100;
-    auto const first = former->history.begin() + (former->history.size() >= kLongestHistory);
-    copy->history.assign(first, former->history.end());
+    if (copy->history.size() >= kLongestHistory) copy->history.erase(copy->history.begin() + 1);
     copy->history.push_back(copy->state);
     copy->choiceTime = former->choiceTime;
   }
