@@ -940,6 +940,7 @@ TEST_F(SaveTest, LeavesADocumentWhatItHasChangedBehindALibrary) {
   EXPECT_EQ(Save(top, folder / "top.xml"), "");
   Change(getStandard(lib), "two");
   EXPECT_NE(Save(lib, folder / "lib.xml"), "");
+  Change(top, "new");
   EXPECT_NE(Save(top, folder / "top.xml"), "");
   Object* const saved = Load(folder / "top.xml");
   EXPECT_EQ(GetName(getStandard(GetTarget(saved, "id5")->GetRoot())), "one");

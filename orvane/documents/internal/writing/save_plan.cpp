@@ -216,7 +216,7 @@ void SavePlan::Survey(Document& document) {
 /// Whether a document's file can stay as it is: neither the document nor the places of its neighbours change.
 bool SavePlan::IsSame(Document const& document) {
   if (!document.copy || !IsUpToDate(document.root, *document.copy)) return false;
-  Document const* const later = FindLaterState(document);
+  Document* const later = FindLaterState(document);
   if (later ? !CanReplace(*later, document) : places_.IsReserved(document.file)) return false;
   return std::ranges::all_of(document.copy->neighbours, [&](auto const& neighbour) {
     auto const& [link, file] = neighbour;
@@ -232,7 +232,7 @@ bool SavePlan::IsSame(Document const& document) {
 /// A later state of an unchanged document, which their file has after this save: a caller has loaded the file
 /// once more, and changed that second instance. Null if there is none. In a package none counts: there, the
 /// next change of the unchanged one would replace those of the other without a warning.
-SavePlan::Document const* SavePlan::FindLaterState(Document const& document) const {
+SavePlan::Document* SavePlan::FindLaterState(Document const& document) const {
   auto const [first, last] = byFile_.equal_range(document.file);
   if (std::distance(first, last) < 2 || IsInPackage(document.place)) return nullptr;
   bool const isReserved = places_.IsReserved(document.file);
@@ -248,7 +248,8 @@ SavePlan::Document const* SavePlan::FindLaterState(Document const& document) con
 
 /// Whether references to an unchanged document may lead to a later state of it: that has all elements that
 /// they name, and documents to which both refer lie in the same files.
-bool SavePlan::CanReplace(Document const& later, Document const& document) {
+bool SavePlan::CanReplace(Document& later, Document const& document) {
+  Explore(later);  // finds where its neighbours lie
   for (std::size_t i = 0; i < document.referrers.size(); ++i) Survey(*document.referrers[i]);
   auto const liesElsewhere = [&](SavedCopy::Neighbour const& neighbour) {
     Object* const object = neighbour.document->GetObject();

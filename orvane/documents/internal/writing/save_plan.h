@@ -100,8 +100,8 @@ class SavePlan {
   void Explore(Document& document);
   void Survey(Document& document);
   bool IsSame(Document const& document);
-  Document const* FindLaterState(Document const& document) const;
-  bool CanReplace(Document const& later, Document const& document);
+  Document* FindLaterState(Document const& document) const;
+  bool CanReplace(Document& later, Document const& document);
   bool HasTargets(Document const& document, Document const* later) const;
   bool CheckWritable(Document& document, Result& result);
   bool TryToTakeFile(Document& document, Result& result);
