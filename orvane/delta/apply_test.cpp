@@ -266,7 +266,7 @@ TEST(ApplyDeltaTest, FindsAPartWhoseUseHasItsLabel) {
   }
 }
 
-TEST(ApplyDeltaTest, CountsOnlyUsesWithTheVersionThatAStepNames) {
+TEST(ApplyDeltaTest, FindsTheSecondUseOfAPartThatHasAnotherVersion) {
   auto const applyTo = [](std::string const& firstVersion, std::string const& secondVersion) {
     auto const makeUse = [](std::string const& version) {
       return "<ProductInstance><ApplicationRef label='1' version='" + version + "'/></ProductInstance>";
@@ -284,8 +284,8 @@ TEST(ApplyDeltaTest, CountsOnlyUsesWithTheVersionThatAStepNames) {
     EXPECT_EQ(found.GetSize() == 1, messages.empty());
     return messages;
   };
-  EXPECT_EQ(applyTo("A", "A"), "");
-  EXPECT_EQ(applyTo("B", "B"), "!2 Failed to select sub-elements.") << "the master's first use may be meant";
+  EXPECT_EQ(applyTo("B", "B"), "");
+  EXPECT_EQ(applyTo("B", "C"), "!2 Failed to select sub-elements.") << "either may be meant";
 }
 
 TEST(ApplyDeltaTest, MovesElements) {

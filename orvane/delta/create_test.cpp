@@ -390,6 +390,13 @@ TEST(CreateDeltaTest, TouchesNoOtherVersionOfAPart) {
   }
 }
 
+TEST(CreateDeltaTest, FindsUsesThatAllHaveAnotherVersionInACopy) {
+  std::unique_ptr<Object> const copy = LoadUses("a2b2c2");
+  EXPECT_EQ(ApplyByLabels(*LoadUses("a1b1c1"), *LoadUses("a1c1"), *copy), "");
+  EXPECT_EQ(CanonicalForm::Of(*copy, CanonicalForm::kHideIds),
+            CanonicalForm::Of(*LoadUses("a2c2"), CanonicalForm::kHideIds));
+}
+
 TEST(CreateDeltaTest, GoesByPlacesToWhatLacksALabel) {
   auto const write = [](std::string const& bolt, std::string const& nut, std::string const& partRef) {
     return "<ProductRevisionView id='" + bolt + "' name='bolt'/><ProductRevisionView id='" + nut +

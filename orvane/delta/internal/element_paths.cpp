@@ -65,17 +65,22 @@ std::size_t GetConditionLength(std::u16string_view text, std::u16string const& a
   return end != text.npos && text.substr(end + 1).starts_with(u']') ? end + 2 : 0;
 }
 
-/// Whether a step's name has the conditions for a label, and no other: then XPath finds the same elements.
-bool IsLabelled(std::u16string_view name) {
-  std::size_t const place = name.find(kLabelled);
-  if (place == name.npos) return false;
-  name.remove_prefix(place + kLabelled.size() - 1);
-  for (char16_t const* attribute : {u"application", u"label", u"version"}) {
-    std::size_t const length = GetConditionLength(name, attribute);
-    if (length == 0) return false;
-    name.remove_prefix(length);
+/// Ends the conditions for a label that the master has in several versions: then no other version is meant.
+/// XPath finds the same elements without it.
+constexpr std::u16string_view kExactly = u"[@label]";
+
+/// The position of the label's version in a step's name; the end of the name if it has no such condition.
+std::size_t FindVersion(std::u16string_view name) {
+  std::size_t place = name.find(kLabelled);
+  if (place == name.npos) return name.size();
+  place += kLabelled.size() - 1;
+  for (char16_t const* attribute : {u"application", u"label"}) {
+    std::size_t const length = GetConditionLength(name.substr(place), attribute);
+    if (length == 0) return name.size();
+    place += length;
   }
-  return name == u"]";
+  std::size_t const length = GetConditionLength(name.substr(place), u"version");
+  return length > 0 && name.substr(place + length) == u"]" ? place : name.size();
 }
 
 VectorOf<Object*> GetUnlabelled(VectorOf<Object*> elements) {
@@ -172,6 +177,12 @@ ElementPaths::Index& ElementPaths::GetNamed(Children& children) {
 ElementPaths::Index& ElementPaths::GetLabelled(Children& children) {
   if (children.labelled) return *children.labelled;
   Index& labelled = children.labelled.emplace();
+  VectorOf<std::u16string> mixed;  // labels that elements have in several versions
+  auto const add = [&](std::u16string const& step, Object* element) {
+    VectorOf<Object*>& namesakes = labelled[step];
+    if (namesakes.empty() || namesakes.back() != element) namesakes.push_back(element);
+    return namesakes.size();
+  };
   for (auto const& [name, elements] : children.byName) {
     for (Object* element : elements) {
       VectorOf<Object*> applicationRefs = GetApplicationRefs(element);
@@ -182,12 +193,22 @@ ElementPaths::Index& ElementPaths::GetLabelled(Children& children) {
         std::u16string const version =
             MakeCondition(u"version", ApplicationLabels::Label(applicationRef).version);
         if (condition.empty() || version.empty()) continue;
-        std::u16string const step = name + u"[ApplicationRef" + condition + version + u"]";
-        VectorOf<Object*>& namesakes = labelled[step];
-        if (namesakes.empty() || namesakes.back() != element) namesakes.push_back(element);
-        children.steps[element] = MakeStep(step, namesakes.size());
+        std::u16string const label = name + u"[ApplicationRef" + condition;
+        std::u16string const step = label + version + u"]";
+        std::size_t const place = add(step, element);
+        children.steps[element] = MakeStep(step, place);
+        if (add(label + u"]", element) != place) mixed.push_back(label);
       }
     }
+  }
+  for (std::u16string const& label : mixed) {
+    auto const ofAnyVersion = labelled.find(label + u"]");
+    if (ofAnyVersion == labelled.end()) continue;
+    for (Object* element : ofAnyVersion->second) {
+      std::u16string& step = children.steps[element];
+      if (step.starts_with(label)) step.insert(step.rfind(u"]["), kExactly);
+    }
+    labelled.erase(ofAnyVersion);
   }
   return labelled;
 }
@@ -234,8 +255,16 @@ Object* ElementPaths::FindNamed(Object* owner, std::u16string_view step, Object*
   bool const isCounted = ReadStep(step, name, place);
   if (!isCounted) name = step;
   Children& children = GetChildren(owner);
-  bool const isLabelled = IsLabelled(name);
-  VectorOf<Object*> const& found = (isLabelled ? GetLabelled(children) : GetNamed(children))[name];
+  std::size_t const exactly = name.rfind(kExactly);
+  bool const isExact = exactly != name.npos && exactly + kExactly.size() + 1 == name.size();
+  if (isExact) name.erase(exactly, kExactly.size());
+  std::size_t const version = FindVersion(name);
+  bool const isLabelled = version < name.size();
+  Index& index = isLabelled ? GetLabelled(children) : GetNamed(children);
+  // As in `ApplicationLabels`, a label of another version fits if no element has this one. But all elements
+  // with the label must have one version, here and in the master, or the number would count the wrong ones.
+  if (isLabelled && isCounted && !isExact && index[name].empty()) name.replace(version, name.npos, u"]");
+  VectorOf<Object*> const& found = index[name];
   if (isCounted) {
     isPath = isLabelled || !found.empty();  // an XPath expression finds no more either
     Object* const element = place <= found.size() ? found[place - 1] : nullptr;
