@@ -515,40 +515,6 @@ TEST(CreateDeltaTest, KeepsReferencesToOtherDocuments) {
   }
 }
 
-/// A save in another folder changes the text by which a document names its schema, but not the schema.
-TEST(CreateDeltaTest, ComparesSchemasByTheirFiles) {
-  TemporaryFolder folder;
-  std::filesystem::create_directories(folder / "mine");
-  std::filesystem::create_directories(folder / "his");
-  std::string const schema =
-      "<xsd:schema xmlns:xsd='http://www.w3.org/2001/XMLSchema' targetNamespace='urn:m' "
-      "elementFormDefault='qualified'><xsd:annotation><xsd:appinfo><SchemaInfo name='m.xsd' version='1'/>"
-      "</xsd:appinfo></xsd:annotation></xsd:schema>";
-  folder.Write("mine/m.xsd", schema);
-  folder.Write("his/copy.xsd", schema);
-  folder.Write("his/next.xsd", schema + "<!-- 2 -->");
-  auto const load = [&](char const* name, std::string const& schemas) {
-    Object* document = nullptr;
-    std::string const file = folder.Write(name, WrapElements("<Header id='h'>" + schemas + "</Header>"));
-    EXPECT_EQ(JoinMessages(LoadDocument(file.c_str(), Configuration(), document)), "");
-    return std::unique_ptr<Object>(document);
-  };
-  std::unique_ptr<Object> const master =
-      load("mine/a.xml",
-           "<Schema id='same' schemaRef='m.xsd'/><Schema id='copied' schemaRef='m.xsd'/>"
-           "<Schema id='changed' schemaRef='m.xsd'/>");
-  std::unique_ptr<Object> const modified =
-      load("his/a.xml",
-           "<Schema id='same' schemaRef='../mine/m.xsd'/><Schema id='copied' schemaRef='copy.xsd'/>"
-           "<Schema id='changed' schemaRef='next.xsd'/><Schema id='new' schemaRef='next.xsd'/>");
-  orvane60::ORVANEDelta* made = nullptr;
-  EXPECT_EQ(JoinMessages(orvane60::ORVANEDelta::Create(master.get(), modified.get(), made, nullptr)), "");
-  std::unique_ptr<orvane60::ORVANEDelta> const delta(made);
-  EXPECT_EQ(Describe(*delta),
-            "<Add parentRef='#h'><Schema id='new' schemaRef='../his/next.xsd'></Schema></Add>"
-            "<Modify targetRef='#changed' attributeName='schemaRef' values='../his/next.xsd'></Modify>");
-}
-
 TEST(CreateDeltaTest, RefersToElementsAndDocumentsInFilesOfAllKinds) {
   struct Case {
     char const* file;

@@ -60,10 +60,6 @@ VectorOf<Change> const& ChangeFinder::Find(Object* master, Object* modified) {
   auto const compare = [&](FieldDescriptor* field, FieldData const* was, FieldData const* is) {
     if (field->IsElement()) return;
     if (field->GetType() == kExternalField) return AddExternal(master, was, is);
-    if (field->IsReference() && after->GetClass()->HoldsSchemas()) {  // a save elsewhere changes its text
-      return Add(field->GetName(), EscapeLocator(GetText(*before, field)),
-                 standIns_.GetSchemaText(modified, master));
-    }
     if (field->IsReference()) return AddReferences(field, was, is);
     if (IsIdentical(was, is)) return;
     if (HaveSameNumbers(*before, *after, field)) return;

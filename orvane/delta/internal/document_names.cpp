@@ -1,36 +1,10 @@
 #include "orvane/delta/internal/document_names.h"
 
-#include <algorithm>
-#include <filesystem>
-#include <fstream>
-#include <iterator>
-
-#include "orvane/core/internal/unicode.h"
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/plugins/adapter_operation.h"
 #include "orvane/documents/internal/plugins/stream_adapter.h"
-#include "orvane/documents/internal/references/referred_files.h"
 
 namespace orvane_api {
-namespace {
-
-String GetSchemaText(Object* element) {
-  String text;
-  if (element) element->GetAttributeValue("schemaRef", text);
-  return EscapeLocator(text);
-}
-
-bool HaveSameContent(Pointer const& a, Pointer const& b) {
-  std::filesystem::path const pathA = ToUtf8(GetFilePath(a).View()), pathB = ToUtf8(GetFilePath(b).View());
-  std::error_code hasNoSize;  // a device or a pipe, which may have no end
-  std::uintmax_t const size = std::filesystem::file_size(pathA, hasNoSize);
-  if (hasNoSize || std::filesystem::file_size(pathB, hasNoSize) != size) return false;
-  std::ifstream fileA(pathA, std::ios::binary), fileB(pathB, std::ios::binary);
-  using Bytes = std::istreambuf_iterator<char>;
-  return std::equal(Bytes(fileA), Bytes(), Bytes(fileB), Bytes());
-}
-
-}  // namespace
 
 DocumentNames::DocumentNames(Object* master, Object* modified)
     : master_{master, GetHomePointer(master)}, modified_{modified, GetHomePointer(modified)} {}
@@ -65,16 +39,6 @@ String const& DocumentNames::GetForMaster(Object* ofModified) {
   if (!isNew) return known->second;
   String const& name = modified_.GetName(ofModified);
   return known->second = master_.Finds(name) ? name : master_.GetName(ofModified);
-}
-
-String DocumentNames::GetSchemaForMaster(Object* ofModified, Object* partner) {
-  String const text = GetSchemaText(ofModified), former = GetSchemaText(partner);
-  Pointer const schema = FindSchema(ofModified);
-  if (text == former || !schema.IsValid()) return text;  // each may have such a file beside it
-  Pointer const known = partner ? FindSchema(partner) : Pointer();
-  if (known.IsValid() && HaveSameContent(known, schema)) return former;
-  String const name = GetRelativeText(schema, modified_.place);
-  return EscapeLocator(master_.Finds(name) ? name : GetRelativeText(schema, master_.place));
 }
 
 }  // namespace orvane_api

@@ -22,9 +22,6 @@ class DocumentNames {
   /// The name by which the master refers to a document of the modified version, or to its own copy of that,
   /// if there is one. Empty for a document without a location.
   String const& GetForMaster(Object* ofModified);
-  /// The text by which the master finds the schema file that an element of the modified version names; the
-  /// partner's own text if its file has the same content. The partner is null for a new element.
-  String GetSchemaForMaster(Object* ofModified, Object* partner);
 
  private:
   using Names = HashMapOf<Object*, String>;

@@ -236,10 +236,6 @@ void StandIns::ConnectReferences(Object* modified, Object* copy) {
   for (FieldData const& value : from->GetValues()) {
     FieldDescriptor* const field = value.GetField();
     if (!value.IsSet() || !field->IsReference()) continue;
-    if (from->GetClass()->HoldsSchemas()) {
-      copy->SetAttributeValue(field->GetName(), GetSchemaText(modified, nullptr));
-      continue;
-    }
     FieldData* const copied = to->FindValue(field);
     if (!copied) {  // the copy knows the field by its name alone
       copy->SetAttributeValue(field->GetOutputName(), GetText(&value, kInCopy));

@@ -52,11 +52,6 @@ class StandIns {
   bool IsSame(ExternalRep const* master, ExternalRep const* modified);
   /// The text by which the master finds an external document.
   String GetLocation(ExternalRep const* modified);
-  /// The text by which the master finds the schema file that an element names; the partner's own text if its
-  /// file has the same content. The partner is null for a new element.
-  String GetSchemaText(Object* modified, Object* partner) {
-    return documentNames_.GetSchemaForMaster(modified, partner);
-  }
 
   /// The new ids of elements of the master that had none, but that new references lead to.
   HashMapOf<Object*, String> const& GetGivenIds() const { return givenIds_; }
