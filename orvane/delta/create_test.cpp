@@ -380,7 +380,6 @@ TEST(CreateDeltaTest, TouchesNoOtherVersionOfAPart) {
   for (auto const& [master, modified, target] : {
            Change{"a1b2c1", "a1b2", "a2b2c2"},  // the second of version 1 goes
            Change{"a1b1c2d2", "c2d2", "c2d2"},  // in the target, both are gone already
-           Change{"a1c2", "c2", "c2"},
        }) {
     SCOPED_TRACE(master);
     std::unique_ptr<Object> const copy = LoadUses(target);

@@ -78,8 +78,7 @@ ApplicationLabels::ApplicationLabels(Object* tree) {
     Key key = {Label(element), owner->GetClassName()};
     labelled_.try_emplace(key, Namesakes{++position, {}}).first->second.elements.push_back(owner);
     key.label.version = String();
-    ofAnyVersion_.try_emplace(std::move(key), Namesakes{position, {}})
-        .first->second.elements.push_back(owner);
+    ofAnyVersion_.try_emplace(std::move(key), Namesakes{position, {owner}});
   });
 }
 
@@ -135,17 +134,6 @@ bool ApplicationLabels::IsAlone(Object* element) const {
   if (applicationRefs.empty()) return false;
   auto const namesakes = labelled_.find({Label(applicationRefs[0]), element->GetClassName()});
   return namesakes != labelled_.end() && namesakes->second.elements.size() == 1;
-}
-
-bool ApplicationLabels::HasLookalike(Object* element) const {
-  VectorOf<Object*> const applicationRefs = GetApplicationRefs(element);
-  String const& className = element->GetClassName();
-  std::size_t const count = labelled_.find({Label(applicationRefs[0]), className})->second.elements.size();
-  return std::ranges::any_of(applicationRefs, [&](Object* applicationRef) {
-    Label label(applicationRef);
-    label.version = String();
-    return ofAnyVersion_.find({label, className})->second.elements.size() > count;
-  });
 }
 
 bool ApplicationLabels::NeedsType(Object* element) const {

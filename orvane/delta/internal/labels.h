@@ -63,9 +63,6 @@ class ApplicationLabels : public Labels {
   bool IsFound(Object* element) const;
   /// Whether no other element of the same class has this element's first label.
   bool IsAlone(Object* element) const;
-  /// Whether another element of the class shares a label with this one, but has the first label in another
-  /// version, or not at all. In a copy that has lost this element, `Find` would return the other.
-  bool HasLookalike(Object* element) const;
   /// Whether an element of another class shares a label with this one, whatever the version.
   bool NeedsType(Object* element) const;
 
@@ -90,7 +87,7 @@ class ApplicationLabels : public Labels {
   static Namesakes const* FindFirst(MapOf<Key, Namesakes> const& labelled, Label const& label);
 
   MapOf<Key, Namesakes> labelled_;
-  MapOf<Key, Namesakes> ofAnyVersion_;  // by labels without their versions
+  MapOf<Key, Namesakes> ofAnyVersion_;  // only the first element of each, by its label without the version
 };
 
 /// Makes ids that no element of the given trees has. While there are enough numbers, no earlier element had

@@ -15,8 +15,6 @@ constexpr std::u16string_view kLocatorEnd = u")";
 // Around the id of the element where such a path starts.
 constexpr std::u16string_view kIdStart = u"//*[@id='";
 constexpr std::u16string_view kIdEnd = u"']";
-// Before the step of the element that a label has found. The step finds it again, but in no other version.
-constexpr std::u16string_view kToOwner = u"../";
 
 /// Whether "#" and the id are read as a reference to this id, also in a list and within a locator.
 bool IsUnambiguous(std::u16string_view id) {
@@ -123,13 +121,7 @@ void LabelReferenceWriter::Explain(String const& id, Object* element) {
     }
     if (writesTypes_ || labels_.NeedsType(base)) made->SetType(base->GetClassName());
   }
-  // A label also finds elements that have it in another version. Where the master has such, the step excludes
-  // them.
-  if (base != master_ && labels_.HasLookalike(base) && paths_.TellsLabel(base)) {
-    made->SetSelect(String(kToOwner) + paths_.Write(base->GetOwner(), element));
-  } else if (base != element) {
-    made->SetSelect(paths_.Write(base, element));
-  }
+  if (base != element) made->SetSelect(paths_.Write(base, element));
 }
 
 // --- Reading ---
@@ -216,9 +208,6 @@ ReferenceReader::Found ReferenceReader::FindByPath(Object* base, String const& p
     std::size_t const end = std::min(steps.find(kIdEnd), steps.size());
     start = target_->ResolveId(String(steps.substr(0, end)));
     steps.remove_prefix(std::min(end + kIdEnd.size() + 1, steps.size()));
-  } else if (steps.starts_with(kToOwner)) {
-    start = base->GetOwner();
-    steps.remove_prefix(kToOwner.size());
   }
   bool isPath = true;
   Object* const found = start ? paths_.Follow(start, steps, isPath) : nullptr;
