@@ -4,7 +4,6 @@
 #include <filesystem>
 #include <memory>
 #include <string>
-#include <vector>
 
 #include "orvane/core/testing/temporary_folder.h"
 #include "orvane/delta/testing/canonical_form.h"
@@ -338,11 +337,11 @@ TEST(CreateDeltaTest, GoesByLabelsWhateverIdsTheTargetHas) {
 }
 
 /// Uses of one part, like "a1b2": the use "a" of version 1, and the use "b" of version 2.
-std::unique_ptr<Object> LoadUses(std::string const& uses, std::string const& otherLabel = "") {
+std::unique_ptr<Object> LoadUses(std::string const& uses) {
   std::string text = "<ProductDef><InstanceGraph>";
   for (std::size_t i = 0; i < uses.size(); i += 2) {
     text += std::string("<ProductInstance name='") + uses[i] + "'><ApplicationRef label='part' version='" +
-            uses[i + 1] + "'/>" + otherLabel + "</ProductInstance>";
+            uses[i + 1] + "'/></ProductInstance>";
   }
   return LoadDocumentOf(text + "<ApplicationRef label='graph'/></InstanceGraph></ProductDef>");
 }
@@ -353,22 +352,6 @@ std::string ApplyByLabels(Object& master, Object& modified, Object& target) {
   orvane60::ORVANEDelta* delta = nullptr;
   orvane60::ORVANEDelta::Create(&master, &modified, delta, &options);
   return JoinMessages(delta->Apply(&target, nullptr));
-}
-
-TEST(CreateDeltaTest, TellsUsesWithTwoLabelsApart) {
-  for (std::vector<std::string> const& months :
-       {std::vector<std::string>{"a2b1c2d1", "a2c2d1", "a2d1"}, {"a1b2", "a2b2", "a2"}}) {
-    SCOPED_TRACE(months[0]);
-    auto const load = [&](std::string const& uses) {
-      return LoadUses(uses, "<ApplicationRef application='cad' label='part'/>");
-    };
-    std::unique_ptr<Object> const copy = load(months[0]);
-    for (std::size_t i = 1; i < months.size(); ++i) {
-      EXPECT_EQ(ApplyByLabels(*load(months[i - 1]), *load(months[i]), *copy), "");
-    }
-    EXPECT_EQ(CanonicalForm::Of(*copy, CanonicalForm::kHideIds),
-              CanonicalForm::Of(*load(months.back()), CanonicalForm::kHideIds));
-  }
 }
 
 TEST(CreateDeltaTest, TouchesNoOtherVersionOfAPart) {

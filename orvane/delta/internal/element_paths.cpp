@@ -185,10 +185,7 @@ ElementPaths::Index& ElementPaths::GetLabelled(Children& children) {
   };
   for (auto const& [name, elements] : children.byName) {
     for (Object* element : elements) {
-      VectorOf<Object*> applicationRefs = GetApplicationRefs(element);
-      // The last step set is by the first label. Elements are paired by this one, so it keeps their order.
-      std::ranges::reverse(applicationRefs);
-      for (Object* applicationRef : applicationRefs) {
+      for (Object* applicationRef : GetApplicationRefs(element)) {
         std::u16string const condition = GetCondition(applicationRef);
         std::u16string const version =
             MakeCondition(u"version", ApplicationLabels::Label(applicationRef).version);

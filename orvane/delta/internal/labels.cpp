@@ -88,7 +88,8 @@ Object* ApplicationLabels::Find(Object* element, Test const& test) {
   String const& className = element->GetClassName();
   for (Object* applicationRef : GetApplicationRefs(element)) {
     auto const namesakes = labelled_.find({Label(applicationRef), className});
-    if (namesakes != labelled_.end()) return Find(namesakes->second, test);
+    Object* const found = namesakes == labelled_.end() ? nullptr : Find(namesakes->second, test);
+    if (found) return found;
   }
   return nullptr;
 }

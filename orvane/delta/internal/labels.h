@@ -51,8 +51,6 @@ class ApplicationLabels : public Labels {
   };
 
   explicit ApplicationLabels(Object* tree);
-  /// Goes by the first label that the tree has. If a further one paired elements, too, those with the first
-  /// label would soon have another order in copies, where deltas count them.
   Object* Find(Object* element, Test const& test) override;
   bool IsLabelled(Object* element) const override;
 
