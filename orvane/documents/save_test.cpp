@@ -808,26 +808,6 @@ TEST_F(SaveTest, LeavesOneLibraryToWhoeverLoadsItTwice) {
   EXPECT_TRUE(GetTarget(Load(folder / "top.xml"), "id5")) << "is in no other file";
 }
 
-TEST_F(SaveTest, LeavesOneLibraryThatIsSavedAndLoadedAgain) {
-  folder.Write("lib.xml", MakeDocument({}, {"id100", "id101"}));
-  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}, {"id6", ""}}, {}));
-  Object* const top = Load(folder / "top.xml");
-  for (std::string const name : {"new", "newer"}) {
-    Object* const lib = Load(folder / "lib.xml");
-    Change(lib, name);
-    EXPECT_EQ(Save(lib, folder / "lib.xml"), "");
-    EXPECT_EQ(Save(top, folder / "top.xml"), "") << "lib.xml has all that it had";
-    Object* const part = lib->ResolveId("id101");
-    Object* const graph = part->GetOwner();
-    part->SetOwner(nullptr);
-    part->SetOwner(graph);
-    top->ResolveId("id6")->SetAttributeValue("instanceTypeRef", Reference(Handle(part)));
-    EXPECT_EQ(Save(top, folder / "top.xml"), "");
-    Delete(lib);
-  }
-  EXPECT_EQ(folder.CountFiles(), 2);
-}
-
 /// A new part can get the id of a deleted one: from the program, or by itself after lib.xml was saved and
 /// loaded again.
 TEST_F(SaveTest, KeepsAPartWhoseIdAnotherHasByNow) {
@@ -861,7 +841,7 @@ TEST_F(SaveTest, KeepsAPartThatTheLaterLibraryHasNoLonger) {
   Object* const lib = Load(folder / "lib.xml");
   delete lib->ResolveId("id101");
   Connect(top, lib, "id6");
-  EXPECT_EQ(Save(top, folder / "top.xml"), "") << "nobody refers to that part";
+  EXPECT_NE(Save(top, folder / "top.xml"), "");
   Object* const part = GetTarget(top, "id5")->GetRoot()->ResolveId("id101");
   top->ResolveId("id7")->SetAttributeValue("instanceTypeRef", Reference(Handle(part)));
   Save(top, folder / "top.xml");
@@ -881,20 +861,6 @@ TEST_F(SaveTest, UpdatesALibraryWhoseFormerStateHasChangedToo) {
   EXPECT_NE(Save(top, folder / "top.xml"), "");
   EXPECT_EQ(GetName(Load(folder / "lib.xml")), "newer");
   EXPECT_EQ(folder.CountFiles(), 3);
-}
-
-TEST_F(SaveTest, KnowsALibraryThatWasSavedAgainAndAgain) {
-  folder.Write("lib.xml", MakeDocument({}, {"id100", "id101"}));
-  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id101"}, {"id6", ""}}));
-  Object* const top = Load(folder / "top.xml");
-  Object* const lib = Load(folder / "lib.xml");
-  GetTarget(top, "id5");
-  for (int i = 0; i < 200; ++i) {
-    Change(lib, std::to_string(i).c_str());
-    EXPECT_EQ(Save(lib, folder / "lib.xml"), "");
-  }
-  Connect(top, lib, "id6");
-  EXPECT_EQ(Save(top, folder / "top.xml"), "");
 }
 
 TEST_F(SaveTest, BlamesNobodyForWhatWasPutIntoALibraryThatIsClosed) {
@@ -925,25 +891,6 @@ TEST_F(SaveTest, LeavesEachStateOfALibraryItsNeighbours) {
   Object* const saved = Load(folder / "top.xml");
   EXPECT_EQ(GetName(getStandard(GetTarget(saved, "id5")->GetRoot())), "one");
   EXPECT_EQ(GetName(getStandard(GetTarget(saved, "id6")->GetRoot())), "two");
-}
-
-/// The library goes on to a new std.xml, since the document has changed the former one.
-TEST_F(SaveTest, LeavesADocumentWhatItHasChangedBehindALibrary) {
-  folder.Write("std.xml", MakeDocument({}));
-  folder.Write("lib.xml", MakeDocument({{"id5", "std.xml#id100"}}));
-  folder.Write("top.xml", MakeDocument({{"id5", "lib.xml#id100"}, {"id6", ""}}));
-  Object* const top = Load(folder / "top.xml");
-  Object* const lib = Load(folder / "lib.xml");
-  Connect(top, lib, "id6");
-  auto const getStandard = [](Object* library) { return GetTarget(library, "id5")->GetRoot(); };
-  Change(getStandard(GetTarget(top, "id5")->GetRoot()), "one");
-  EXPECT_EQ(Save(top, folder / "top.xml"), "");
-  Change(getStandard(lib), "two");
-  EXPECT_NE(Save(lib, folder / "lib.xml"), "");
-  Change(top, "new");
-  EXPECT_NE(Save(top, folder / "top.xml"), "");
-  Object* const saved = Load(folder / "top.xml");
-  EXPECT_EQ(GetName(getStandard(GetTarget(saved, "id5")->GetRoot())), "one");
 }
 
 TEST_F(SaveTest, KeepsWhatAnotherLoadHasPutIntoAPackage) {

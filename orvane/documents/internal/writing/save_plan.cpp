@@ -76,8 +76,9 @@ SavePlan::Document& SavePlan::Add(Object* root, Document& referrer) {
     known->root = root;
     known->canBeWritten = followsReferences_;
     FindPlace(*known);
+    Reopen(*known);
   }
-  Reopen(*known);  // the new reference may name an element that the document's file lacks
+  if (known->lacksReferrer) Reopen(*known);
   known->referrers.push_back(&referrer);
   return *known;
 }
@@ -207,6 +208,7 @@ void SavePlan::Survey(Document& document) {
   for (TreeSurvey::Exit const& exit : document.survey.exits) {
     if (!exit.document) continue;
     Document& neighbour = Add(exit.document, document);
+    Reopen(neighbour);  // the survey may have given an id to an element of it
     if (neighbour.referrer || &neighbour == &GetFirst()) continue;
     neighbour.referrer = &document;
     neighbour.entrance = exit.reference;
@@ -215,9 +217,9 @@ void SavePlan::Survey(Document& document) {
 
 /// Whether a document's file can stay as it is: neither the document nor the places of its neighbours change.
 bool SavePlan::IsSame(Document const& document) {
-  if (!document.copy || !IsUpToDate(document.root, *document.copy)) return false;
-  Document* const later = FindLaterState(document);
-  if (later ? !CanReplace(*later, document) : places_.IsReserved(document.file)) return false;
+  if (!document.copy) return false;
+  if (places_.IsReserved(document.file) && !HasLaterState(document)) return false;
+  if (!IsUpToDate(document.root, *document.copy)) return false;
   return std::ranges::all_of(document.copy->neighbours, [&](auto const& neighbour) {
     auto const& [link, file] = neighbour;
     if (link->GetObject()) return Find(link->GetObject()->GetRoot())->file == file;
@@ -229,49 +231,32 @@ bool SavePlan::IsSame(Document const& document) {
   });
 }
 
-/// A later state of an unchanged document, which their file has after this save: a caller has loaded the file
-/// once more, and changed that second instance. Null if there is none. In a package none counts: there, the
-/// next change of the unchanged one would replace those of the other without a warning.
-SavePlan::Document* SavePlan::FindLaterState(Document const& document) const {
-  auto const [first, last] = byFile_.equal_range(document.file);
-  if (std::distance(first, last) < 2 || IsInPackage(document.place)) return nullptr;
+/// Whether the document's file has, or gets now, a later state of it: a caller has loaded the file once more
+/// and changed that second instance. The unchanged `document` needs no file of its own while the later state
+/// has all elements that references can name, and leads to the same files. In a package it does need one:
+/// there, its next change would replace those of the other instance without a warning.
+bool SavePlan::HasLaterState(Document const& document) {
+  if (IsInPackage(document.place)) return false;
   bool const isReserved = places_.IsReserved(document.file);
   FileState const present = document.copy->GetPresentState();
-  if (!isReserved && !document.copy->IsOverwritten(present)) return nullptr;
-  auto const found = std::find_if(first, last, [&](auto const& entry) {
-    Document const& other = *entry.second;
-    return &other != &document && other.copy && other.isWritten == isReserved &&
-           !other.copy->IsOverwritten(present) && other.copy->ComesFrom(document.copy->state);
-  });
-  return found == last ? nullptr : found->second;
-}
-
-/// Whether references to an unchanged document may lead to a later state of it: that has all elements that
-/// they name, and documents to which both refer lie in the same files.
-bool SavePlan::CanReplace(Document& later, Document const& document) {
-  Explore(later);  // finds where its neighbours lie
-  for (std::size_t i = 0; i < document.referrers.size(); ++i) Survey(*document.referrers[i]);
-  auto const liesElsewhere = [&](SavedCopy::Neighbour const& neighbour) {
-    Object* const object = neighbour.document->GetObject();
-    Document const* const known = object ? Find(object->GetRoot()) : nullptr;
-    return known && std::ranges::any_of(document.copy->neighbours, [&](auto const& former) {
-             return former.file != known->file && GetSavedCopies(known->root)->Find(former.file);
-           });
-  };
-  return std::ranges::none_of(later.copy->neighbours, liesElsewhere) && HasTargets(document, &later);
-}
-
-/// Whether the file of an unchanged document has all elements of it that references name. Without a later
-/// state to look at, an id that was given up counts as gone.
-bool SavePlan::HasTargets(Document const& document, Document const* later) const {
-  OccupiedFile const* const file = document.copy->occupied.get();
-  auto const isInPlace = [&](TreeSurvey::Target const& target) {
-    if (target.document != document.root || target.element == document.root) return true;
-    bool const wasGivenUp = file && file->WasGivenUp(ObjectAccessGuard(target.element)->GetStoredId());
-    return later ? HasElement(later->root, target.element, wasGivenUp) : !wasGivenUp;
-  };
-  return std::ranges::all_of(document.referrers, [&](Document const* referrer) {
-    return referrer->isSurveyed && std::ranges::all_of(referrer->survey.targets, isInPlace);
+  auto const [first, last] = byFile_.equal_range(document.file);
+  return std::any_of(first, last, [&](auto const& other) {
+    Document const& later = *other.second;
+    if (&later == &document || !later.copy || later.isWritten != isReserved) return false;
+    auto const stays = [&](SavedCopy::Neighbour const& neighbour) {
+      Object* const object = neighbour.document->GetObject();
+      Document const* const known = object ? Find(object->GetRoot()) : nullptr;
+      return !known || known->file == neighbour.file;
+    };
+    // Equal ids mean equal elements only if `later` was loaded from this document's file state. Without a
+    // file there is no state to compare.
+    auto const comesFrom = [&](FileState const& state) {
+      return state != FileState() && (later.copy->firstState == state || later.copy->state == state);
+    };
+    bool const isLater = comesFrom(document.copy->state) ||
+                         (document.copy->laterState && comesFrom(*document.copy->laterState));
+    return isLater && !later.copy->IsOverwritten(present) &&
+           std::ranges::all_of(later.copy->neighbours, stays) && KeepsIdsOf(later.root, document.root);
   });
 }
 
@@ -325,10 +310,7 @@ bool SavePlan::TryToTakeMember(Document& document, Result& result) {
 void SavePlan::WarnOfChange(Document const& document, Result& result) {
   bool const isNamed = document.referrer && document.referrer->isWritten && !IsInPackage(document.place);
   if (!isNamed || !document.copy || !document.copy->IsOverwritten()) return;
-  Document const* const later = FindLaterState(document);
-  // Without a later state to look at, nobody knows to which other files this one leads now.
-  bool const isKnown = later || (document.copy->neighbours.empty() && document.copy->IsContinued());
-  if (isKnown && HasTargets(document, later)) return;
+  if (document.copy->laterState == document.copy->GetPresentState() || HasLaterState(document)) return;
   result.AddError(kUnresolvedReference, ErrorSeverity::Warning,
                   "\"" + document.place.GetString() +
                       "\" was changed since it was read. References to what it no longer has lead nowhere.");
@@ -416,6 +398,12 @@ void SavePlan::Settle(VectorOf<Document*> const& written) {
   for (Document const& document : documents_) {
     bool const liesThere = document.copy && &document != &GetFirst();
     if (GetFirst().copy && liesThere) neighbourPlaces_.Settle(document.root, *document.copy);
+    // If another document was written to the file of one that stays, that is a later state of it. After the
+    // caller has deleted that document, the next save must still know that nobody else has changed the file.
+    bool const mayStay = document.canBeWritten && !document.lacksReferrer && !document.isWritten;
+    if (liesThere && mayStay && places_.IsReserved(document.file)) {
+      document.copy->laterState = document.copy->GetPresentState();
+    }
   }
   for (Document const* document : written) {
     SavedCopy* const copy = RecordSavedCopy(document->root, document->place, resolver_, GetChoice(*document),

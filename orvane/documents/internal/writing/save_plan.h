@@ -100,9 +100,7 @@ class SavePlan {
   void Explore(Document& document);
   void Survey(Document& document);
   bool IsSame(Document const& document);
-  Document* FindLaterState(Document const& document) const;
-  bool CanReplace(Document& later, Document const& document);
-  bool HasTargets(Document const& document, Document const* later) const;
+  bool HasLaterState(Document const& document);
   bool CheckWritable(Document& document, Result& result);
   bool TryToTakeFile(Document& document, Result& result);
   bool TryToTakeMember(Document& document, Result& result);

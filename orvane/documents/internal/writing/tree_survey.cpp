@@ -104,7 +104,6 @@ class Surveyor {
       Object* const document = store->GetRoot();
       if (document == documentRoot_) continue;
       if (store->IsNamelessTarget()) GenerateId(target, document);
-      survey_.targets.push_back({target, document});
       if (document == recent_ || !reached_.insert(document).second) continue;
       recent_ = document;
       survey_.exits.push_back({reference, document});

@@ -14,16 +14,9 @@ struct TreeSurvey {
     Object* document;  // of the target; null for data of other formats
   };
 
-  /// An element of another document to which a reference leads.
-  struct Target {
-    Object* element;
-    Object* document;
-  };
-
   NeededNamespaces namespaces;
   /// The first reference to each document, and all references to data of other formats.
   VectorOf<Exit> exits;
-  VectorOf<Target> targets;
   bool hidesIds = false;  ///< Some elements are written without the id that they have.
 };
 

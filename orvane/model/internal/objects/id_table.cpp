@@ -165,18 +165,15 @@ void IdTable::Clear(std::uint32_t hole) {
   hashes_[hole] = 0;
 }
 
-void IdTable::AddLostIds(IdTable const& other) {
+void IdTable::PrepareToAbsorb(IdTable& later) {
+  (later.size_ > size_ ? later : *this).Reserve(size_ + later.size_ + 1);
   if (givenUp_.size() >= kMostGivenUp) return;
-  for (auto const& [group, bits] : other.givenUp_) {
+  for (auto const& [group, bits] : later.givenUp_) {
     for (std::uint32_t i = 0; i < kGroup; ++i) {
+      // An id that an object of this table still has doesn't count as given up.
       if (bits >> i & 1 && !HasHash(group * kGroup + i)) givenUp_[group] |= 1 << i;
     }
   }
-}
-
-void IdTable::PrepareToAbsorb(IdTable& later) {
-  (later.size_ > size_ ? later : *this).Reserve(size_ + later.size_ + 1);
-  AddLostIds(later);
 }
 
 void IdTable::Absorb(IdTable& later) {

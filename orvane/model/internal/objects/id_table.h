@@ -39,10 +39,6 @@ class IdTable : public Allocator {
   /// Whether an object has given up the id, and no other has it now.
   bool IsLost(StoredId id) const { return WasGivenUp(id) && !Find(id); }
 
-  /// Remembers the ids that objects of another table have given up, except those that objects of this one
-  /// have.
-  void AddLostIds(IdTable const& other);
-
   /// Returns whether no other object has that id.
   bool Insert(StoredId id, Object* object);
   /// Allocates the memory for one more entry, so that the next `Insert` of a new id can't fail.

@@ -3,8 +3,8 @@
 #include <sys/stat.h>
 
 #include <mutex>
-#include <utility>
 
+#include "orvane/core/containers.h"
 #include "orvane/core/internal/unicode.h"
 
 namespace orvane_api {
@@ -60,23 +60,6 @@ void OccupiedFile::Write(String const& path, std::uint64_t time, bool takes) {
   if (found == GetAll().files.end()) return;
   found->second.writingTime_ = time;
   if (takes) found->second.takingTime_ = time;
-}
-
-VectorOf<FileState> OccupiedFile::GetHistory(FileState const& present) const {
-  std::lock_guard const lock(GetAll().mutex);
-  bool const isKnown = !history_.empty() && history_.back() == present;
-  return isKnown ? history_ : VectorOf<FileState>{present};
-}
-
-void OccupiedFile::SetHistory(VectorOf<FileState> history, IdTable const* ids) {
-  std::lock_guard const lock(GetAll().mutex);
-  history_ = std::move(history);
-  if (ids) ids_.AddLostIds(*ids);
-}
-
-bool OccupiedFile::WasGivenUp(StoredId id) const {
-  std::lock_guard const lock(GetAll().mutex);
-  return ids_.WasGivenUp(id);
 }
 
 }  // namespace orvane_api

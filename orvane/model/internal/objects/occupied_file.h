@@ -4,9 +4,7 @@
 #include <cstdint>
 #include <memory>
 
-#include "orvane/core/containers.h"
 #include "orvane/core/string.h"
-#include "orvane/model/internal/objects/id_table.h"
 
 namespace orvane_api {
 
@@ -47,13 +45,6 @@ class OccupiedFile {
   /// Notes that a document is written to the file. With `takes`, all documents that lay there lose the place.
   static void Write(String const& path, std::uint64_t time, bool takes);
 
-  /// The states from which this program has brought the file to the present one, and that itself at the end.
-  VectorOf<FileState> GetHistory(FileState const& present) const;
-  /// `ids` are those of the document that was written there; null if it has none.
-  void SetHistory(VectorOf<FileState> history, IdTable const* ids);
-  /// Whether a document that was written there had given up the id, so that it may mean another element now.
-  bool WasGivenUp(StoredId id) const;
-
   String const& GetPath() const { return *path_; }
   /// When `Write` was last called, and when last with `takes`; 0 for never.
   std::uint64_t GetWritingTime() const { return writingTime_; }
@@ -65,8 +56,6 @@ class OccupiedFile {
 
   String const* path_ = nullptr;
   int uses_ = 0;
-  VectorOf<FileState> history_;
-  IdTable ids_;  // only those that were given up
   std::atomic<bool> isReserved_ = false;
   std::atomic<std::uint64_t> writingTime_ = 0;
   std::atomic<std::uint64_t> takingTime_ = 0;

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "orvane/model/internal/objects/class_data.h"
-#include "orvane/model/internal/objects/id_table.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 
 namespace orvane_api {
@@ -16,7 +15,7 @@ SavedCopy::SavedCopy(String locator, String file, String const& path, FileState 
       file(std::move(file)),
       occupied(path.IsEmpty() ? nullptr : OccupiedFile::Enter(path)),
       state(state),
-      history(occupied ? occupied->GetHistory(state) : VectorOf<FileState>()),
+      firstState(state),
       time(SavedCopies::GetNextTime()),
       firstTime(time) {}
 
@@ -45,12 +44,7 @@ void SavedCopies::Add(std::unique_ptr<SavedCopy> copy, Choice choice) {
   SavedCopy const* const former = Find(copy->file);
   if (former) {
     copy->firstTime = former->firstTime;
-    copy->history = former->history;
-    // Limits the memory of services that save a document again and again. The first state stays, since
-    // documents that were loaded together with this one still have it.
-    constexpr std::size_t kLongestHistory = 100;
-    if (copy->history.size() >= kLongestHistory) copy->history.erase(copy->history.begin() + 1);
-    copy->history.push_back(copy->state);
+    copy->firstState = former->firstState;
     copy->choiceTime = former->choiceTime;
   }
   if (choice != Choice::kBySave) copy->choiceTime = copy->time;
@@ -115,9 +109,6 @@ SavedCopy& AddSavedCopy(Object* document, std::unique_ptr<SavedCopy> copy, Saved
   if (!copies) store->SetExtension(ClassData::kSavedCopies, copies = New<SavedCopies>());
   SavedCopy& added = *copy;
   copies->Add(std::move(copy), choice);
-  if (added.occupied && choice != SavedCopies::Choice::kByLoad) {
-    added.occupied->SetHistory(added.history, store->GetIdTable());
-  }
   if (store->IsUnsaved()) copies->NoteNewContent(added);
   store->SetUnsaved(false);
   return added;

@@ -4,6 +4,7 @@
 #include <atomic>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -48,21 +49,15 @@ struct SavedCopy : Allocator {
   bool IsOverwritten(FileState const& present) const {
     return occupied && (time < occupied->GetWritingTime() || present != state);
   }
-  /// Whether the document is a later state of what the file had in this state.
-  bool ComesFrom(FileState const& former) const {
-    return former != FileState() && std::ranges::count(history, former) != 0;
-  }
-  /// Whether nobody but this program has changed the file since, and each time from its last state.
-  bool IsContinued() const {
-    return occupied && std::ranges::count(occupied->GetHistory(GetPresentState()), state) != 0;
-  }
   void AddNeighbour(Object* document, String const& file);
 
   String const locator;
   String const file;  ///< A text that all locators of the place have in common.
   OccupiedFile::Use const occupied;
-  FileState const state;        ///< The file's state, taken no later than the file was read.
-  VectorOf<FileState> history;  ///< The states of the file from which the document comes, `state` last.
+  FileState const state;  ///< The file's state, taken no later than the file was read.
+  FileState firstState;   ///< The same when the document first came there.
+  /// The file's state once a newer version of the document, with all ids of this one, was written there.
+  std::optional<FileState> laterState;
   std::uint64_t const time;
   std::uint64_t firstTime;       ///< When the document first came there.
   std::uint64_t choiceTime = 0;  ///< When a caller last chose the place; 0 if none did, or only for a backup.

@@ -208,18 +208,16 @@ Result ResolveIdConflicts(Object* root, Object* other, int mode) {
   return result;
 }
 
-bool HasElement(Object* later, Object* element, bool wasGivenUp) {
-  ObjectAccessGuard const former(element);
-  StoredId const id = former->GetStoredId();
-  Object* const found = ObjectAccessGuard(later)->ResolveId(id);
-  if (!found) return id.IsEmpty();
-  IdTable const* const ids = GetIdTable(later);
-  if (!wasGivenUp && !(ids && ids->WasGivenUp(id))) return true;
-  String name;
-  String formerName;
-  found->GetAttributeValue("name", name);
-  element->GetAttributeValue("name", formerName);
-  return ObjectAccessGuard(found)->GetClass() == former->GetClass() && name == formerName;
+bool KeepsIdsOf(Object* root, Object* former) {
+  ObjectAccessGuard const store(root);
+  IdTable const* const ids = GetIdTable(root);
+  auto const isLost = [&](Object* object) {
+    ObjectAccessGuard const formerStore(object);
+    StoredId const id = formerStore->GetStoredId();
+    return !id.IsEmpty() && (!store->ResolveId(id) || (ids && ids->WasGivenUp(id)));
+  };
+  IdTable* const formerIds = GetIdTable(former);
+  return formerIds ? !formerIds->Any(isLost) : !isLost(former);
 }
 
 }  // namespace orvane_api

@@ -21,8 +21,7 @@ void EnsureId(Object* object, Object* root);
 /// references in the tree `root`. With `mode` 0, such an id is an error unless the library generated it.
 Result ResolveIdConflicts(Object* root, Object* other, int mode);
 
-/// Whether a later state of a document still has an element of it. If that has given up the element's id, at
-/// the latest before a save (`wasGivenUp`), it may mean another one: then the class and the name tell.
-bool HasElement(Object* later, Object* element, bool wasGivenUp);
+/// Whether all ids of `former`, an earlier state of the tree, still mean the same objects.
+bool KeepsIdsOf(Object* root, Object* former);
 
 }  // namespace orvane_api
