@@ -12,6 +12,7 @@
 #include "orvane/documents/internal/plugins/stream_adapter.h"
 #include "orvane/documents/internal/references/document_registry.h"
 #include "orvane/documents/internal/references/document_uses.h"
+#include "orvane/documents/internal/references/named_schemas.h"
 #include "orvane/documents/internal/references/owner_format.h"
 #include "orvane/documents/internal/references/referred_files.h"
 #include "orvane/documents/uri_resolver.h"
@@ -55,11 +56,15 @@ bool IsBackedUp(SavedCopies const& copies, SavedCopy const& original, SavedCopy 
 
 /// The text by which a target is looked for. For a deleted target it names the file in which the target's
 /// document lay last, as a save would. It is the reference's own text if that file is gone, for example
-/// renamed by hand, or a mere backup.
+/// renamed by hand, or a mere backup. For a schema it names the file from the document's present home.
 String GetSearchText(ExternalRep const& value, Object* owner) {
+  String text = value.GetString(owner);
+  Pointer const schema = owner ? FindSchema(owner) : Pointer();
+  if (schema.IsValid() && Pointer(text).IsRelative()) {
+    return GetRelativeText(schema, GetHomePointer(ObjectAccessGuard(owner)->GetRoot()));
+  }
   SavedCopies const* const copies = owner ? value.GetLastCopies(owner) : nullptr;
   SavedCopy const* const last = copies ? copies->FindLast([](auto&) { return true; }) : nullptr;
-  String text = value.GetString(owner);
   if (!last || !last->IsThere() || !IsNative(GetPlacePointer(*last))) return text;
   SavedCopy const* const named =
       copies->Find(GetReferredFile(text, GetHomePointer(ObjectAccessGuard(owner)->GetRoot())));
