@@ -159,6 +159,15 @@ TEST_F(DocumentSchemasTest, SavesElsewhereNameNoCopyThatMayDiffer) {
   }
 }
 
+TEST_F(DocumentSchemasTest, ProgramsMayNameASchema) {
+  folder.Write("m.xsd", MakeSchema("size"));
+  Object* const document = Load(folder.Write("a.xml", MakeDocument("<Schema id=\"id4\"/>", "size")));
+  Object* const schema = document->ResolveId("id4");
+  schema->SetAttributeValue("schemaRef", "m.xsd");
+  EXPECT_EQ(JoinMessages(schema->Validate(nullptr)), "");
+  EXPECT_EQ(Save(document, folder / "b.xml"), "");
+}
+
 TEST_F(DocumentSchemasTest, NoDocumentTakesAllClassesOfTheProcess) {
   auto const repeat = [](int count, std::string const& start, std::string const& end) {
     std::string elements;

@@ -11,6 +11,7 @@
 #include "orvane/documents/internal/writing/document_name.h"
 #include "orvane/documents/internal/writing/waiting_files.h"
 #include "orvane/model/internal/objects/external_rep.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/objects/saved_copies.h"
 #include "orvane/model/internal/values/target_format.h"
 #include "orvane/model/object.h"
@@ -41,7 +42,8 @@ bool Save(Adapter& adapter, Array<Handle> documents, Configuration* options, Res
 
 void ForeignSave::SaveTargets(SavePlan::Document& document, Result& result) {
   for (TreeSurvey::Exit const& exit : document.survey.exits) {
-    if (!exit.document) SaveTarget(document, exit.reference, result);
+    bool const isSchema = ObjectAccessGuard(exit.reference.owner)->GetClass()->HoldsSchemas();
+    if (!exit.document && !isSchema) SaveTarget(document, exit.reference, result);
   }
 }
 
