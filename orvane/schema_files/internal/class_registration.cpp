@@ -53,7 +53,8 @@ void ClassRegistration::Compare(ClassDescriptorImpl& known, ClassDescriptorImpl&
   String const conflict = Show("complexType", {{"name", type.Get(u"name")}}) +
                           " conflicts with an existing ClassDescriptor name=\"" + known.GetName() + "\"";
   if (mode_ != Mode::kTest && known.IsFromDocument()) {
-    // These fields become texts, which the program can't read as numbers.
+    // Where one has whole numbers and the other real ones, both get real ones. Other fields that differ
+    // become texts, which the program can't read as numbers.
     if (mode_ != Mode::kDocument && !AgreeOnValues(known, described))
       result_.AddError(kUnfitContent, ErrorSeverity::Warning, conflict);
     if (!known.IsForeign()) Reconcile(known, described);
