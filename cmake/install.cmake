@@ -6,9 +6,9 @@ install(DIRECTORY orvane TYPE INCLUDE FILES_MATCHING PATTERN "*.h"
         PATTERN internal EXCLUDE PATTERN testing EXCLUDE PATTERN compiler EXCLUDE
         PATTERN tests EXCLUDE PATTERN sdk EXCLUDE)
 
-# The pages for callers, which refer to each other by their places in the sources.
-file(GLOB pages RELATIVE ${PROJECT_SOURCE_DIR} README.md GUIDE.md orvane/*/README.md)
-foreach(page ${pages})
+# The pages, which refer to each other and to delta.schema by their places in the sources.
+file(GLOB_RECURSE pages RELATIVE ${PROJECT_SOURCE_DIR} orvane/*.md orvane/delta.schema benchmarks/*.md)
+foreach(page README.md GUIDE.md ${pages})
   cmake_path(GET page PARENT_PATH folder)
   install(FILES ${page} DESTINATION ${CMAKE_INSTALL_DOCDIR}/${folder})
 endforeach()
