@@ -244,6 +244,28 @@ TEST(ApplyDeltaTest, CarriesOutHandWrittenOperations) {
   }
 }
 
+TEST(ApplyDeltaTest, WarnsWhenAPathLosesAnInstance) {
+  char const kPaths[] = R"(
+<ProductRevisionView id="pump"><Occurrence id="moved" instanceRefs="#drive #seal"/></ProductRevisionView>
+<ProductInstance id="drive"/><ProductInstance id="seal"/>
+<ProductInstance id="nut"><VariantCondition><PathIs instanceRefs="#drive #nut"/></VariantCondition></ProductInstance>)";
+  std::pair<char const*, char const*> const cases[] = {
+      {"<Delete targetRefs='#seal'/>",
+       "517 \"instanceRefs\" of \"moved\" is only \"#drive\" now: the delta deletes \"#seal\"."},
+      {"<Delete targetRefs='#drive'/>",
+       "517 \"instanceRefs\" of \"moved\" is only \"#seal\" now: the delta deletes \"#drive\".|"
+       "517 \"instanceRefs\" of \"PathIs\" is only \"#nut\" now: the delta deletes \"#drive\"."},
+      {"<Delete targetRefs='#nut #seal #drive'/>",
+       "517 \"instanceRefs\" of \"moved\" is gone: the delta deletes \"#drive #seal\"."},
+      {"<Delete targetRefs='#seal'/><Modify targetRef='#moved' attributeName='instanceRefs' values='#nut'/>",
+       ""},
+  };
+  for (auto const& [operations, messages] : cases) {
+    std::unique_ptr<Object> const target = LoadDocumentOf(kPaths);
+    EXPECT_EQ(JoinMessages(LoadDeltaOf(operations)->Apply(target.get(), nullptr)), messages) << operations;
+  }
+}
+
 TEST(ApplyDeltaTest, FindsAPartWhoseUseHasItsLabel) {
   char const kBoth[] = R"(
 <ProductInstance><ApplicationRef application="erp" label="1" version="1"/><ApplicationRef application="old" label="2"/>

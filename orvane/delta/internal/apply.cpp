@@ -61,12 +61,12 @@ class Application {
       formerPlaces_.ReturnAll();
       throw;
     }
-    auto const emptied = DropLostReferences(
+    auto const losses = DropLostReferences(
         target_->GetRoot(), operations_.deleted, new_, [this, followsIds = FollowsIds()](Object* deleted) {
           return followsIds || operations_.replaced.contains(deleted->GetRoot());
         });
     SetValues();
-    for (EmptiedAttribute const& attribute : emptied) WarnOfLoss(attribute);
+    for (AttributeWithLoss const& attribute : losses) WarnOfLoss(attribute);
     FollowReferences(options);
     return std::move(result_);
   }
@@ -213,13 +213,19 @@ class Application {
     }
   }
 
-  /// Warns that an attribute has lost its only target: the receiver may have added this reference.
-  void WarnOfLoss(EmptiedAttribute const& emptied) {
-    ObjectAccessGuard const owner(emptied.owner);
-    if (owner->FindValue(emptied.field)->IsSet() || owner->GetRoot() != target_->GetRoot()) return;
+  /// Warns that an attribute has lost its only target, or a path one of its instances: the receiver may have
+  /// added this reference.
+  void WarnOfLoss(AttributeWithLoss const& attribute) {
+    ObjectAccessGuard const owner(attribute.owner);
+    bool const isEmptied = attribute.left.IsEmpty();
+    String text;
+    GetValue(*owner, attribute.field, text);
+    bool const isSetAgain = isEmptied ? owner->FindValue(attribute.field)->IsSet() : text != attribute.left;
+    if (isSetAgain || owner->GetRoot() != target_->GetRoot()) return;
+    String const rest = isEmptied ? String(" is gone") : " is only \"" + text + "\" now";
     result_.AddError(
         kUnresolvedReference, ErrorSeverity::Warning,
-        NameAttribute(*owner, emptied.field) + " is gone: the delta deletes \"" + emptied.reference + "\".");
+        NameAttribute(*owner, attribute.field) + rest + ": the delta deletes \"" + attribute.lost + "\".");
   }
 
   /// Resolves references as a load does, so that they stay right when the target is saved in another folder.

@@ -83,6 +83,12 @@ void EnterId(Object* element, IdTable& ids) {
 
 namespace {
 
+/// Whether the list is a path of instances, which leads to one part of an assembly.
+bool IsPath(FieldDescriptor const* field) {
+  String const& owner = field->GetOwner()->GetName();
+  return field->GetName() == u"instanceRefs" && (owner == u"Occurrence" || owner == u"PathIs");
+}
+
 class LostReferences {
  public:
   LostReferences(ElementSet const& deleted, ElementSet const& newElements,
@@ -104,7 +110,7 @@ class LostReferences {
     }
   }
 
-  VectorOf<EmptiedAttribute> TakeEmptied() { return std::move(emptied_); }
+  VectorOf<AttributeWithLoss> TakeLosses() { return std::move(losses_); }
 
  private:
   template <class Entry>
@@ -112,12 +118,16 @@ class LostReferences {
     auto const stays = [&](Entry entry) { return !IsLost(store, entry); };
     // Move the lost entries to the end of the list, where removing them shifts no others.
     auto const firstLost = std::stable_partition(entries.begin(), entries.end(), stays);
-    if (firstLost != entries.end() && !field->IsReferenceList()) {
-      emptied_.push_back({store.GetObject(), field, String()});
-      GetValue(store, field, emptied_.back().reference);
-    }
+    if (firstLost == entries.end()) return;
+    bool const isReported = !field->IsReferenceList() || IsPath(field);
+    String before, left;
+    if (isReported) GetValue(store, field, before);
     for (auto i = entries.end() - entries.begin(); i-- > firstLost - entries.begin();)
       SetReference(store, field, static_cast<int>(i), String());
+    if (!isReported) return;
+    GetValue(store, field, left);
+    String const lost = left.IsEmpty() ? before : before.Substring(left.GetLength() + 1);
+    losses_.push_back({store.GetObject(), field, lost, left});
   }
 
   bool IsDeleted(Object* element) const { return deleted_.contains(element->GetRoot()); }
@@ -150,20 +160,20 @@ class LostReferences {
   ElementSet const& newElements_;
   std::function<bool(Object*)> const& hasHeir_;
   IdTable ids_;
-  VectorOf<EmptiedAttribute> emptied_;
+  VectorOf<AttributeWithLoss> losses_;
 };
 
 }  // namespace
 
-VectorOf<EmptiedAttribute> DropLostReferences(Object* root, ElementSet const& deleted,
-                                              ElementSet const& newElements,
-                                              std::function<bool(Object*)> const& hasHeir) {
+VectorOf<AttributeWithLoss> DropLostReferences(Object* root, ElementSet const& deleted,
+                                               ElementSet const& newElements,
+                                               std::function<bool(Object*)> const& hasHeir) {
   if (deleted.empty()) return {};
   LostReferences lost(deleted, newElements, hasHeir);
   ForEachInTree(root, [&](Object* element) {
     if (!newElements.contains(element)) lost.DropFrom(element);
   });
-  return lost.TakeEmptied();
+  return lost.TakeLosses();
 }
 
 }  // namespace orvane_api

@@ -33,19 +33,21 @@ class IdChanges {
 /// Adds the element to the table if it has an id.
 void EnterId(Object* element, IdTable& ids);
 
-/// An attribute that had one reference, and has none left.
-struct EmptiedAttribute {
+/// An attribute that means something else, or nothing, without its references to deleted elements.
+struct AttributeWithLoss {
   Object* owner;
   FieldDescriptor* field;
-  String reference;
+  String lost;
+  String left;
 };
 
 /// Drops the references in a tree that lead to deleted elements. `deleted` holds the roots of their trees,
 /// which are detached by now. A reference stays if another element has its id; if that is a new one, only if
 /// `hasHeir` returns true for the deleted one. All references of new elements stay. Returns the attributes
-/// that are empty now, except lists, which are meant to lose deleted elements.
-VectorOf<EmptiedAttribute> DropLostReferences(Object* root, ElementSet const& deleted,
-                                              ElementSet const& newElements,
-                                              std::function<bool(Object* deleted)> const& hasHeir);
+/// that have lost some, except lists, which are meant to lose deleted elements. But a path of instances is
+/// returned: it leads to another part without one of them.
+VectorOf<AttributeWithLoss> DropLostReferences(Object* root, ElementSet const& deleted,
+                                               ElementSet const& newElements,
+                                               std::function<bool(Object* deleted)> const& hasHeir);
 
 }  // namespace orvane_api
