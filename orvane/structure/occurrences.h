@@ -24,6 +24,12 @@ class Object;
 /// those of the new ones. The option "API/structure_conversion/overrides" selects what applies: "all" (the
 /// default), "structure" (only conditions), "property" (only values) or "none". A new occurrence with
 /// overridden values has the user pointer 1.
+///
+/// To override the values of a single occurrence, add an `Occurrence` to a revision view, and set its
+/// `instanceRefs` to the whole path of instances from this view. If the path leads to no new occurrence, the
+/// call fails. `Validate` names the overrides whose instances the program has deleted; if a delta deletes
+/// them, only its `Apply` does. The `Transform` of an override is the place in the whole result, also where
+/// another assembly uses the view. Parts below don't move with it.
 ORVANE_EXPORT Result CreateOccurrenceSet(Object* instanceStructure, Array<Object*>& occurrences,
                                          Configuration* configuration = nullptr);
 

@@ -48,8 +48,9 @@ class ORVANE_EXPORT Representations {
 ORVANE_EXPORT Result ResolveRepresentations(Object* object, Representations& reps,
                                             Configuration* configuration = nullptr);
 
-/// Computes the transform of an occurrence, an instance, a representation or one of its compounds. An
-/// occurrence without its own `Transform` combines that of its parent with that of its instance.
+/// Computes the transform of an occurrence, an instance, a representation or one of its compounds. If an
+/// occurrence has its own `Transform`, nothing else counts. Otherwise the transforms of the instances on its
+/// path are combined; that of its parent counts only if this path has a single instance.
 ORVANE_EXPORT Result ResolveTransform(Object* object, Transf& transform,
                                       Configuration* configuration = nullptr);
 /// The combined transform of a path of instances, the outermost first.
