@@ -497,44 +497,6 @@ TEST(CreateDeltaTest, KeepsReferencesToOtherDocuments) {
   }
 }
 
-/// A save in another folder changes the text by which a document names its schema, but not the schema.
-TEST(CreateDeltaTest, ComparesSchemasByTheirFiles) {
-  TemporaryFolder folder;
-  for (char const* name : {"mine", "his/copies", "his/others"})
-    std::filesystem::create_directories(folder / name);
-  std::string const schema =
-      "<xsd:schema xmlns:xsd='http://www.w3.org/2001/XMLSchema' targetNamespace='urn:m' "
-      "elementFormDefault='qualified'><xsd:annotation><xsd:appinfo><SchemaInfo name='m.xsd' version='1'/>"
-      "</xsd:appinfo></xsd:annotation></xsd:schema>";
-  for (char const* name : {"mine/m.xsd", "his/copies/m.xsd", "his/new.xsd"}) folder.Write(name, schema);
-  folder.Write("his/others/m.xsd", schema + "<!-- 2 -->");
-  auto const load = [&](char const* name, std::string const& file) {
-    std::string const text =
-        WrapElements("<Header id='h'><Schema id='s' schemaRef='" + file + "'/></Header>");
-    Object* document = nullptr;
-    EXPECT_EQ(JoinMessages(LoadDocument(folder.Write(name, text).c_str(), Configuration(), document)), "");
-    return std::unique_ptr<Object>(document);
-  };
-  std::unique_ptr<Object> const master = load("mine/a.xml", "m.xsd");
-  struct {
-    char const* document;
-    char const* schema;
-    bool isChange;
-  } const cases[] = {{"his/a.xml", "../mine/m.xsd", false},
-                     {"his/a.xml", "copies/m.xsd", false},
-                     {"his/a.xml", "new.xsd", true},
-                     {"his/a.xml", "others/m.xsd", true},
-                     {"mine/b.xml", "../his/copies/m.xsd", true}};
-  for (auto const& [document, file, isChange] : cases) {
-    std::unique_ptr<Object> const modified = load(document, file);
-    orvane60::ORVANEDelta* made = nullptr;
-    orvane60::ORVANEDelta::Create(master.get(), modified.get(), made, nullptr);
-    std::unique_ptr<orvane60::ORVANEDelta> const delta(made);
-    std::string const change = "<Modify targetRef='#s' attributeName='schemaRef' values='";
-    EXPECT_EQ(Describe(*delta), isChange ? change + file + "'></Modify>" : "");
-  }
-}
-
 TEST(CreateDeltaTest, RefersToElementsAndDocumentsInFilesOfAllKinds) {
   struct Case {
     char const* file;

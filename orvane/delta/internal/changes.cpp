@@ -4,7 +4,6 @@
 #include <limits>
 
 #include "orvane/documents/internal/locators.h"
-#include "orvane/documents/internal/references/named_schemas.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/values/text_values.h"
 #include "orvane/model/internal/values/values.h"
@@ -46,15 +45,6 @@ bool HaveSameNumbers(ClassData& a, ClassData& b, FieldDescriptor* field) {
   return ofA.GetSize() > 0 && std::ranges::equal(ofA, ofB);
 }
 
-String GetFolder(Object* element) { return MakeAbsolute(GetHomePointer(element->GetRoot())).GetBasePath(); }
-
-/// Whether documents in two folders name the same schema: a save in another folder changes the text.
-bool NameSameSchema(Object* a, Object* b) {
-  Pointer const schemaOfA = FindSchema(a), schemaOfB = FindSchema(b);
-  return schemaOfA.IsValid() && schemaOfA.GetFileName() == schemaOfB.GetFileName() &&
-         AreSameSchema(schemaOfA, schemaOfB) && GetFolder(a) != GetFolder(b);
-}
-
 String GetText(ClassData& store, FieldDescriptor* field) {
   String text;
   GetValue(store, field, text);
@@ -70,7 +60,6 @@ VectorOf<Change> const& ChangeFinder::Find(Object* master, Object* modified) {
   auto const compare = [&](FieldDescriptor* field, FieldData const* was, FieldData const* is) {
     if (field->IsElement()) return;
     if (field->GetType() == kExternalField) return AddExternal(master, was, is);
-    if (after->GetClass()->HoldsSchemas() && field->IsReference() && NameSameSchema(master, modified)) return;
     if (field->IsReference()) return AddReferences(field, was, is);
     if (IsIdentical(was, is)) return;
     if (HaveSameNumbers(*before, *after, field)) return;
