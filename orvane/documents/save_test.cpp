@@ -1413,19 +1413,6 @@ TEST_F(SaveTest, ReadsTheIdThatATargetGotLater) {
   EXPECT_EQ(GetText(top, "id5"), "#" + ToUtf8(view->GetId().View()));
 }
 
-/// Other threads may read the document while one gets its text.
-TEST_F(SaveTest, ChangesReferencesToANewIdOnlyOnceItIsSaved) {
-  Object* const top = Load(folder.Write("top.xml", MakeDocument({{"id5", "#id100"}})));
-  GetTarget(top, "id5")->SetId("new");
-  String text;
-  top->GetXML(text, &options);
-  EXPECT_THAT(ToUtf8(text.View()), HasSubstr("\"#new\""));
-  EXPECT_NE(Save(top, folder / "top.xml/top.xml"), "");
-  EXPECT_EQ(GetText(top, "id5"), "#id100");
-  EXPECT_EQ(Save(top, folder / "top.xml"), "");
-  EXPECT_EQ(GetText(top, "id5"), "#new");
-}
-
 TEST_F(SaveTest, SavesALongChainOfNewDocuments) {
   constexpr int kLength = 80;
   std::vector<Object*> documents;

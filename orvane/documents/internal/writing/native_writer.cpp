@@ -295,8 +295,9 @@ void NativeWriter::AppendURI(ReferenceData const& reference, ExternalRep& value)
     if (isOutside || hidesIds_ || id.IsEmpty()) hasLoss_ = hasLoss_ || !IsWrittenWithId(*store);
     if (!isOutside) {
       if (id.IsEmpty()) return;
-      bool const isNamed = value.GetFragment(reference.owner).Equals(id);
-      if (isNamed || !appendReference_) return AppendFragment(id, value_);
+      // After `SetId` of the target, the reference still had the former id.
+      if (!value.GetFragment(reference.owner).Equals(id)) value.SetFragment(id.Share());
+      return AppendFragment(id, value_);
     }
   }
   if (!appendReference_) return value.AppendText(reference.owner, value_);

@@ -21,8 +21,8 @@ bool IsWrittenWithId(ClassData& element);
 /// Writes one tree of objects as a document.
 class NativeWriter {
  public:
-  /// Appends the text of a reference that leads out of the document, or names its target by a former id.
-  /// Returns false when no text leads to the target.
+  /// Appends the text of a reference that doesn't lead to an element of the same document. Returns false when
+  /// no text leads to its target.
   using AppendReference =
       std::function<bool(ReferenceData const& reference, ExternalRep& value, TextBuffer& text)>;
 

@@ -212,6 +212,11 @@ TEST(NativeWriter, NamesTheTargetsOfReferences) {
   EXPECT_EQ(writeReference(part), "partRef=\"#id2\"");
   part->SetId("new");
   EXPECT_EQ(writeReference(part), "partRef=\"#new\"");
+  part->SetId("newer");
+  Write(instance, {});
+  String reference;
+  EXPECT_TRUE(instance->GetAttributeValue("partRef", reference).Ok());
+  EXPECT_EQ(reference, "#newer") << "as the file says";
   EXPECT_EQ(writeReference(distant,
                            [&](ReferenceData const& reference, ExternalRep& value, TextBuffer& text) {
                              EXPECT_EQ(reference.owner, instance);

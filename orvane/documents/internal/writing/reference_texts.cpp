@@ -96,10 +96,6 @@ void ReferenceTexts::AppendWithFormat(ReferenceData const& reference, Pointer co
 bool ReferenceTexts::AppendTarget(ReferenceData const& reference, Object* target, TextBuffer& text) {
   ObjectAccessGuard store(target);
   Object* const root = store->GetRoot();
-  if (root == current_->root && !IsDocument(target)) {
-    AppendFragment(store->GetStoredId(), text);
-    return true;
-  }
   SavePlan::Document const* const document = plan_.Find(root);
   if (!document || !document->place.IsValid()) return false;
   if (!IsNative(document->place)) {
