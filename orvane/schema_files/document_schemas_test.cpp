@@ -1,5 +1,3 @@
-#include <sys/stat.h>
-
 #include "orvane/documents/testing/document_test.h"
 #include "orvane/model/class_descriptor.h"
 
@@ -120,43 +118,14 @@ TEST_F(DocumentSchemasTest, NamedSchemasLieBesideTheDocument) {
   EXPECT_EQ(document->ResolveId("id4")->Validate(nullptr).NumberOfErrors(), 1);
 }
 
-/// Another folder can have a copy of the schema.
-TEST_F(DocumentSchemasTest, SavesElsewhereNameTheSameSchema) {
-  std::string const schema = MakeSchema("size");
-  folder.Write("m.xsd", schema);
-  std::string const text = MakeDocument("<Schema id=\"id4\" schemaRef=\"m.xsd\"></Schema>", "size");
+TEST_F(DocumentSchemasTest, ValidationFindsTheSchemaThatASavedDocumentNames) {
+  folder.Write("m.xsd", MakeSchema("size"));
   std::filesystem::create_directory(folder / "sub");
-  for (bool const hasCopy : {false, true}) {
-    if (hasCopy) folder.Write("sub/m.xsd", schema);
-    Object* const document = Load(folder.Write("a.xml", text));
-    for (std::string const file : {"sub/a.xml", "sub/a.xml", "a.xml"}) {
-      EXPECT_EQ(Save(document, folder / file), "");
-      std::string const name = hasCopy || file == "a.xml" ? "\"m.xsd\"" : "\"../m.xsd\"";
-      EXPECT_NE(folder.Read(file).find("schemaRef=" + name), std::string::npos) << folder.Read(file);
-      EXPECT_EQ(JoinMessages(document->ResolveId("id4")->Validate(nullptr)), "");
-    }
-    Delete(document);
-  }
-}
-
-/// A copy may import a different file from its own folder. To open a pipe would wait for its writer.
-TEST_F(DocumentSchemasTest, SavesElsewhereNameNoCopyThatMayDiffer) {
-  std::string schema = MakeSchema("size");
-  schema.insert(schema.find("<xsd:element"),
-                "<xsd:import namespace=\"http://example.org/m\" schemaLocation=\"n.xsd\"/>");
-  folder.Write("m.xsd", schema);
-  folder.Write("n.xsd",
-               "<xsd:schema xmlns:xsd=\"http://www.w3.org/2001/XMLSchema\" elementFormDefault=\"qualified\">"
-               "<xsd:annotation><xsd:appinfo><SchemaInfo name=\"n.xsd\" version=\"1\"/></xsd:appinfo>"
-               "</xsd:annotation></xsd:schema>");
-  std::string const text = MakeDocument("<Schema schemaRef=\"m.xsd\"></Schema>", "size");
-  for (char const* name : {"copy", "pipe"}) std::filesystem::create_directory(folder / name);
-  folder.Write("copy/m.xsd", schema);
-  ASSERT_EQ(mkfifo((folder / "pipe/m.xsd").c_str(), 0600), 0);
-  for (std::string const file : {"copy/a.xml", "pipe/a.xml"}) {
-    EXPECT_EQ(Save(Load(folder.Write("a.xml", text)), folder / file), "");
-    EXPECT_NE(folder.Read(file).find("\"../m.xsd\""), std::string::npos) << folder.Read(file);
-  }
+  Object* const document =
+      Load(folder.Write("a.xml", MakeDocument("<Schema id=\"id4\" schemaRef=\"m.xsd\"></Schema>", "size")));
+  EXPECT_EQ(Save(document, folder / "sub/a.xml"), "");
+  EXPECT_NE(folder.Read("sub/a.xml").find("\"../m.xsd\""), std::string::npos);
+  EXPECT_EQ(JoinMessages(document->ResolveId("id4")->Validate(nullptr)), "");
 }
 
 TEST_F(DocumentSchemasTest, ProgramsMayNameASchema) {

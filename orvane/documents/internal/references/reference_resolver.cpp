@@ -12,7 +12,6 @@
 #include "orvane/documents/internal/plugins/stream_adapter.h"
 #include "orvane/documents/internal/references/document_registry.h"
 #include "orvane/documents/internal/references/document_uses.h"
-#include "orvane/documents/internal/references/named_schemas.h"
 #include "orvane/documents/internal/references/owner_format.h"
 #include "orvane/documents/internal/references/referred_files.h"
 #include "orvane/documents/uri_resolver.h"

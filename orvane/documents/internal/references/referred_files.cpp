@@ -8,6 +8,8 @@
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/reading/load_driver.h"
 #include "orvane/model/internal/objects/external_rep.h"
+#include "orvane/model/internal/objects/object_access_guard.h"
+#include "orvane/model/internal/objects/saved_copies.h"
 
 namespace orvane_api {
 namespace {
@@ -56,6 +58,24 @@ std::set<String> ReadReferredFiles(Pointer const& document) {
     // The file is missing, or of another format.
   }
   return files;
+}
+
+Pointer FindSchema(Object* element) {
+  ObjectAccessGuard store(element);
+  if (!store->GetClass()->HoldsSchemas()) return Pointer();
+  SavedCopies const* const copies = GetSavedCopies(store->GetRoot());
+  String reference, name;
+  element->GetAttributeValue("schemaRef", reference);
+  Pointer::UnescapeString(reference, name, Pointer::kLocator);
+  if (!copies || !copies->GetHome() || name.IsEmpty()) return Pointer();
+  // Saves elsewhere leave the text as it is, so it can still mean the folder where the document lay first.
+  for (SavedCopy const* copy : {copies->GetHome(), copies->GetOldest()}) {
+    Pointer const document = MakeAbsolute(GetPlacePointer(*copy));
+    std::filesystem::path const folder = ToUtf8(document.GetBasePath().View());
+    Pointer const schema((folder / ToUtf8(name.View())).c_str());
+    if (IsFile(document) && Exists(schema)) return schema;
+  }
+  return Pointer();
 }
 
 }  // namespace orvane_api

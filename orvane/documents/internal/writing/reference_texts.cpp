@@ -2,8 +2,8 @@
 
 #include "orvane/documents/internal/locators.h"
 #include "orvane/documents/internal/plugins/plugin_registry.h"
-#include "orvane/documents/internal/references/named_schemas.h"
 #include "orvane/documents/internal/references/owner_format.h"
+#include "orvane/documents/internal/references/referred_files.h"
 #include "orvane/model/internal/objects/external_rep.h"
 #include "orvane/model/internal/objects/object_access_guard.h"
 #include "orvane/model/internal/objects/saved_copies.h"
@@ -60,10 +60,7 @@ bool ReferenceTexts::AppendText(ReferenceData const& reference, ExternalRep& val
 void ReferenceTexts::AppendPlace(ReferenceData const& reference, ExternalRep const& value, TextBuffer& text) {
   Pointer const schema = FindSchema(reference.owner);
   if (schema.IsValid() && Pointer(value.GetString(reference.owner)).IsRelative()) {
-    // A folder with a copy of the schema may be moved or sent by itself.
-    Pointer const copy = FindSchema(reference.owner, &current_->place);
-    Pointer const& named = AreSameSchema(copy, schema) ? copy : schema;
-    return AppendLocator(Pointer(GetRelativeText(named, current_->place)), String(), text);
+    return AppendLocator(Pointer(GetRelativeText(schema, current_->place)), String(), text);
   }
   Handle first;
   SavedCopies const* const copies = value.GetLastCopies(reference.owner);
