@@ -89,6 +89,10 @@ TEST_F(DocumentTest, ReportsEachFault) {
            Case{"#id999", ""},
            Case{"none.xml#id1",
                 "!2 Cannot open file: " + path + "none.xml|518 Errors parsing \"" + path + "top.xml\""},
+           Case{"empty.xml#id1",
+                "!4 XML Parser error: invalid document structure (line 1, column 1)|"
+                "!4 No suitable root element found|518 Errors parsing \"" +
+                    path + "empty.xml\"|518 Errors parsing \"" + path + "top.xml\""},
            Case{"lib.xml#nobody", "517 Locator failed: nobody"},
            Case{"lib.abc",
                 "525 Unable to determine URI format of <ProductInstance instanceTypeRef=\"lib.abc\">"},
@@ -97,6 +101,7 @@ TEST_F(DocumentTest, ReportsEachFault) {
        }) {
     folder.Write("top.xml", MakeDocument({{"id5", fault.reference}}));
     folder.Write("lib.xml", MakeDocument({}));
+    folder.Write("empty.xml", "");
     EXPECT_TRUE(Load(folder / "top.xml"));
     EXPECT_EQ(messages, fault.expected) << fault.reference;
   }

@@ -114,7 +114,7 @@ ReferenceResolver::~ReferenceResolver() {
 void ReferenceResolver::ResolveFiles(Result& result) {
   Result total;
   auto finish = [](LoadedFile const& file, Result& errors) {
-    if (errors.Ok() || file.documents.GetSize() == 0) return;
+    if (errors.Ok()) return;
     errors.AddError(kFlawedDocument, ErrorSeverity::Warning,
                     "Errors parsing \"" + file.place.GetString() + "\"");
   };
@@ -126,7 +126,7 @@ void ReferenceResolver::ResolveFiles(Result& result) {
     total.Merge(file.result);
     file.references = ReferenceList();
   }
-  if (!files_.empty()) finish(files_.front(), total);
+  if (!files_.empty() && files_.front().documents.GetSize() > 0) finish(files_.front(), total);
   files_.clear();
   result.Merge(total);
 }
