@@ -168,6 +168,9 @@ TEST_F(SchemaAdapterTest, EachTypeOfAttributeHasItsField) {
     document_.reset();
     ClassDescriptor::Reset();
   }
+  LoadSchema(types + Extend("Data", "<xsd:attribute name='a' type='m:Colour'/>"));
+  RoundTrip("<m:Data id=\"id2\" a=\"pink\"></m:Data>");
+  EXPECT_EQ(messages, "523 \"pink\" is not an allowed value of the enum: \"a\".");
 }
 
 TEST_F(SchemaAdapterTest, EachPlaceOfAnElementHasItsField) {

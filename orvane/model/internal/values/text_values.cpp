@@ -45,7 +45,8 @@ Result ConvertWord(std::u16string_view text, StoredText stored, FieldData& made)
   FieldDescriptor const* field = made.GetField();
   made.SetText(stored);
   if (field->GetAllowedValues().GetSize() == 0) return Result();
-  return kUnknownWord(String(text), field->GetClassName());
+  String const& enumeration = field->GetClassName();  // one of a schema file has no name
+  return kUnknownWord(String(text), enumeration.IsEmpty() ? field->GetName() : enumeration);
 }
 
 template <class Item, class Make>
