@@ -31,8 +31,9 @@ enum class Meaning {
   kReference,  // the targets of a reference with this text
 };
 
+/// Also skips a byte order mark, with which some programs begin their texts.
 std::u16string_view SkipWhiteSpace(std::u16string_view text) {
-  return text.substr(std::min(text.find_first_not_of(u"\t\n\r "), text.size()));
+  return text.substr(std::min(text.find_first_not_of(u"\ufeff\t\n\r "), text.size()));
 }
 
 bool IsXMLText(String const& text) { return SkipWhiteSpace(text.View()).starts_with(u'<'); }

@@ -407,7 +407,7 @@ TEST_F(DocumentTest, TellsFormatsByOptionOrExtension) {
 TEST_F(DocumentTest, LoadsTextsAndStreams) {
   std::string text = MakeDocument({}, {"\xC3\xA9"});
   // The text is decoded already, so the encoding that it declares doesn't matter.
-  Object* document = Load(" \n<?xml version=\"1.0\" encoding=\"ISO-8859-1\"?>" + text);
+  Object* document = Load("\xEF\xBB\xBF \n<?xml version=\"1.0\" encoding=\"ISO-8859-1\"?>" + text);
   ASSERT_TRUE(document) << messages;
   EXPECT_TRUE(document->ResolveId(u"\u00e9"));
 
