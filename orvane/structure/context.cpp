@@ -85,6 +85,7 @@ class ContextSearch {
 
   /// Returns the object to go on with. Null when the answer is known, or when the roots of a view come next.
   Object* Follow(Object* object) {
+    steps_.DropWarnings();  // of the references that led here
     auto const [known, isNew] = contexts_.try_emplace(object);
     if (!isNew) {
       RequireNoLoop(known->second.has_value());
@@ -147,10 +148,7 @@ class ContextSearch {
 
   void FindContextOfInstance(Object* instance) {
     Object* const document = instance->GetDocument();
-    if (Object* const view = document ? listings_.Find(document, instance) : nullptr) {
-      steps_.DropWarnings();
-      return Answer(view);
-    }
+    if (Object* const view = document ? listings_.Find(document, instance) : nullptr) return Answer(view);
     Answer(steps_.ResolvePlaced(instance));
     steps_.Require(answer_,
                    "Could not get StructureRevisionView via the instancedRef attribute of the Instance.");

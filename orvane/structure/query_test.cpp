@@ -128,7 +128,7 @@ constexpr char kContexts[] =
     "<ProductRevisionView id='part'/></InstanceGraph>"
     "<ProductView id='view' rootRefs='o1 o2'><Occurrence id='o1' partRef='#top'/>"
     "<Occurrence id='o2' instanceRefs='#i' parentRef='#o1'/><Occurrence id='o3' instanceRefs='#root #i'/>"
-    "<Occurrence id='o4' instancedRef='#i'/></ProductView>"
+    "<Occurrence id='o4' instancedRef='#i'/><Occurrence id='o5' instanceRefs='#top'/></ProductView>"
     "<ProductView id='mixed' rootRefs='o1 p1'><Occurrence id='p1' partRef='#part'/></ProductView>"
     "<ProductView id='empty'/><ProductView id='primary' primaryOccurrenceRef='o2' "
     "rootRefs='p1'/></ProductDef>";
@@ -156,6 +156,7 @@ TEST_F(QueryTest, TheContextIsTheRevisionViewAboveEverything) {
                 "attribute of the Instance."},
            Case{"o4",
                 "!2 Could not get StructureRevisionView via the instancedRef attribute of the Occurrence."},
+           Case{"o5", "!19 object"},  // a view is no instance
            Case{"mixed",
                 "!2 Occurrences referenced via the rootRefs attribute of the ConfigurationView have "
                 "inconsistent context."},
