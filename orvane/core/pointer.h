@@ -30,7 +30,8 @@ class ORVANE_EXPORT Pointer : public Allocator {
 
   /// Fails with code 517 when a chain isn't closed; then the pointer has the text's parts, but no adapters.
   Result Parse(String const& text);
-  /// Makes the whole text from the parts. `Parse` turns it into the same pointer again.
+  /// Makes the whole text from the parts. `Parse` turns it into the same pointer again, unless it leads to a
+  /// folder: the text of "a/b/" is "a/b", which means a file.
   Result Construct(String& out);
   void Reset() { *this = Pointer(); }
 

@@ -11,13 +11,25 @@ namespace orvane_api {
 struct AdapterRecord;
 class Pointer;
 
+/// What an adapter is asked to do. The documents are those under `kDocumentsKey`; errors go to `kResultKey`.
 enum AdapterOperation : int {
+  /// Appends the documents that it reads, for a caller's `Load`.
   ORVANE_OP_ADAPTER_IMPORT = 1,
+  /// Writes the document, for a caller's `Save`. If a program has set a reference to an object of another
+  /// document, its text is only "#id5". `FindPointer` of a `URIResolverRef` tells that document's file, if
+  /// there has been one since the load.
   ORVANE_OP_ADAPTER_EXPORT = 2,
+  /// Opens a stream for the adapter above, which deletes it. What that adapter has written replaces the old
+  /// file only when it calls `Close`.
   ORVANE_OP_ADAPTER_GET = 3,
+  /// Like IMPORT, for a reference, and for a caller's locator that names the format.
   ORVANE_OP_ADAPTER_LOAD = 4,
+  /// Like EXPORT, for a reference.
   ORVANE_OP_ADAPTER_SAVE = 5,
+  /// With a locator, finds the elements that it names in the documents. Without one, it gets elements, and
+  /// finds their documents. Needed only where the data isn't made of objects.
   ORVANE_OP_ADAPTER_LOCATE = 6,
+  /// Deletes the documents.
   ORVANE_OP_ADAPTER_DESTROY = 7,
   ORVANE_OP_ADAPTER_RESET = 8,
   ORVANE_OP_ADAPTER_CLONE = 9,

@@ -10,7 +10,8 @@ class Configuration;
 
 /// Starts a journal: an XML file that describes the process and then lists each call of `Object::Save` with
 /// its arguments and its result. A call is written when it begins, its element `Returns` when it ends. The
-/// file is complete XML at any moment, even if the program ends without `StopDebugSession`.
+/// file is complete XML at any moment, even if the program ends without `StopDebugSession`. It replaces an
+/// existing file: give each process a name of its own.
 ///
 /// The configuration's options tell how texts are escaped; null stands for the defaults. Returns error 2 when
 /// the file can't be written, and when there is a journal already, which goes on.

@@ -45,9 +45,10 @@ enum LibraryStatus : int {
 };
 
 /// Starts the library. Call it before any other function, and while no other call runs. `libraries` names XML
-/// Schema files and dynamic libraries to load, and `options` are texts like "multithreading=true". The
-/// handlers, if given, allocate and free all memory from then on. Throws `Exception` for wrong options of
-/// idle objects, as `ConfigurationRef` does.
+/// Schema files and dynamic libraries to load, and `options` are texts like "multithreading=true". If a
+/// dynamic library fails, open it with `dlopen` to learn why from `dlerror`. The handlers, if given, allocate
+/// and free all memory from then on. Throws `Exception` for wrong options of idle objects, as
+/// `ConfigurationRef` does, and whatever an adapter throws.
 ORVANE_EXPORT int Initialise(int libraryCount, char** libraries, int optionCount, char** options,
                              AllocatorBase* allocator, DeAllocatorBase* deallocator);
 ORVANE_EXPORT int Initialise(int libraryCount, char** libraries, AllocatorBase* allocator,

@@ -15,6 +15,10 @@ class ParserImpl;
 /// The base of plug-ins that read documents. A derived parser serves `kParse`: it reads the stream and calls
 /// `StartElement`, `Characters` and `EndElement` for each tag and text. From these, this class builds the
 /// objects. An instance serves one load.
+///
+/// The library reads all documents of its own format with the most derived parser, which must therefore read
+/// XML. For another format, write an `Adapter`. It may turn a file into the text of a document, and pass that
+/// to `LoadDocument`.
 class ORVANE_EXPORT Parser : public Allocator {
  public:
   /// The operations of `Process`. Under `kConfigurationKey` each finds the options, or null.

@@ -47,7 +47,8 @@ class ORVANE_EXPORT PluginDescriptor : public Allocator {
   /// type; the library deletes it. Without a function, the plug-in is only a base for others.
   void SetInstanceFunction(void* (*make)());
   /// The function sets "FORMAT", "DESCRIPTION", "FILE_EXTENSIONS" and "THREADING" in the configuration.
-  /// "MULTIPLE" allows simultaneous calls; any other plug-in gets one call at a time.
+  /// "MULTIPLE" allows simultaneous calls; any other plug-in gets one call at a time. But loads in several
+  /// threads always call parsers at the same time, each an instance of its own.
   void SetPropertiesFunction(void (*properties)(PluginDescriptor*, Configuration*));
   void GetProperties(Configuration& properties) const;
   PluginDescriptorImpl* GetImplementation() const { return impl_.get(); }

@@ -25,7 +25,9 @@ class ORVANE_EXPORT URIResolver : public Allocator {
   enum Operation : int {
     kMayResolve = 1,  // whether a reference may be followed, before its place is known
     kMayLoad = 2,     // whether a file may be opened that a document, a schema or a style sheet names
-    kOpen = 3,        // opens `kPathKey` in the mode `kModeKey`, and puts the stream under `kStreamKey`
+    // Opens `kPathKey` in the mode `kModeKey`, and puts the stream under `kStreamKey`. A stream for writing
+    // must replace the old document only in `Close`: if a save fails, it is destroyed without that call.
+    kOpen = 3,
   };
   /// The arguments of `kMayResolve` and `kMayLoad`, beside those that all plug-ins get. Owner and field are
   /// null if no element refers to the file.

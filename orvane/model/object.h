@@ -190,10 +190,12 @@ class ORVANE_EXPORT Object : public Allocator {
 
   /// Evaluates an XPath 1.0 expression from this object. Names without a prefix mean elements of the format.
   /// An element is selected as an object with an empty text, an attribute as its element with the attribute's
-  /// value. A number, string or boolean, like the result of "count(//*)", is selected as a text without an
-  /// object. Returns code 2 for an invalid expression.
+  /// value. An element that holds only a value, like "Description", has no object of its own: it is selected
+  /// as its owner, with the value. A number, string or boolean, like the result of "count(//*)", is selected
+  /// as a text without an object. Returns code 2 for an invalid expression.
   Result Select(String const& path, Selection& selection) const;
-  /// Selects only objects. Clears the array first. Returns a warning 526 when there are none.
+  /// Selects only objects, for "//Description" the owners. Clears the array first. Returns a warning 526 when
+  /// there are none.
   Result SelectElements(String const& path, Array<Object*>& objects) const;
   Result GetXML(String& text, Configuration* options) const;
   /// Saves the object's whole document, and the changed documents that it refers to. Under its own name, each

@@ -21,6 +21,9 @@ class Object;
 /// instance graph of its first `ProductDef`, as one of the roots. When it can't be placed it is deleted, and
 /// the output is null.
 ///
+/// Objects of derived classes, like `RealisedProductRevision`, are refused: add a `ProductRevisionView` to
+/// the instance graph yourself, call its `SetRevisionURI`, and make it a root by `AddRootRef`.
+///
 /// Making a product by its id takes the same time however many there are. But when the document refers to
 /// others, each call searches all of them: programs that make thousands there keep the `ProductRevision`
 /// objects and pass these.
