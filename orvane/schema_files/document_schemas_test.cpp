@@ -128,33 +128,6 @@ TEST_F(DocumentSchemasTest, ValidationFindsTheSchemaThatASavedDocumentNames) {
   EXPECT_EQ(JoinMessages(document->ResolveId("id4")->Validate(nullptr)), "");
 }
 
-/// The schema beside the document can be another one. Here it has a number in place of a text.
-TEST_F(DocumentSchemasTest, SchemasMayMoveWithTheDocument) {
-  std::filesystem::create_directory(folder / "company");
-  folder.Write("company/m.xsd", MakeSchema("size", "1.0", "string"));
-  folder.Write("m.xsd", MakeSchema("size"));
-  folder.Write("a.xml", MakeDocument("<Schema schemaRef=\"../gone/m.xsd\"></Schema>", "size", "M6"));
-  struct {
-    char const* option;
-    std::string value;
-    char const* size;
-    bool isMissing;
-  } const cases[] = {{"adapters/ORVANE/ignore_unknown_elements", "true", "0", true},
-                     {"adapters/ORVANE/ignore_unknown_elements", "false", "M6", true},
-                     {"adapters/XSD/import/schema_context", folder / "company", "M6", false}};
-  for (auto const& test : cases) {
-    ForgetClasses();
-    options.Set(test.option, test.value.c_str());
-    Object* const data = Load(folder / "a.xml")->ResolveId("id3");
-    ASSERT_TRUE(data) << messages;
-    String size;
-    data->GetAttributeValue("size", size);
-    EXPECT_EQ(size, test.size) << test.value;
-    EXPECT_EQ(messages.starts_with("!520 Unable to load schema"), test.isMissing) << messages;
-    options.Set(test.option, "");
-  }
-}
-
 TEST_F(DocumentSchemasTest, ProgramsMayNameASchema) {
   folder.Write("m.xsd", MakeSchema("size"));
   Object* const document = Load(folder.Write("a.xml", MakeDocument("<Schema id=\"id4\"/>", "size")));

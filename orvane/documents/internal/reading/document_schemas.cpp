@@ -13,7 +13,6 @@
 #include "orvane/documents/internal/plugins/plugin_lock.h"
 #include "orvane/documents/internal/plugins/stream_adapter.h"
 #include "orvane/documents/internal/reading/load_driver.h"
-#include "orvane/documents/internal/reading/read_options.h"
 
 namespace orvane_api {
 
@@ -33,9 +32,7 @@ void DocumentSchemas::ReadText(Object* owner, String const& text, Result& result
   Read(*chain.GetAdapter(), owner, &stream, result);
 }
 
-/// Looks for the schema relative to the document, then relative to the working folder. If it is gone, takes
-/// the one of the same name beside the document rather than skip elements. That can be another schema, so the
-/// error stays.
+/// Looks for the schema relative to the document, then relative to the working folder.
 void DocumentSchemas::ReadFile(ReferenceSite site, String const& reference, Result& result) const {
   String location;
   String const file(reference.View().substr(0, reference.View().find(u'#')));  // a schema is read as a whole
@@ -48,39 +45,24 @@ void DocumentSchemas::ReadFile(ReferenceSite site, String const& reference, Resu
           URIResolver::kMayResolve, site, [&] { return schema; }, result))
     return;
 
-  std::optional<AdapterRef> document;
-  if (!IsStreamLocator(place_)) document.emplace(place_, nullptr, options_);
-  Adapter* const folder = document && document->IsValid() ? document->GetAdapter()->GetPrevious() : nullptr;
-  if (folder && ReadFrom(folder, schema, site, result)) return;
-  Result read;
-  ReadFrom(nullptr, schema, site, read);
-  result.Merge(read);
-  if (read.Ok() || !folder || !ReadOptions(options_).skipsUnknown) return;
-  Pointer neighbour(schema.GetFileName());
-  neighbour.EnsureFormat(kSchemaFormat);
-  ReadFrom(folder, neighbour, site, result);
-}
-
-bool DocumentSchemas::ReadFrom(Adapter* folder, Pointer const& schema, ReferenceSite site,
-                               Result& result) const {
-  AdapterRef const chain(schema, folder, options_);
-  if (!chain.IsValid()) {
-    result.Merge(chain.GetResult());
-    return true;
-  }
-  Pointer place;
-  chain->ConstructPointer(place);
-  auto const getPlace = [&] { return place; };
-  if (!permission_.MayOpen(place_, site, getPlace, result)) return true;
-  AdapterRecord::Of(*chain.GetAdapter()).currentDocument = site.owner;
   PluginProcessData operation(ORVANE_OP_ADAPTER_LOAD);
   operation.Set(kConfigurationKey, options_);
   operation.Set(kResolverKey, &resolver_);
-  std::unique_ptr<Stream> const stream = TryFetchStream(*chain.GetAdapter(), operation);
-  if (!stream && folder) return false;
-  // Without a stream, the adapter may find the schema elsewhere, or it reports the error.
-  Read(*chain.GetAdapter(), site.owner, stream.get(), result);
-  return true;
+  std::optional<AdapterRef> document;
+  if (!IsStreamLocator(place_)) document.emplace(place_, nullptr, options_);
+  Adapter* const beside = document && document->IsValid() ? document->GetAdapter()->GetPrevious() : nullptr;
+  for (Adapter* folder = beside;; folder = nullptr) {
+    AdapterRef const chain(schema, folder, options_);
+    if (!chain.IsValid()) return result.Merge(chain.GetResult());
+    Pointer place;
+    chain->ConstructPointer(place);
+    auto const getPlace = [&] { return place; };
+    if (!permission_.MayOpen(place_, site, getPlace, result)) return;
+    AdapterRecord::Of(*chain.GetAdapter()).currentDocument = site.owner;
+    std::unique_ptr<Stream> const stream = TryFetchStream(*chain.GetAdapter(), operation);
+    // Without a stream, the adapter may find the schema elsewhere, or it reports the error.
+    if (stream || !folder) return Read(*chain.GetAdapter(), site.owner, stream.get(), result);
+  }
 }
 
 void DocumentSchemas::Read(Adapter& adapter, Object* owner, Stream* stream, Result& result) const {

@@ -22,9 +22,6 @@ class DocumentSchemas {
   void ReadFile(ReferenceSite site, String const& reference, Result& result) const;
 
  private:
-  /// Returns false if the schema isn't in the folder. Null stands for the working folder: if the schema isn't
-  /// there either, `result` gets the error.
-  bool ReadFrom(Adapter* folder, Pointer const& schema, ReferenceSite site, Result& result) const;
   /// Has the adapter read the schema from the stream, or from its own place if the stream is null.
   void Read(Adapter& adapter, Object* owner, Stream* stream, Result& result) const;
 
